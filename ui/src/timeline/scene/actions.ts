@@ -21,7 +21,7 @@ import { cutsOf, putTransition } from './edits/transitions'
 import { link, lockClips, putMarker, setClips, setRange } from './edits/values'
 import { keying } from './keying.svelte'
 import { calledBy } from './called'
-import { isSound } from './clips'
+import { isSound, linkedWith } from './clips'
 import { isFilm, lanesOf } from './lanes'
 import { bringIn, lengthOf } from './media'
 import { playhead } from './playhead.svelte'
@@ -33,8 +33,11 @@ import { seen } from './span.svelte'
 import { ui, type Tool } from './ui.svelte'
 
 const some = () => selection.ids.length > 0
-const nameOf = (clip = selection.clip!) =>
-  selection.ids.length === 1 ? quoted(calledBy(clip, reel.moduleOf(clip))) : `${selection.ids.length}개를`
+// A film and its sound are one.
+function chosenName() {
+  const { size } = new Set(selection.clips.map(({ id, link_id = id }) => link_id))
+  return size === 1 ? quoted(calledBy(selection.clip!, reel.moduleOf(selection.clip!))) : `${size}개를`
+}
 const isUnder = (clip: Clip) => clip.start_frame < playhead.frame && playhead.frame < clip.end_frame
 // What is selected under the playhead, else the film there with its sound: titles and music are cut when they are meant.
 const toSplit = () => {
@@ -46,8 +49,10 @@ const toSplit = () => {
 
 function remove(ripple: boolean) {
   if (keying.some) return void keying.remove()
-  const text = `${nameOf()} 지웠습니다`
-  if (reel.change('클립 지우기', removeClips(selection.ids, { ripple }))) offer(text, () => reel.scene, reel.undo)
+  const [name, before, chosen] = [chosenName(), reel.scene, new Set(linkedWith(reel.scene, selection.ids))]
+  if (!reel.change('클립 지우기', removeClips(selection.ids, { ripple }))) return
+  const along = before.tracks.filter(({ id }) => !chosen.has(id) && !reel.clips.has(id)).length
+  offer(`${name} ${along ? `그 위의 ${along}개와 함께 ` : ''}지웠습니다`, () => reel.scene, reel.undo)
 }
 function double() {
   let made: string[] = []

@@ -3,7 +3,7 @@ import { editClips, linkedWith, newId } from '../clips'
 import { laneKey } from '../lanes'
 import type { Clip, Edit, Scene } from '../scene'
 import { cutKeys } from './keys'
-import { closeUp, openUp } from './ripple'
+import { closeUp, musicFollows, openUp } from './ripple'
 import { shifted } from './shift'
 import { hasSource, reach, slipped, withEnds, type LengthOf } from './source'
 
@@ -26,13 +26,18 @@ function halves(clip: Clip, frame: number, fps: number, link: string | undefined
   ]
 }
 
+// What was linked stays so on each side of a cut, but the two sides come apart.
+function newLinks() {
+  const links = new Map<string, string>()
+  return (link: string | undefined) => link && (links.get(link) ?? links.set(link, newId('link')).get(link)!)
+}
+
 // The clips under a frame; their linked ones are cut with them.
 export const split =
   (ids: readonly string[], frame: number): Edit =>
   scene => {
     const wanted = new Set(linkedWith(scene, ids))
-    const links = new Map<string, string>()
-    const linkOf = (link: string | undefined) => link && (links.get(link) ?? links.set(link, newId('link')).get(link)!)
+    const linkOf = newLinks()
     const tracks = scene.tracks.flatMap(clip =>
       wanted.has(clip.id) && !clip.locked && clip.start_frame < frame && frame < clip.end_frame
         ? halves(clip, frame, scene.fps, linkOf(clip.link_id))
@@ -94,8 +99,10 @@ export const trim =
     if (edge === 'start')
       return by < 0
         ? trimmed(openUp(scene, lanes, start, -by))
-        : closeUp(trimmed(scene), lanes, [start, start + by], stays)
-    return by > 0 ? openUp(trimmed(scene), lanes, end, by, ids) : closeUp(trimmed(scene), lanes, [end + by, end], stays)
+        : musicFollows(scene, closeUp(trimmed(scene), lanes, [start, start + by], stays))
+    return by > 0
+      ? openUp(trimmed(scene), lanes, end, by, ids)
+      : musicFollows(scene, closeUp(trimmed(scene), lanes, [end + by, end], stays))
   }
 
 // The cut between two clips goes elsewhere, and nothing else moves.
@@ -117,18 +124,14 @@ export const slip =
     editClips(scene, linkedWith(scene, ids), clip => slipped(clip, by, scene, lengthOf))
 
 // Makes room in some lanes: what lies in the way is trimmed, cut in two, or goes.
-export function clearRoom(
-  scene: Scene,
-  lanes: ReadonlySet<string>,
-  from: number,
-  to: number,
-  but: ReadonlySet<string>,
-): Scene {
+export function clearRoom(scene: Scene, lanes: ReadonlySet<string>, from: number, to: number): Scene {
+  const linkOf = newLinks()
   const tracks = scene.tracks.flatMap(clip => {
     const hit = clip.start_frame < to && clip.end_frame > from
-    if (!hit || clip.locked || but.has(clip.id) || !lanes.has(laneKey(clip))) return [clip]
+    if (!hit || clip.locked || !lanes.has(laneKey(clip))) return [clip]
     const left = clip.start_frame < from ? halves(clip, from, scene.fps, clip.link_id)[0] : null
-    const right = clip.end_frame > to ? halves(clip, to, scene.fps, clip.link_id)[1] : null
+    const right =
+      clip.end_frame > to ? halves(clip, to, scene.fps, left ? linkOf(clip.link_id) : clip.link_id)[1] : null
     return [left, right && (left ? right : { ...right, id: clip.id })].filter(part => part !== null)
   })
   return { ...scene, tracks }

@@ -11,7 +11,7 @@ import { cropToRange } from './crop'
 import { moveLane, stack } from './layers'
 import { newClip } from './media'
 import { duplicate, move, placeClips, placeRuns } from './place'
-import { closeGaps, remove, removeFile, reorder } from './remove'
+import { closeGaps, remove, removeFile, removeGap, reorder } from './remove'
 import { inSameSection } from './sections'
 import { freeze, setSpeed } from './speed'
 import { putTransition } from './transitions'
@@ -207,6 +207,43 @@ test('a speaker who is heard before being seen leaves no gap', () => {
     sound('c2', 130, 180, { link_id: 'z' }),
   )
   expect(seen(after(pairs, remove(['b'], { ripple: true })))).toBe('V1 a 0-60, c 60-120 · A1 a2 0-50, c2 70-120')
+})
+
+test('what was put over parts what it lies on, and the rest goes its own way', () => {
+  const over = after(three, placeClips([film('new', 20, 40)], 'overwrite'))
+  expect(seen(after(over, remove(['a'])))).toBe(
+    'C1 hi 70-90 · V1 new 20-40, a 40-60, b 60-120, c 120-180 · A1 b2 60-120 · A2 song 0-400',
+  )
+})
+
+test('music ends with the film, also when the last clip goes or is cut short', () => {
+  const pair = scene(film('a', 0, 60), film('b', 60, 120), sound('song', 0, 120, { source_span: 60 }))
+  expect(seen(after(pair, remove(['b'], { ripple: true })))).toBe('V1 a 0-60 · A1 song 0-60')
+  expect(seen(after(pair, trim('b', { edge: 'end', by: -20, ripple: true }, ten)))).toBe(
+    'V1 a 0-60, b 60-100 · A1 song 0-100',
+  )
+})
+
+test('nothing closes up over what is locked, nor sounds without their pictures', () => {
+  const held = scene(film('a', 0, 60), film('b', 60, 120, { locked: true }))
+  expect(() => remove(['a'], { ripple: true })(held)).toThrow('“b” 클립이 잠겨')
+  const photo = scene(
+    film('photo', 0, 60),
+    film('b', 60, 120, { link_id: 'x' }),
+    sound('b2', 60, 120, { link_id: 'x' }),
+  )
+  expect(() => removeGap(photo.tracks[2]!, [0, 60])(photo)).toThrow('묶인 소리')
+})
+
+test('without films a gap is where nothing is seen', () => {
+  const words = { layer: 3 }
+  const cards = scene(
+    title('1', 0, 60),
+    title('on 1', 10, 50, words),
+    title('2', 100, 160),
+    title('on 2', 110, 150, words),
+  )
+  expect(seen(after(cards, closeGaps()))).toBe('V2 on 1 10-50, on 2 70-110 · V1 1 0-60, 2 60-120')
 })
 
 test('a picture is seen where only cards and words are', () => {

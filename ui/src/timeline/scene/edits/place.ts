@@ -1,5 +1,5 @@
 // New clips, and clips that go elsewhere.
-import { linkedWith, newId } from '../clips'
+import { isSound, linkedWith, newId } from '../clips'
 import { isFilm, laneKey, laneKind } from '../lanes'
 import type { Clip, Edit, Scene } from '../scene'
 import { clearRoom, split } from './cut'
@@ -84,15 +84,15 @@ export const placeClips =
     const [from, to] = ends(clips)
     const room =
       how === 'overwrite'
-        ? clearRoom(scene, new Set(clips.map(laneKey)), from, to, new Set())
+        ? clearRoom(scene, new Set(clips.map(laneKey)), from, to)
         : makeRoom(scene, clips, from, to - from)
     return landed(room, clips)
   }
-// Each run begins where the first one does: what is only heard lies under the pictures, not between them.
+// All runs begin together: what is only heard lies under the pictures, neither between them nor in place of their sound.
 export const placeRuns =
   (runs: readonly (readonly Clip[])[], how?: How): Edit =>
   scene =>
-    runs.filter(clips => clips.length).reduce((scene, clips, at) => placeClips(clips, at ? 'place' : how)(scene), scene)
+    runs.reduce((scene, clips) => placeClips(clips, clips.every(isSound) ? 'place' : how)(scene), scene)
 // What is put between pictures parts the film, not only its own lane.
 function makeRoom(scene: Scene, clips: readonly Clip[], from: number, by: number): Scene {
   const lanes = new Set(clips.map(laneKey))

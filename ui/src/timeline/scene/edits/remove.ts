@@ -1,9 +1,9 @@
 // Clips that go, and gaps.
 import { linkedWith } from '../clips'
-import { laneKey, lanesOf, type Lane } from '../lanes'
+import { laneKey, laneKind, lanesOf } from '../lanes'
 import type { Stretch } from '../../transcript/words'
 import type { Clip, Edit, Scene } from '../scene'
-import { closeUp, filmLane, rearranged } from './ripple'
+import { closeUp, filmLane, musicFollows, rearranged } from './ripple'
 import { closeSections } from './sections'
 import { shifted } from './shift'
 
@@ -16,7 +16,7 @@ export const remove =
     const left = { ...scene, tracks: scene.tracks.filter(clip => !gone.includes(clip)) }
     if (!follows) return left
     const next = closeSections(scene, left)
-    return next === left ? closed(left, gone, filmLane(scene)) : next
+    return musicFollows(scene, next === left ? closed(left, gone, filmLane(scene)) : next)
   }
 // All that shows a file or plays it, but not what the user has linked to that: it may have other files.
 export const removeFile =
@@ -60,37 +60,34 @@ export function gapAt(clips: readonly Clip[], frame: number): [number, number] |
     : [Math.max(0, ...clips.filter(clip => clip.end_frame <= frame).map(clip => clip.end_frame)), next]
 }
 // Words that stood there alone aren't lost.
+const toStart =
+  ([start]: Stretch) =>
+  (title: Clip) =>
+    shifted(title, start - title.start_frame)
 export const removeGap =
   (clip: Clip, gap: Stretch): Edit =>
   scene =>
-    closeGap(scene, new Set([laneKey(clip)]), gap, title => shifted(title, gap[0] - title.start_frame))
+    musicFollows(scene, closeGap(scene, new Set([laneKey(clip)]), gap, toStart(gap)))
 
-// Clips of a lane follow each other. Without one those of the film do: what stands over it has its place there. A film of
-// modules alone has its gaps in all lanes. Sounds that are linked go with their pictures and never alone.
+// All gaps of a lane, else those of the film. Where there are neither films nor pictures nothing at all is seen in one.
 export const closeGaps =
   (lane?: string): Edit =>
   scene => {
     const film = filmLane(scene)
-    const isMeant = ({ id, kind, clips }: Lane) =>
-      lane ? id === lane : film ? laneKey(clips[0]!) === film : kind !== 'caption'
-    const moved = new Set<string>()
-    return lanesOf(scene)
-      .filter(isMeant)
-      .sort((a, b) => Number(a.kind === 'sound') - Number(b.kind === 'sound'))
-      .reduce((scene, { clips }) => {
-        const now = new Map(scene.tracks.map(clip => [clip.id, clip]))
-        const own = clips.map(({ id }) => now.get(id)!)
-        let end = own[0]!.start_frame
-        const moves = new Map<string, number>()
-        for (const clip of own) {
-          const fixed = clip.locked || moved.has(clip.id) || (clip.kind === 'audio' && clip.link_id && !lane)
-          const by = fixed ? 0 : Math.min(0, end - clip.start_frame)
-          if (by) moves.set(clip.id, by)
-          end = clip.end_frame + by
-        }
-        linkedWith(scene, [...moves.keys()]).forEach(id => moved.add(id))
-        return rearranged(scene, laneKey(own[0]!), moves)
-      }, scene)
+    const own = lane
+      ? (lanesOf(scene).find(({ id }) => id === lane)?.clips ?? [])
+      : scene.tracks.filter(clip => (film ? laneKey(clip) === film : laneKind(clip) === 'picture'))
+    const lanes = new Set(own.map(laneKey))
+    const gaps: Stretch[] = []
+    let end = Infinity
+    for (const clip of [...own].sort((a, b) => a.start_frame - b.start_frame)) {
+      if (clip.start_frame > end) gaps.push([end, clip.start_frame])
+      end = Math.max(end === Infinity ? 0 : end, clip.end_frame)
+    }
+    return musicFollows(
+      scene,
+      gaps.reduceRight((scene, gap) => closeGap(scene, lanes, gap, toStart(gap)), scene),
+    )
   }
 
 // Another place among the clips of its lane. The gaps between them stay where they are.

@@ -1,7 +1,7 @@
 // Time that opens or closes up in some lanes. Where the lane that carries the film is among them, all that stands over its
 // pictures goes along: titles, other pictures, the sounds of effects. Music and speech go on as they were, but end with the film.
-import { isCaption, isSound } from '../clips'
-import { isFilm, isLong, laneKey } from '../lanes'
+import { isCaption, isSound, mapClips } from '../clips'
+import { isFilm, isLong, laneKey, laneKind } from '../lanes'
 import type { Stretch } from '../../transcript/words'
 import type { Clip, Scene } from '../scene'
 import { closing, marksMoved, shortened } from './closing'
@@ -16,21 +16,32 @@ export function filmLane({ tracks }: Scene): string | undefined {
   for (const clip of tracks) if (isFilm(clip) && !(lowest && lowest.layer <= clip.layer)) lowest = clip
   return lowest && laneKey(lowest)
 }
+// Whether these lanes carry it. Without films and pictures all lanes of words and cards do together.
+function carriesFilm(scene: Scene, lanes: Lanes): boolean {
+  const film = filmLane(scene)
+  return film ? lanes.has(film) : scene.tracks.every(clip => laneKind(clip) !== 'picture' || lanes.has(laneKey(clip)))
+}
 export const isEffect = (clip: Clip) =>
   isSound(clip) && !clip.link_id && (clip.sound ? clip.sound.role === 'sfx' : !isLong(clip))
 
-// Music that ends with the last picture still does when that comes earlier.
-export function endingWithFilm({ tracks }: Scene): ReadonlySet<string> {
-  const last = tracks.reduce((end, clip) => (isSound(clip) ? end : Math.max(end, clip.end_frame)), 0)
-  const ends = (clip: Clip) => isSound(clip) && !clip.link_id && !clip.locked && clip.end_frame === last
-  return new Set(tracks.flatMap(clip => (ends(clip) ? clip.id : [])))
+// Music that ended with the last picture still does when that comes earlier.
+export function musicFollows(before: Scene, after: Scene): Scene {
+  const endOf = ({ tracks }: Scene) =>
+    tracks.reduce((end, clip) => (isSound(clip) ? end : Math.max(end, clip.end_frame)), 0)
+  const [was, is] = [endOf(before), endOf(after)]
+  return is >= was
+    ? after
+    : mapClips(after, clip =>
+        isSound(clip) && !clip.link_id && !clip.locked && clip.start_frame < is && clip.end_frame === was
+          ? withEnds(clip, clip.start_frame, is, after.fps)
+          : clip,
+      )
 }
 
 // Whether a clip stands over pictures in these lanes. What is linked to them goes with them anyway, and captions with the
 // speech that they were made from.
 function standing(scene: Scene, lanes: Lanes): (clip: Clip) => boolean {
-  const film = filmLane(scene)
-  if (!film || !lanes.has(film)) return () => false
+  if (!carriesFilm(scene, lanes)) return () => false
   const linked = new Set(scene.tracks.flatMap(clip => (clip.link_id && lanes.has(laneKey(clip)) ? clip.link_id : [])))
   return clip =>
     !clip.locked &&
@@ -38,6 +49,16 @@ function standing(scene: Scene, lanes: Lanes): (clip: Clip) => boolean {
     !(clip.link_id && linked.has(clip.link_id)) &&
     !(isCaption(clip) && clip.params.speech) &&
     (!isSound(clip) || !!clip.link_id || isEffect(clip))
+}
+
+// What can't go along stops it all: else clips would come to lie over one another, or sounds beside their pictures.
+function freeToGo(scene: Scene, lanes: Lanes, clips: readonly Clip[]) {
+  const links = new Set(clips.flatMap(({ link_id }) => link_id ?? []))
+  const linked = scene.tracks.filter(clip => links.has(clip.link_id!))
+  const locked = [...clips, ...linked].find(clip => clip.locked)
+  if (locked) throw new Error(`“${locked.label}” 클립이 잠겨 있어서 뒤를 함께 옮길 수 없습니다. 먼저 잠금을 푸세요`)
+  if (!carriesFilm(scene, lanes) && linked.some(clip => laneKey(clip) === filmLane(scene)))
+    throw new Error('영상과 묶인 소리는 따로 당기거나 밀 수 없습니다. 먼저 묶음을 푸세요')
 }
 
 interface Ripple {
@@ -50,12 +71,13 @@ interface Ripple {
 }
 function rippled(scene: Scene, { lanes, from, by, but, at, over }: Ripple): Scene {
   const behind = scene.tracks.filter(clip => clip.start_frame >= from && lanes.has(laneKey(clip)) && !but?.has(clip.id))
+  freeToGo(scene, lanes, behind)
   const moves = alongWith(scene, new Map(behind.map(clip => [clip.id, by])))
   const stands = standing(scene, lanes)
   const tracks = scene.tracks.flatMap(clip =>
     stands(clip) ? (over(clip) ?? []) : shifted(clip, Math.max(-clip.start_frame, moves.get(clip.id) ?? 0)),
   )
-  return { ...scene, ...(lanes.has(filmLane(scene) ?? '') && marksMoved(scene, at)), tracks }
+  return { ...scene, ...(carriesFilm(scene, lanes) && marksMoved(scene, at)), tracks }
 }
 
 // All that begins at or behind a frame makes room.
@@ -82,14 +104,7 @@ export function closeUp(
     isSound(clip) && clip.start_frame < to && clip.end_frame > to && !clip.link_id
       ? clip
       : (shortened(clip, [stretch], scene.fps) ?? stays(clip))
-  const next = rippled(scene, { lanes, from: to, by: from - to, at: closing([stretch]), over })
-  if (!lanes.has(filmLane(scene) ?? '')) return next
-  const ends = endingWithFilm(scene)
-  const goesOn = (clip: Clip) => ends.has(clip.id) && clip.start_frame < from && !lanes.has(laneKey(clip))
-  const tracks = next.tracks.map(clip =>
-    goesOn(clip) ? withEnds(clip, clip.start_frame, clip.end_frame + from - to, scene.fps) : clip,
-  )
-  return { ...next, tracks }
+  return rippled(scene, { lanes, from: to, by: from - to, at: closing([stretch]), over })
 }
 
 // Clips of one lane that change places take along what stands over them for most of its time.

@@ -3,7 +3,7 @@
 import { isSound } from '../clips'
 import type { Clip, Scene, Screen } from '../scene'
 import { closing, marksMoved, shortened } from './closing'
-import { endingWithFilm, isEffect } from './ripple'
+import { isEffect } from './ripple'
 import { shifted } from './shift'
 
 // The one that a clip names, else the one in which it stands. What lasts longer than one belongs to the whole film.
@@ -26,13 +26,12 @@ export function closeSections(before: Scene, left: Scene): Scene {
   const kept = new Set(left.tracks.map(({ id }) => sections.get(id)))
   const gone = before.screens.filter(section => !kept.has(section) && [...sections.values()].includes(section))
   if (gone.length === before.screens.length) return left
-  const ends = endingWithFilm(before)
   return gone.reduceRight((scene, { start_frame: from, end_frame: to }) => {
     const tracks = scene.tracks.flatMap(clip => {
       const section = sections.get(clip.id)
       if (clip.locked || (section && section.start_frame < from)) return clip
       if (section) return shifted(clip, from - to)
-      return isSound(clip) && !ends.has(clip.id) ? clip : (shortened(clip, [[from, to]], scene.fps) ?? [])
+      return isSound(clip) ? clip : (shortened(clip, [[from, to]], scene.fps) ?? [])
     })
     return { ...scene, ...marksMoved(scene, closing([[from, to]])), tracks }
   }, left)

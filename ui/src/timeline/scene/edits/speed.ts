@@ -1,7 +1,7 @@
 // How fast clips play: at one speed, along a curve, backwards, or not at all.
 import { linkedWith, newId } from '../clips'
 import { laneKey } from '../lanes'
-import type { Clip, Edit, MediaParams, Scene } from '../scene'
+import type { Clip, Edit, MediaParams } from '../scene'
 import { split } from './cut'
 import { stretched } from './keys'
 import { placeClips } from './place'
@@ -95,27 +95,26 @@ export const setSpeed =
   (ids: readonly string[], speed: Speed): Edit =>
   scene => {
     const wanted = new Set(linkedWith(scene, ids))
-    // From the last one on, so that what is pushed is pushed once by each.
     const clips = scene.tracks
       .filter(clip => wanted.has(clip.id) && !clip.locked && hasSource(clip))
       .sort((a, b) => b.start_frame - a.start_frame)
-    return clips.reduce((scene, { id }) => {
-      const clip = scene.tracks.find(clip => clip.id === id)!
-      const next = sped(clip, scene.fps, speed)
-      const over = pushed(scene, clip, next.end_frame, wanted)
-      return { ...over, tracks: over.tracks.map(one => (one.id === id ? next : one)) }
+    const groups = new Map<string, Set<string>>()
+    for (const { id, link_id = id } of clips) groups.set(link_id, (groups.get(link_id) ?? new Set()).add(id))
+    // From the last one on, so that what is pushed is pushed once by each.
+    return [...groups.values()].reduce((scene, group) => {
+      const own = scene.tracks.filter(({ id }) => group.has(id))
+      const next = new Map(own.map(clip => [clip.id, sped(clip, scene.fps, speed)]))
+      // What grows pushes what follows as far as it must.
+      const behind = (clip: Clip) =>
+        scene.tracks.filter(other => laneKey(other) === laneKey(clip) && other.start_frame >= clip.end_frame)
+      const by = Math.max(
+        ...own.map(clip => next.get(clip.id)!.end_frame - Math.min(...behind(clip).map(other => other.start_frame))),
+      )
+      const end = Math.min(...own.map(clip => clip.end_frame))
+      const { tracks, ...rest } = by > 0 ? openUp(scene, new Set(own.map(laneKey)), end, by, group) : scene
+      return { ...rest, tracks: tracks.map(clip => next.get(clip.id) ?? clip) }
     }, scene)
   }
-// A clip that grows pushes what follows as far as it must.
-function pushed(scene: Scene, clip: Clip, end: number, but: ReadonlySet<string>): Scene {
-  const lane = laneKey(clip)
-  const behind = scene.tracks.filter(one => laneKey(one) === lane && one.start_frame >= clip.end_frame)
-  const by = end - Math.min(Infinity, ...behind.map(one => one.start_frame))
-  const partner = new Set(
-    [...but].filter(id => scene.tracks.find(one => one.id === id)?.start_frame === clip.start_frame),
-  )
-  return by > 0 ? openUp(scene, new Set([lane]), clip.end_frame, by, partner) : scene
-}
 
 // The picture seen at a frame stays for a while, and what follows is pushed.
 export const freeze =
