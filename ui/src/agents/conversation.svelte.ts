@@ -68,7 +68,7 @@ export class Conversation {
 
   #session: AgentSession | null = null
   #designFile: string | null = null
-  #answer: Answer | null = null // as it is now; `messages` follow once a frame
+  #answer: Answer | null = null // changed by each event; `messages` get a copy once a frame
   #seq = 0 // of the last event in it
   #waiting: ChatEvent[] | null = null // heard while the chat is loaded
   #turn = 0 // counts chats: what belongs to an earlier one is dropped
@@ -195,7 +195,7 @@ export class Conversation {
     }
     this.id ??= newId()
     this.#designFile = context.designFile ?? null
-    this.#answer = answer
+    this.#answer = { ...answer, parts: [] }
     this.#seq = 0
     this.fault = ''
     this.messages = withoutOldPictures([...before, question, answer])
@@ -239,12 +239,9 @@ export class Conversation {
     if (event.storage_error) this.unsaved = true
     if (event.kind === 'done') return this.#finish(event, now)
     if (event.kind === 'session') this.#session = event.session as AgentSession
-    this.#answer = {
-      ...answer,
-      parts: take(answer.parts, event, now),
-      ...(event.kind === 'usage' && { usage: event.usage }),
-      ...(event.kind === 'start' && { model: event.model }),
-    }
+    if (event.kind === 'usage') answer.usage = event.usage
+    if (event.kind === 'start') answer.model = event.model
+    take(answer.parts, event, now)
     this.#draw()
   }
   #draw() {
@@ -254,7 +251,7 @@ export class Conversation {
       const begun = performance.now()
       this.#drawing = false
       if (!this.#answer) return
-      this.messages = [...this.messages.slice(0, -1), this.#answer]
+      this.messages = [...this.messages.slice(0, -1), { ...this.#answer, parts: [...this.#answer.parts] }]
       soon(() => (this.#takes = performance.now() - begun))
     }
     // However long the answer gets, most of the page's time stays with the user.

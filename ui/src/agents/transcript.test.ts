@@ -2,8 +2,11 @@ import { expect, test } from 'vitest'
 import { ended, grouped, take, textOf, type ChatEvent, type Part } from './transcript'
 
 const event = (kind: string, more: object = {}) => ({ run_id: 'r', kind, ...more }) as ChatEvent
-const all = (events: ChatEvent[], live = true) =>
-  events.reduce<Part[]>((parts, each, index) => take(parts, each, live ? index * 1000 : undefined), [])
+function all(events: ChatEvent[], live = true) {
+  const parts: Part[] = []
+  events.forEach((each, index) => take(parts, each, live ? index * 1000 : undefined))
+  return parts
+}
 
 test('thoughts, tools and texts come in their order, with the time they took', () => {
   const parts = all([

@@ -50,85 +50,81 @@ function brief(args: unknown): Record<string, unknown> {
   )
 }
 
-const replaced = (parts: Part[], index: number, part: Part) => parts.with(index, part)
 const secondsSince = (since: number | undefined, now: number | undefined) =>
   since === undefined || now === undefined ? {} : { seconds: Math.round((now - since) / 100) / 10 }
 
 // A thought ends with whatever comes next.
-function thoughtOut(parts: Part[], now?: number): Part[] {
-  const last = parts.at(-1)
-  if (last?.type !== 'thought' || last.since === undefined) return parts
-  const { since, ...thought } = last
-  return replaced(parts, parts.length - 1, { ...thought, ...secondsSince(since, now) })
+function thoughtOut({ since, ...thought }: ThoughtPart, now?: number): ThoughtPart {
+  return { ...thought, ...secondsSince(since, now) }
 }
 
-// `now` in milliseconds where the event has just happened: events carry no times.
-export function take(parts: Part[], event: ChatEvent, now?: number): Part[] {
+// Changes the list, since an answer can have thousands of parts and more events: what is shown of it is a copy. The
+// parts themselves are never changed. `now` in milliseconds where the event has just happened: events carry no times.
+export function take(parts: Part[], event: ChatEvent, now?: number) {
   const since = now === undefined ? {} : { since: now }
-  const last = parts.at(-1)
+  const at = parts.length - 1
+  const last = parts[at]
+  const add = (part: Part) => {
+    if (last?.type === 'thought' && last.since !== undefined) parts[at] = thoughtOut(last, now)
+    parts.push(part)
+  }
   switch (event.kind) {
     case 'start': // what another account thought before it failed is nobody's answer
-      return parts.filter(part => part.type !== 'thought')
+      parts.splice(0, parts.length, ...parts.filter(part => part.type !== 'thought'))
+      break
     case 'text_start':
-      return [...thoughtOut(parts, now), { type: 'text', text: '' }]
+      add({ type: 'text', text: '' })
+      break
     case 'text':
-      if (last?.type === 'text')
-        return replaced(parts, parts.length - 1, { type: 'text', text: last.text + event.delta })
-      return [...thoughtOut(parts, now), { type: 'text', text: event.delta }]
+      if (last?.type === 'text') parts[at] = { type: 'text', text: last.text + event.delta }
+      else add({ type: 'text', text: event.delta })
+      break
     case 'thinking_start':
-      return [...thoughtOut(parts, now), { type: 'thought', text: '', tokens: 0, ...since }]
+      add({ type: 'thought', text: '', tokens: 0, ...since })
+      break
     case 'thinking':
-      if (last?.type === 'thought') return replaced(parts, parts.length - 1, { ...last, text: last.text + event.delta })
-      return [...parts, { type: 'thought', text: event.delta, tokens: 0, ...since }]
+      if (last?.type === 'thought') parts[at] = { ...last, text: last.text + event.delta }
+      else parts.push({ type: 'thought', text: event.delta, tokens: 0, ...since })
+      break
     case 'thinking_tokens': {
       const index = parts.findLastIndex(part => part.type === 'thought')
-      return index < 0 ? parts : replaced(parts, index, { ...(parts[index] as ThoughtPart), tokens: event.tokens })
+      if (index >= 0) parts[index] = { ...(parts[index] as ThoughtPart), tokens: event.tokens }
+      break
     }
     case 'thought':
-      return [...parts, { type: 'thought', text: event.text, tokens: event.tokens }]
+      parts.push({ type: 'thought', text: event.text, tokens: event.tokens })
+      break
     case 'tool': {
       const index = parts.findLastIndex(part => part.type === 'tool' && part.id === event.id)
-      if (index >= 0)
-        return replaced(parts, index, {
-          ...(parts[index] as ToolPart),
-          name: event.name,
-          args: event.args ? brief(event.args) : (parts[index] as ToolPart).args,
-        })
-      return [
-        ...thoughtOut(parts, now),
-        {
-          type: 'tool',
-          id: event.id,
-          name: event.name,
-          args: brief(event.args),
-          ok: null,
-          why: '',
-          images: [],
-          ...since,
-        },
-      ]
+      const { id, name } = event
+      if (index < 0) {
+        add({ type: 'tool', id, name, args: brief(event.args), ok: null, why: '', images: [], ...since })
+        break
+      }
+      const tool = parts[index] as ToolPart
+      parts[index] = { ...tool, name, args: event.args ? brief(event.args) : tool.args }
+      break
     }
     case 'tool_done': {
       const index = parts.findLastIndex(part => part.type === 'tool' && part.id === event.id)
-      if (index < 0) return parts
+      if (index < 0) break
       const { since: begun, ...tool } = parts[index] as ToolPart
-      return replaced(parts, index, {
+      parts[index] = {
         ...tool,
         ok: event.ok,
         why: event.ok ? '' : event.text.slice(0, 500),
         images: event.images,
         ...secondsSince(begun, now),
-      })
+      }
     }
-    default:
-      return parts
   }
 }
 
 // Nothing goes on any more; a tool without an end was broken off.
 export const ended = (parts: Part[], now?: number): Part[] =>
-  thoughtOut(parts, now)
+  parts
     .map(part => {
+      if (part.type === 'thought' && part.since !== undefined) return thoughtOut(part, now)
       if (part.type !== 'tool' || part.ok !== null) return part
       const { since, ...tool } = part
       return { ...tool, ok: false }
