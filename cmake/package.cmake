@@ -10,6 +10,9 @@ install(PROGRAMS ${webgpu_file} DESTINATION ${libraries})
 install(CODE "execute_process(COMMAND \"${CMAKE_STRIP}\" --strip-unneeded
   \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${libraries}/libwebgpu_wrapper.so\" COMMAND_ERROR_IS_FATAL ANY)")
 install(TARGETS whisper-cli whisper-cli-v3 whisper-cli-v4 DESTINATION lib/stage)
+# The first start puts them among the user's films.
+install(CODE "execute_process(COMMAND \"${PROJECT_SOURCE_DIR}/tools/copy-examples\"
+  \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/share/stage/examples\" COMMAND_ERROR_IS_FATAL ANY)")
 install(PROGRAMS app/editor_mcp/bridge/mivex-editor-mcp.mjs DESTINATION share/stage/mcp)
 install(FILES app/shell/desktop/${identifier}.desktop DESTINATION share/applications)
 install(FILES app/shell/desktop/${identifier}.svg DESTINATION share/icons/hicolor/scalable/apps)

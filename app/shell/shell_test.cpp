@@ -10,6 +10,7 @@
 #include "platform/none/none.h"
 #include "shell/app.h"
 #include "shell/commands.h"
+#include "shell/examples.h"
 #include "shell/instance.h"
 #include "shell/lifecycle.h"
 #include "shell/policy.h"
@@ -171,6 +172,18 @@ TEST(Shell, OpensWebAddressesOnly) {
     EXPECT_THAT(shell.platform->opened(), ElementsAre("http://"));
     EXPECT_EQ(shell.ask("template_soundtrack_path", R"({"templateId":"other"})"),
               R"(refused "이 템플릿에는 원본 음원이 없어요")");
+}
+
+TEST(Shell, TheFirstStartFindsTheExamples) {
+    Folder folder;
+    const auto examples = folder.path / "share", films = folder.path / "data/films";
+    std::filesystem::create_directories(examples / "hello");
+    ASSERT_TRUE(stage::write_file(examples / "hello.stage.json", "{}"));
+    copy_examples(examples, films);
+    EXPECT_TRUE(std::filesystem::exists(films / "hello"));
+    std::filesystem::remove(films / "hello.stage.json");
+    copy_examples(examples, films);  // what somebody has deleted stays away
+    EXPECT_FALSE(std::filesystem::exists(films / "hello.stage.json"));
 }
 
 TEST(Shell, ASecondStartBringsTheFirstToTheFront) {

@@ -10,6 +10,7 @@
 #include "platform/assets.h"
 #include "platform/render_windows.h"
 #include "shell/app.h"
+#include "shell/examples.h"
 #include "shell/instance.h"
 #include "shell/lifecycle.h"
 #include "shell/policy.h"
@@ -142,6 +143,7 @@ int app_run(AppSetup setup) {
         return report("The program runs already; its window comes to the front."), 0;
     }
     fs::current_path(*data, error);  // an empty entry of PATH then finds nothing foreign
+    copy_examples(examples_folder(), *data / "stage-projects");
 
     app.state.manage(std::make_shared<Lifecycle>());
     if (!setup.has_windows) app.state.find<Lifecycle>()->patience = {};  // no page has a last word

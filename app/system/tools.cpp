@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <mutex>
 
+#include "base/message.h"
+
 namespace app {
 
 using namespace stage;
@@ -51,7 +53,8 @@ Result<void, std::string> make_private_folder(const fs::path& folder) {
     if (folder.has_relative_path() && folder.has_parent_path())
         TRY(make_private_folder(folder.parent_path()));
     if (::mkdir(folder.c_str(), 0700) == 0 || errno == EEXIST) return {};
-    return fail(std::error_code(errno, std::generic_category()).message());
+    return fail(fill("폴더를 만들 수 없습니다: {} ({})", folder.native(),
+                     std::error_code(errno, std::generic_category()).message()));
 }
 
 void make_private(const fs::path& path) {

@@ -59,6 +59,11 @@ TEST_F(Tools, TheFirstFolderWinsOverTheFirstName) {
     EXPECT_EQ(find_tool_in_search_path({"tool"}), std::nullopt);  // a folder
 }
 
+TEST_F(Tools, AFolderThatCanNotBeMadeIsNamed) {
+    const fs::path folder = add("a/file") / "folder";
+    EXPECT_THAT(make_private_folder(folder).error(), testing::HasSubstr(folder.string()));
+}
+
 TEST(LastLines, ArePassedOverWhenTheySayNothing) {
     const std::string text = "1\n2\n\n3\r\n4\n5\n6\n7\nframe=1\rframe=2\r8\n 9\n";
     EXPECT_EQ(last_lines(text, 8), "2\n3\n4\n5\n6\n7\n8\n 9");
