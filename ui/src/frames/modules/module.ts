@@ -7,7 +7,7 @@ export interface BuiltIn extends Module {
   title: string
   description: string
   visual_trigger: string // when to take it
-  tags: string[]
+  tags: string[] // what people look for, in Korean and in English
 }
 
 type Common = Omit<BuiltIn, 'code_js' | 'format' | 'html' | 'css' | 'js' | 'default_params'>

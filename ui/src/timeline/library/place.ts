@@ -11,7 +11,7 @@ import { usedSound } from '../direction/recent'
 import { clipsOf, newClip } from '../scene/edits/media'
 import { placeClips, type How } from '../scene/edits/place'
 import { isFilm } from '../scene/lanes'
-import { importMedia, placeMedia, type Spot } from '../scene/media'
+import { goOn, importMedia, placeMedia, type Spot } from '../scene/media'
 import type { TimelineModule } from '../scene/modules'
 import { here, playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
@@ -19,11 +19,9 @@ import type { Clip, ClipKind } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
 import { favourites } from './favourites.svelte'
 
-// What is put there next follows.
 export function placeHere(items: readonly EditorMediaEntry[], how: How = 'place') {
-  const at = here()
-  placeMedia(items, { at, how })
-  if (selection.clip) playhead.seek(Math.max(...selection.clips.map(clip => clip.end_frame)))
+  placeMedia(items, { how })
+  goOn()
 }
 
 const moduleLength = 3 // seconds

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { modules } from '../../frames/modules'
 import type { TimelineModule } from '../scene/modules'
 import { first, shelvesOf } from './shelf'
 
@@ -36,7 +37,7 @@ test('liked, recent, own, then by topic; words look everywhere', () => {
   expect(seen({ words: ' 사람 ' })).toEqual(['찾은 모듈: 이름표'])
   expect(seen({ words: '한 덩이 글' })).toEqual(['찾은 모듈: 글'])
   expect(seen({ words: '없는 말' })).toEqual([])
-  const shaky = shelvesOf([...all, module('cam-handheld', 'camera')], { ...wish, words: 'Camera shake' })
+  const shaky = shelvesOf(modules as TimelineModule[], { ...wish, words: 'Camera shake' })
   expect(shaky[0]!.modules.map(({ id }) => id)).toEqual(['cam-handheld'])
   expect(first(all, wish).map(({ id }) => id)).toEqual(['손에 들기', '이름표', '글', '내 것'])
 })

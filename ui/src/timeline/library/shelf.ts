@@ -1,6 +1,5 @@
 // How modules lie on the shelf: those that a person likes first, then by what they are for.
 import type { TimelineModule } from '../scene/modules'
-import { englishFor } from './english'
 
 export interface Shelf {
   title: string
@@ -49,7 +48,7 @@ export function shelvesOf(all: readonly TimelineModule[], { words, topic, liked,
   const modules = all.filter(
     module =>
       (!topic || topicOf(module) === topic) &&
-      fits(module.title, module.description, module.visual_trigger, englishFor(module), ...(module.tags ?? [])),
+      fits(module.title, module.description, module.visual_trigger, module.id, ...(module.tags ?? [])),
   )
   if (words.trim()) return [{ title: '찾은 모듈', modules, counted: true }].filter(({ modules }) => modules.length)
   const byId = new Map(modules.map(module => [module.id, module]))

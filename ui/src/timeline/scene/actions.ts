@@ -85,21 +85,23 @@ function toEdge(by: 1 | -1) {
   const next = by > 0 ? places.find(at => at > playhead.frame) : places.findLast(at => at < playhead.frame)
   if (next !== undefined) playhead.seek(next)
 }
-// The clip beside the selected one, in its lane or in the lane above or below. The first is one at the playhead.
+// The clip beside the selected one, in its lane or in the lane above or below. The first is one at the playhead, which goes
+// along: what is chosen is seen.
 function choose(across: number, down: number) {
   const lanes = lanesOf(reel.scene)
   const { clip } = selection
   const at = lanes.findIndex(({ clips }) => clips.some(({ id }) => id === clip?.id))
-  const near = (clips: readonly Clip[], frame: number) => {
-    const way = ({ start_frame, end_frame }: Clip) => Math.max(start_frame - frame, frame - end_frame + 1, 0)
-    return [...clips].sort((a, b) => way(a) - way(b))[0]
-  }
+  const way = ({ start_frame, end_frame }: Clip) =>
+    Math.max(start_frame - playhead.frame, playhead.frame - end_frame + 1, 0)
+  const nearest = (clips: readonly Clip[]) => [...clips].sort((a, b) => way(a) - way(b))[0]
   const next = !clip
-    ? (near(reel.scene.tracks.filter(isFilm), playhead.frame) ?? near(reel.scene.tracks, playhead.frame))
+    ? (nearest(reel.scene.tracks.filter(isFilm)) ?? nearest(reel.scene.tracks))
     : down
-      ? near(lanes[at + down]?.clips ?? [], (clip.start_frame + clip.end_frame) / 2)
+      ? nearest(lanes[at + down]?.clips ?? [])
       : lanes[at]!.clips[lanes[at]!.clips.findIndex(({ id }) => id === clip.id) + across]
-  if (next) selection.only(next.id)
+  if (!next) return
+  selection.only(next.id)
+  if (way(next)) playhead.seek(next.start_frame)
 }
 // Those of the selected one's section come last: the inspector goes on showing it.
 function sectionClips(): Clip[] {

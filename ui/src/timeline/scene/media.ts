@@ -5,6 +5,7 @@ import { call, on, shell } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { carried } from './carrying.svelte'
+import { isSound } from './clips'
 import { placeRuns, type How } from './edits/place'
 import { clipsOf } from './edits/media'
 import { removeFile } from './edits/remove'
@@ -66,7 +67,12 @@ export function placeMedia(items: readonly EditorMediaEntry[], { at = here(), la
       .map(({ id }) => id)
       .reverse(),
   )
-  if (isFirst) playhead.seek(reel.scene.total_frames) // what comes next follows
+  if (isFirst) goOn()
+}
+// What comes next follows the pictures that were put there. Music plays along with them.
+export function goOn() {
+  const end = Math.max(0, ...selection.clips.map(clip => (isSound(clip) ? 0 : clip.end_frame)))
+  if (end) playhead.seek(end)
 }
 
 // ---- Files that have gone

@@ -1,4 +1,5 @@
 // What of the editor is open, and which tool is in hand.
+import { tick } from 'svelte'
 import { leftFloats } from '../../kit/floating/place'
 import { Pref } from '../../kit/prefs.svelte'
 
@@ -26,6 +27,13 @@ class EditorState {
     this.left = what
     if (leftFloats(this.agent.value)) this.over = true
     else this.library.value = true
+  }
+  // To write the selected clip's words anew.
+  async toWords() {
+    await tick()
+    const words = document.querySelector<HTMLTextAreaElement>('[data-area=inspector] [data-words]')
+    words?.focus()
+    words?.select()
   }
 }
 export const ui = new EditorState()

@@ -2,21 +2,10 @@
 // the cuts and ends as much earlier, so that music doesn't jump and captions stay on their words.
 import { withoutCuts } from '../captions/clips'
 import { isCaption, linkedWith } from '../scene/clips'
-import { closing, marksMoved, shortened } from '../scene/edits/closing'
+import { closing, joined, marksMoved, shortened } from '../scene/edits/closing'
 import { split } from '../scene/edits/cut'
 import type { Edit, Scene } from '../scene/scene'
 import type { Stretch } from './words'
-
-// In order, without any that touch.
-export function joined(stretches: readonly Stretch[]): Stretch[] {
-  const all: Stretch[] = []
-  for (const [from, to] of [...stretches].sort((a, b) => a[0] - b[0])) {
-    const last = all.at(-1)
-    if (last && from <= last[1]) last[1] = Math.max(last[1], to)
-    else all.push([from, to])
-  }
-  return all
-}
 
 function cutSpeech(scene: Scene, ids: readonly string[], stretches: readonly Stretch[]): Scene {
   const targets = new Set(linkedWith(scene, ids))

@@ -6,7 +6,7 @@ export const basicPath = template({
   title: '선',
   description: '펜으로 그린 선 하나. 처음과 끝을 움직이면 그려지고 지워집니다',
   visual_trigger: '밑줄, 동그라미 치기, 길, 잇는 선, 손으로 그린 표시',
-  tags: ['선', '펜', '기본'],
+  tags: ['선', '펜', '기본', 'line', 'draw'],
   params_schema: [
     {
       ...text('path', '선', 'M-40 12C-22 -26 -4 30 14 2S34 -18 40 -14'),

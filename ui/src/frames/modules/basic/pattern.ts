@@ -6,7 +6,7 @@ export const basicPattern = template({
   title: '무늬',
   description: '한 모양을 줄지어 또는 둥글게 되풀이합니다. 사진을 넣으면 그 모양으로 오려 보여 줍니다',
   visual_trigger: '바탕 무늬, 줄지은 점, 햇살, 사진 오리기',
-  tags: ['무늬', '되풀이', '오리기', '기본'],
+  tags: ['무늬', '되풀이', '오리기', '기본', 'texture', 'background'],
   params_schema: [
     choice('shape', '모양', ['점', '네모', '세모', '십자', '고리', '줄']),
     choice('order', '늘어놓기', ['줄지어', '엇갈려', '둥글게']),

@@ -6,7 +6,7 @@ export const basicShape = template({
   title: '도형',
   description: '사각형, 동그라미, 세모, 별, 화살표 같은 도형 하나. 크기와 모서리, 색, 테두리를 고릅니다',
   visual_trigger: '색 판, 강조 표시, 버튼 바탕, 화면을 나누는 면',
-  tags: ['도형', '면', '기본'],
+  tags: ['도형', '면', '기본', 'rectangle', 'circle'],
   params_schema: [
     choice('shape', '모양', ['사각형', '동그라미', '세모', '마름모', '육각형', '별', '하트', '화살표', '말풍선']),
     number('width', '너비', 40, [0, 400, 0.1], '%'),

@@ -6,7 +6,7 @@ export const wireframeSlotBox = template({
   title: '자리',
   description: '나중에 채울 자리. 무엇이 올지 이름과 메모를 적어 둡니다',
   visual_trigger: '짜임을 먼저 잡을 때',
-  tags: ['자리', '도면', '기본'],
+  tags: ['자리', '도면', '기본', 'placeholder'],
   params_schema: [
     text('slotTitle', '이름', '자리'),
     text('slotRole', '역할', ''),

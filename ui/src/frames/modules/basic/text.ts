@@ -24,7 +24,7 @@ export const basicText = template({
   title: '글',
   description: '글 한 덩이. 글꼴과 색, 테두리, 뒤에 까는 색을 고릅니다. *별표*로 감싼 말은 강조색',
   visual_trigger: '제목, 한마디, 자막처럼 글만 있으면 되는 곳',
-  tags: ['글', '제목', '기본'],
+  tags: ['글', '제목', '기본', 'title'],
   params_schema: [
     lines('text', '글', '글을 적으세요'),
     font,

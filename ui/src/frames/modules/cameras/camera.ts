@@ -44,7 +44,7 @@ export const camera = ({
   coded({
     ...module,
     kind: 'camera',
-    tags: ['카메라', ...tags],
+    tags: ['카메라', 'camera', ...tags],
     params_schema: fields,
     code_js: withHelpers(`
 return {

@@ -22,6 +22,7 @@ return { x: sideX * k * host.width, y: sideY * k * host.height, zoom, depth: par
     title: '휙 넘기기',
     description: '고개를 휙 돌리는 사이에 다음 장면으로 넘어갑니다. 자른 곳에 가운데를 맞추세요',
     visual_trigger: '장소나 때가 바뀔 때',
+    tags: ['swish', 'fast'],
     fields: [ways, percent('distance', '움직이는 거리', 22, 50)],
     pose: `
 ${sides}
@@ -34,6 +35,7 @@ return { ...pose, motion: 1, cover: host.cover(pose) };`,
     title: '기계 팔',
     description: '정한 곳들을 차례로 빠르고 또렷하게 옮겨 다닙니다',
     visual_trigger: '설명서, 표나 화면의 여러 곳을 짚을 때',
+    tags: ['robot', 'arm'],
     fields: [
       {
         ...lines('shots', '보는 곳', '50, 50, 100\n30, 40, 170\n70, 60, 170\n50, 50, 100'),
@@ -51,6 +53,7 @@ return { ...mix(all[Math.max(0, at - 1)], all[at], both(part(t, at * stay, Math.
     title: '여러 대로',
     description: '여러 대로 찍은 듯 보는 곳이 툭툭 바뀝니다',
     visual_trigger: '한 사람이 길게 말할 때',
+    tags: ['angle', 'switch'],
     fields: [
       {
         ...lines('shots', '보는 곳', '50, 50, 100\n50, 40, 135\n42, 42, 165'),
@@ -70,6 +73,7 @@ return { x: shot.x * more, y: shot.y * more, zoom: shot.zoom * more };`,
     title: '손에 들기',
     description: '손으로 들고 찍은 듯 살짝 흔들립니다',
     visual_trigger: '현장감, 일상, 인터뷰',
+    tags: ['shake', 'shaky', 'wobble'],
     fields: [
       percent('amount', '흔들림', 40, 200),
       number('speed', '빠르기', 100, [10, 400], '%'),

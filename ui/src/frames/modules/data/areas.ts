@@ -7,7 +7,7 @@ export const areas = template({
   title: '넓이 견주기',
   description: '두 값을 화면의 넓이로 견줍니다. 작은 값은 가는 띠만 남습니다',
   visual_trigger: '전과 뒤, 줄어든 시간이나 돈',
-  tags: ['그래프', '견주기', '넓이'],
+  tags: ['그래프', '견주기', '넓이', 'chart', 'graph', 'compare', 'size'],
   params_schema: [
     text('before', '앞의 말', '12분'),
     number('beforeValue', '앞의 값', 720, [0, 1000000000]),

@@ -7,7 +7,7 @@ export const bars = template({
   title: '막대 그래프',
   description: '막대가 차례로 자랍니다. 마지막 막대가 강조됩니다',
   visual_trigger: '견주기, 달마다 바뀐 수, 순위',
-  tags: ['그래프', '막대', '수'],
+  tags: ['그래프', '막대', '수', 'bar', 'chart', 'graph'],
   params_schema: [
     text('title', '제목', '해마다 온 손님'),
     {

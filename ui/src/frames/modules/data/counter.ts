@@ -7,7 +7,7 @@ export const counter = template({
   title: '큰 수',
   description: '수가 세어 올라가거나 숫자판처럼 굴러와 멈추고, 그 수로 시작하는 문장이 이어집니다',
   visual_trigger: '성과, 값, 기록, 남은 날',
-  tags: ['수', '세기', '값', '성과'],
+  tags: ['수', '세기', '값', '성과', 'number', 'count', 'up'],
   params_schema: [
     text('value', '수', '4,180'),
     text('from', '처음 수', '0'),

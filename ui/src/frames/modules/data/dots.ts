@@ -7,7 +7,7 @@ export const dots = template({
   title: '점 그래프',
   description: '수만큼 점이 줄지어 차고, 그 가운데 몇 개만 다른 색으로 튀어나옵니다',
   visual_trigger: '몇 사람 가운데 몇 사람',
-  tags: ['그래프', '점', '수', '비율'],
+  tags: ['그래프', '점', '수', '비율', 'chart', 'graph'],
   params_schema: [
     number('count', '점의 수', 130, [1, 400]),
     number('special', '다른 점의 수', 1, [0, 400]),

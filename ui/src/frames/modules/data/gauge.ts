@@ -7,7 +7,7 @@ export const gauge = template({
   title: '바람 눈금',
   description: '바늘이 값까지 올라가 조금 떨립니다. 바람 말고 온도나 빠르기도 됩니다',
   visual_trigger: '세기, 빠르기, 위험한 정도',
-  tags: ['눈금', '수', '날씨', '계기'],
+  tags: ['눈금', '수', '날씨', '계기', 'meter', 'dial'],
   params_schema: [
     number('value', '값', 14, [-1000, 10000, 0.1]),
     text('unit', '단위', 'm/s'),

@@ -7,7 +7,7 @@ export const ring = template({
   title: '고리 그래프',
   description: '고리가 돌며 값까지 찹니다',
   visual_trigger: '몫, 달성, 비율',
-  tags: ['그래프', '비율', '고리'],
+  tags: ['그래프', '비율', '고리', 'donut', 'pie', 'chart', 'graph'],
   params_schema: [
     percent('value', '값', 90),
     text('label', '가운데 말', '또 오겠다'),

@@ -7,7 +7,7 @@ export const route = template({
   title: '항로 지도',
   description: '점선이 떠난 곳에서 닿을 곳까지 그려집니다. 선만 남기면 여러 장면을 이어 줍니다',
   visual_trigger: '여행 길, 옮겨 가는 이야기, 지도 위',
-  tags: ['길', '지도', '여행', '점선'],
+  tags: ['길', '지도', '여행', '점선', 'map', 'path', 'travel'],
   params_schema: [
     {
       ...text('path', '길', 'M-37 17C-25 -17 -6 30 10 6S28 -16 37 -13'),

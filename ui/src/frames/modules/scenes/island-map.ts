@@ -7,7 +7,7 @@ export const islandMap = template({
   title: '섬 지도',
   description: '종이 같은 지도 위로 뱃길이 그려지고 내릴 곳에 점이 찍힙니다',
   visual_trigger: '오는 길, 어디인지, 여행 이야기',
-  tags: ['지도', '길', '여행', '곳'],
+  tags: ['지도', '길', '여행', '곳', 'travel', 'place'],
   params_schema: [
     lines('name', '닿을 곳', '솔섬\n북쪽 나루'),
     {

@@ -7,7 +7,7 @@ export const light = template({
   title: '햇빛',
   description: '어두운 하늘에 빛이 떠오릅니다. 빛줄기와 해를 더할 수 있습니다',
   visual_trigger: '글 뒤의 바탕, 시작과 끝, 힘줄 때',
-  tags: ['바탕', '빛', '해', '하늘'],
+  tags: ['바탕', '빛', '해', '하늘', 'sun', 'rays', 'background'],
   params_schema: [
     number('left', '빛 가로', 50, [-50, 150, 0.5], '%'),
     number('top', '빛 세로', 92, [-50, 150, 0.5], '%'),

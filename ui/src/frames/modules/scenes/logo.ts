@@ -7,7 +7,7 @@ export const logo = template({
   title: '로고',
   description: '로고가 내려앉고 이름과 부르는 말이 뒤따릅니다. 로고가 없으면 이름의 첫 글자',
   visual_trigger: '맺는 장면, 첫 장면',
-  tags: ['로고', '이름', '맺음', '브랜드'],
+  tags: ['로고', '이름', '맺음', '브랜드', 'brand', 'outro', 'ending'],
   params_schema: [
     image('logo', '로고'),
     text('name', '이름', '솔섬 여행'),

@@ -7,7 +7,7 @@ export const barcode = template({
   title: '바코드',
   description: '줄들이 왼쪽부터 나타나고, 한 번 빛이 지나갑니다',
   visual_trigger: '표, 입장권, 계산대',
-  tags: ['바코드', '표', '확인'],
+  tags: ['바코드', '표', '확인', 'scan'],
   params_schema: [
     number('width', '너비', 70, [1, 400, 0.5], '%'),
     number('height', '높이', 27, [1, 400, 0.5], '%'),

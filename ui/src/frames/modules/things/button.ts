@@ -7,7 +7,7 @@ export const button = template({
   title: '버튼',
   description: '손가락이 와서 누르면 둘레로 물결이 번집니다',
   visual_trigger: '누르라고 알릴 때, 앱 소개, 맺는 말',
-  tags: ['버튼', '누르기', '앱', '화면'],
+  tags: ['버튼', '누르기', '앱', '화면', 'click'],
   params_schema: [
     text('label', '말', '섬에 가기'),
     number('width', '너비', 0, [0, 400, 0.5], '%'),

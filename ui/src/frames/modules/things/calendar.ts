@@ -7,7 +7,7 @@ export const calendar = template({
   title: '달력',
   description: '날들이 줄마다 나타나고 손가락이 하루를 고릅니다',
   visual_trigger: '날짜 알리기, 예약, 남은 날',
-  tags: ['날짜', '달력', '고르기', '예약'],
+  tags: ['날짜', '달력', '고르기', '예약', 'date'],
   params_schema: [
     text('title', '제목', '1월'),
     number('days', '날 수', 31, [1, 31]),

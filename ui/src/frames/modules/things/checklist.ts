@@ -7,7 +7,7 @@ export const checklist = template({
   title: '할 일',
   description: '줄이 하나씩 나오고 칸이 차례로 채워집니다',
   visual_trigger: '준비물, 차례, 끝낸 일',
-  tags: ['목록', '할 일', '확인'],
+  tags: ['목록', '할 일', '확인', 'todo', 'tasks'],
   params_schema: [
     text('title', '제목', ''),
     lines('rows', '줄', '신분증\n멀미약\n현금 조금'),

@@ -7,7 +7,7 @@ export const field = template({
   title: '글칸',
   description: '누가 쓰는 듯 글이 한 자씩 찍힙니다. 넘치면 왼쪽으로 흐릅니다',
   visual_trigger: '검색, 부탁, 이름 적기, AI 에게 묻기',
-  tags: ['입력', '글', '검색', '화면'],
+  tags: ['입력', '글', '검색', '화면', 'input', 'search', 'form'],
   params_schema: [
     text('text', '쓰는 글', '조용한 섬에서 하루 쉬고 싶어'),
     text('label', '칸 이름', ''),

@@ -7,7 +7,7 @@ export const phone = template({
   title: '휴대폰',
   description: '화면 사진을 넣은 휴대폰. 아래에서 올라오고, 손가락이 단추를 누릅니다',
   visual_trigger: '앱 소개, 화면 보여 주기',
-  tags: ['휴대폰', '앱', '화면', '기기'],
+  tags: ['휴대폰', '앱', '화면', '기기', 'mobile', 'app', 'mockup'],
   params_schema: [
     image('screen', '화면 사진'),
     lines('title', '화면 속 제목', '솔섬행,\n열립니다'),

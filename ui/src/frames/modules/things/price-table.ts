@@ -7,7 +7,7 @@ export const priceTable = template({
   title: '가격표',
   description: '이름과 값이 줄지어 나오고, 고른 줄에 색 띠가 밀려 들어옵니다',
   visual_trigger: '값, 시간표, 견주기',
-  tags: ['값', '표', '목록', '요금'],
+  tags: ['값', '표', '목록', '요금', 'menu', 'list'],
   params_schema: [
     text('title', '제목', '왕복 뱃삯'),
     {

@@ -7,7 +7,7 @@ export const seats = template({
   title: '자리 고르기',
   description: '자리들이 고른 곳에서 바깥으로 나타나고, 한 자리가 켜집니다',
   visual_trigger: '예매, 좌석, 남은 자리',
-  tags: ['자리', '고르기', '예약'],
+  tags: ['자리', '고르기', '예약', 'booking'],
   params_schema: [
     number('columns', '가로 수', 4, [1, 20]),
     number('rows', '세로 수', 5, [1, 20]),

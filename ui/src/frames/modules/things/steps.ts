@@ -7,7 +7,7 @@ export const steps = template({
   title: '걸음 표시',
   description: '몇 걸음 가운데 어디까지 왔는지 가는 막대로 보여 줍니다',
   visual_trigger: '따라 하기, 여러 장면으로 된 설명',
-  tags: ['차례', '진행', '막대'],
+  tags: ['차례', '진행', '막대', 'progress'],
   params_schema: [
     number('count', '걸음 수', 4, [1, 20]),
     number('now', '지금 걸음', 2, [0, 20, 0.01]),

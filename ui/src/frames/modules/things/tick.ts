@@ -7,7 +7,7 @@ export const tick = template({
   title: '체크',
   description: '누운 막대 하나가 구부러져 체크 표시가 됩니다',
   visual_trigger: '다 됐을 때, 맞는 답, 따라 하기의 끝',
-  tags: ['체크', '완료', '표시'],
+  tags: ['체크', '완료', '표시', 'check', 'mark', 'done'],
   params_schema: [
     number('width', '너비', 78, [1, 400, 0.5], '%'),
     number('thickness', '굵기', 13, [0.1, 60, 0.1], '%'),

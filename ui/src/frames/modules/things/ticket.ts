@@ -19,7 +19,7 @@ export const ticket = template({
   title: '탑승권',
   description: '종이 표가 비스듬히 내려앉습니다. 점선을 따라 찢을 수 있습니다',
   visual_trigger: '여행, 초대, 예매, 자리 안내',
-  tags: ['표', '여행', '종이', '초대'],
+  tags: ['표', '여행', '종이', '초대', 'boarding', 'pass'],
   params_schema: [
     text('date', '날짜', '1월 10일 토요일'),
     text('from', '떠나는 곳', '뭍'),

@@ -7,7 +7,7 @@ export const typedButton = template({
   title: '쓰다가 버튼',
   description: '큰 글이 한 자씩 찍히고, 깜박이던 표시가 커져 버튼이 됩니다',
   visual_trigger: '물음에 답할 때, 첫 장면, 누르라고 알릴 때',
-  tags: ['글', '입력', '버튼', '물음'],
+  tags: ['글', '입력', '버튼', '물음', 'typing', 'search'],
   params_schema: [
     lines('text', '쓰는 글', '토요일에\n뭐 해?'),
     text('label', '버튼의 말', '섬에 가기'),

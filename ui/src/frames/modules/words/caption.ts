@@ -7,7 +7,7 @@ export const caption = template({
   title: '자막',
   description: '말하는 낱말이 제때 강조되는 자막 한 덩이',
   visual_trigger: '말소리가 있는 모든 영상',
-  tags: ['자막', '글', '말'],
+  tags: ['자막', '글', '말', 'subtitle'],
   params_schema: [
     lines('text', '글', '첫 배는 내가 보냅니다'),
     {

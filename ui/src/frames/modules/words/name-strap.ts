@@ -7,7 +7,7 @@ export const nameStrap = template({
   title: '이름표',
   description: '말하는 사람의 이름과 하는 일',
   visual_trigger: '인터뷰, 새 사람이 나올 때',
-  tags: ['이름', '사람', '인터뷰', '자막'],
+  tags: ['이름', '사람', '인터뷰', '자막', 'lower', 'third', 'person', 'title'],
   params_schema: [
     text('name', '이름', '김해원'),
     text('role', '하는 일', '등대지기'),

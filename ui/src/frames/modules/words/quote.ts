@@ -7,7 +7,7 @@ export const quote = template({
   title: '인용',
   description: '누가 한 말을 크게. *별표*로 감싼 말은 강조색',
   visual_trigger: '인터뷰의 한마디, 책 속 문장, 후기',
-  tags: ['인용', '말', '후기'],
+  tags: ['인용', '말', '후기', 'testimonial'],
   params_schema: [
     lines('quote', '말', '배는 오지 않아도\n불은 켜 둡니다'),
     text('who', '누가', '김해원, 등대지기'),

@@ -8,7 +8,7 @@ export const repeat = template({
   description:
     '같은 말이 줄지어 흐르고 한가운데 한 줄만 또렷합니다. 그 줄은 크게 앞으로 나왔다가 작게 물러날 수 있습니다',
   visual_trigger: '지겨운 일, 되풀이되는 수고, 힘주는 말',
-  tags: ['글', '되풀이', '바탕'],
+  tags: ['글', '되풀이', '바탕', 'text', 'background'],
   params_schema: [
     text('text', '글', '전화 세 통'),
     number('rows', '줄 수', 7, [1, 30]),

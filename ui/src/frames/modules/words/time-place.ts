@@ -7,7 +7,7 @@ export const timePlace = template({
   title: '때와 곳',
   description: '언제 어디인지 알립니다. 시계는 정한 때까지 흘러가 멈춥니다',
   visual_trigger: '새 장소의 첫 장면, 시간이 흘렀을 때',
-  tags: ['때', '곳', '시각', '자막'],
+  tags: ['때', '곳', '시각', '자막', 'date', 'location'],
   params_schema: [
     text('time', '때', '06:10'),
     text('place', '곳', '솔섬 앞바다'),

@@ -7,7 +7,7 @@ export const wheel = template({
   title: '낱말 바퀴',
   description: '낱말이 박자마다 돌아 바뀌고, 뒤의 말은 그대로 있습니다',
   visual_trigger: '여러 쓰임새, 할 수 있는 일들',
-  tags: ['글', '바퀴', '박자', '바뀌는 말'],
+  tags: ['글', '바퀴', '박자', '바뀌는 말', 'text', 'words', 'rotate'],
   params_schema: [
     lines('words', '도는 낱말', '걷고\n쉬고\n먹고'),
     text('rest', '그대로 있는 말', '싶은 날'),

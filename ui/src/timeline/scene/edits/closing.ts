@@ -3,6 +3,17 @@ import type { Stretch } from '../../transcript/words'
 import type { Clip, Scene } from '../scene'
 import { withEnds } from './source'
 
+// In order, without any that touch.
+export function joined(stretches: readonly Stretch[]): Stretch[] {
+  const all: Stretch[] = []
+  for (const [from, to] of [...stretches].sort((a, b) => a[0] - b[0])) {
+    const last = all.at(-1)
+    if (last && from <= last[1]) last[1] = Math.max(last[1], to)
+    else all.push([from, to])
+  }
+  return all
+}
+
 // Where a frame lies when they are gone.
 export const closing = (stretches: readonly Stretch[]) => (frame: number) =>
   stretches.reduce((at, [from, to]) => at - Math.max(0, Math.min(frame, to) - from), frame)

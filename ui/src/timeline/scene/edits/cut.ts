@@ -3,7 +3,7 @@ import { editClips, linkedWith, newId } from '../clips'
 import { laneKey } from '../lanes'
 import type { Clip, Edit, Scene } from '../scene'
 import { cutKeys } from './keys'
-import { closeUp, musicFollows, openUp } from './ripple'
+import { closeUp, leadingLane, musicFollows, openUp } from './ripple'
 import { shifted } from './shift'
 import { hasSource, reach, slipped, withEnds, type LengthOf } from './source'
 
@@ -87,7 +87,7 @@ export const trim =
       )
     if (!follows) return trimmed(scene)
     const { start_frame: start, end_frame: end } = clip
-    const lanes = new Set(shared.map(laneKey))
+    const lane = leadingLane(shared)
     // A title that stood where the pictures went stays on what is left of them.
     const left = end - start - Math.abs(by)
     const stays = (title: Clip) => {
@@ -98,11 +98,11 @@ export const trim =
     // From its start it grows into the room that it made.
     if (edge === 'start')
       return by < 0
-        ? trimmed(openUp(scene, lanes, start, -by))
-        : musicFollows(scene, closeUp(trimmed(scene), lanes, [start, start + by], stays))
+        ? trimmed(openUp(scene, lane, start, -by))
+        : musicFollows(scene, closeUp(trimmed(scene), lane, [[start, start + by]], stays))
     return by > 0
-      ? openUp(trimmed(scene), lanes, end, by, ids)
-      : musicFollows(scene, closeUp(trimmed(scene), lanes, [end + by, end], stays))
+      ? openUp(trimmed(scene), lane, end, by, ids)
+      : musicFollows(scene, closeUp(trimmed(scene), lane, [[end + by, end]], stays))
   }
 
 // The cut between two clips goes elsewhere, and nothing else moves.

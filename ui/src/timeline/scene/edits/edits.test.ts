@@ -154,6 +154,11 @@ test.each<[string, Edit, string]>([
     'C1 long 50-60 · V3 over both 45-60 · V2 A 10-40, C 70-100 · V1 a 0-60, c 60-120 · A1 bang 65-70 · A2 song 0-1000',
   ],
   [
+    'the last one leaves nothing behind',
+    remove(['c'], { ripple: true }),
+    'C1 long 50-75 · V3 over both 45-80 · V2 A 10-40, B 70-105 · V1 a 0-60, b 60-120 · A1 song 0-1000',
+  ],
+  [
     'when something comes between',
     placeClips([film('new', 60, 90)], 'insert'),
     'C1 long 50-75 · V3 over both 45-80 · V2 A 10-40, B 100-135, C 160-190 · V1 a 0-60, new 60-90, b 90-150, c 150-210 · A1 bang 155-160 · A2 song 0-1000',

@@ -3,13 +3,13 @@ import { isSound, linkedWith, newId } from '../clips'
 import { isFilm, laneKey, laneKind } from '../lanes'
 import type { Clip, Edit, Scene } from '../scene'
 import { clearRoom, split } from './cut'
-import { filmLane, openUp } from './ripple'
+import { filmLane, leadingLane, openUp } from './ripple'
 import { alongWith, shifted } from './shift'
 
 export type How = 'place' | 'insert' | 'overwrite'
 
-const meets = (a: Clip, b: Clip) =>
-  a.start_frame < b.end_frame && b.start_frame < a.end_frame && laneKey(a) === laneKey(b)
+const meets = (a: Clip, b: Clip, layer = b.layer) =>
+  a.start_frame < b.end_frame && b.start_frame < a.end_frame && a.layer === layer && laneKind(a) === laneKind(b)
 
 const ends = (clips: readonly Clip[]): [number, number] => [
   Math.min(...clips.map(clip => clip.start_frame)),
@@ -25,7 +25,7 @@ function free(clips: readonly Clip[], others: readonly Clip[]): Clip[] {
     const [from, to] = ends(own)
     const near = others.filter(other => laneKind(other) === kind && other.start_frame < to && other.end_frame > from)
     let up = 0
-    while (up < 10000 && own.some(clip => near.some(other => meets(other, { ...clip, layer: clip.layer + up })))) up++
+    while (up < 10000 && own.some(clip => near.some(other => meets(other, clip, clip.layer + up)))) up++
     kinds.set(kind, up)
   }
   return clips.map(clip =>
@@ -36,11 +36,11 @@ function free(clips: readonly Clip[], others: readonly Clip[]): Clip[] {
 // Films and pictures that find no room would hide the titles: they lie right above the films that are in their way, on a lane
 // of their own if need be. Null: there are none, only modules.
 function filmLayer(clips: readonly Clip[], tracks: readonly Clip[]): { layer: number; fresh: boolean } | null {
-  const blocked = (layer: number) => tracks.some(other => clips.some(clip => meets(other, { ...clip, layer })))
+  const blocked = (layer: number) => tracks.some(other => clips.some(clip => meets(other, clip, layer)))
   const wanted = clips[0]!.layer
   if (!blocked(wanted)) return { layer: wanted, fresh: false }
   const films = tracks.filter(isFilm)
-  const under = films.filter(film => clips.some(clip => meets(film, { ...clip, layer: film.layer })))
+  const under = films.filter(film => clips.some(clip => meets(film, clip, film.layer)))
   if (!under.length) return null
   const top = Math.max(...under.map(({ layer }) => layer))
   const above = tracks.filter(clip => laneKind(clip) === 'picture' && clip.layer > top).map(({ layer }) => layer)
@@ -95,12 +95,11 @@ export const placeRuns =
     runs.reduce((scene, clips) => placeClips(clips, clips.every(isSound) ? 'place' : how)(scene), scene)
 // What is put between pictures parts the film, not only its own lane.
 function makeRoom(scene: Scene, clips: readonly Clip[], from: number, by: number): Scene {
-  const lanes = new Set(clips.map(laneKey))
-  const film = filmLane(scene)
-  if (film && clips.some(clip => laneKind(clip) === 'picture' && clip.kind !== 'camera')) lanes.add(film)
-  const under = scene.tracks.filter(clip => lanes.has(laneKey(clip)))
-  const ids = under.map(({ id }) => id)
-  return openUp(split(ids, from)(scene), lanes, from, by)
+  const isPart = clips.some(clip => laneKind(clip) === 'picture' && clip.kind !== 'camera')
+  const lane = (isPart && filmLane(scene)) || leadingLane(clips)
+  const lanes = new Set([lane, ...clips.map(laneKey)])
+  const ids = scene.tracks.flatMap(clip => (lanes.has(laneKey(clip)) ? clip.id : []))
+  return openUp(split(ids, from)(scene), lane, from, by)
 }
 
 export interface Move {
@@ -138,8 +137,9 @@ export const move =
     // Their order says which lies above: it stays.
     const byId = new Map(placed.tracks.map(clip => [clip.id, clip]))
     const kept = scene.tracks.flatMap(({ id }) => byId.get(id) ?? [])
-    const known = new Set(kept.map(({ id }) => id))
-    return { ...placed, tracks: [...kept, ...placed.tracks.filter(({ id }) => !known.has(id))] }
+    if (kept.length === placed.tracks.length) return { ...placed, tracks: kept }
+    const known = new Set(kept)
+    return { ...placed, tracks: [...kept, ...placed.tracks.filter(clip => !known.has(clip))] }
   }
 
 export function copies(clips: readonly Clip[]): Clip[] {

@@ -1,8 +1,9 @@
 // Clips that go, and gaps.
-import { linkedWith } from '../clips'
+import { isSound, linkedWith } from '../clips'
 import { laneKey, laneKind, lanesOf } from '../lanes'
 import type { Stretch } from '../../transcript/words'
 import type { Clip, Edit, Scene } from '../scene'
+import { closing, joined } from './closing'
 import { closeUp, filmLane, musicFollows, rearranged } from './ripple'
 import { closeSections } from './sections'
 import { shifted } from './shift'
@@ -25,30 +26,19 @@ export const removeFile =
     const tracks = scene.tracks.filter(clip => clip.locked || clip.params.media_id !== media_id)
     return tracks.length === scene.tracks.length ? scene : { ...scene, tracks }
   }
-// Stretches that were taken out close up, the last one first. Where pictures of the film went, these say how far: their sounds
-// may begin and end elsewhere, and what stood over them has no stretches of its own.
+// Where pictures of the film went, these say how far it closes up: what stood over them has no stretches of its own.
 function closed(scene: Scene, gone: readonly Clip[], film?: string): Scene {
   const pictures = gone.filter(clip => laneKey(clip) === film)
-  const links = new Set(pictures.flatMap(({ link_id }) => link_id ?? []))
-  const along = gone.filter(({ link_id }) => link_id && links.has(link_id)).map(laneKey)
-  const stretches = new Map<string, { at: Stretch; lanes: Set<string> }>()
-  for (const clip of pictures.length ? pictures : gone) {
-    const key = `${clip.start_frame} ${clip.end_frame}`
-    const stretch = stretches.get(key) ?? { at: [clip.start_frame, clip.end_frame], lanes: new Set(along) }
-    stretches.set(key, stretch)
-    stretch.lanes.add(laneKey(clip))
-  }
-  return [...stretches.values()]
-    .sort((a, b) => b.at[0] - a.at[0])
-    .reduce((scene, { at, lanes }) => closeGap(scene, lanes, at), scene)
-}
-// What reaches over a stretch in its lane keeps it open, and behind the last clip there is nothing to close. Of a film and its
-// sounds the pictures count.
-function closeGap(scene: Scene, lanes: ReadonlySet<string>, [from, to]: Stretch, stays?: (clip: Clip) => Clip): Scene {
-  const film = filmLane(scene)
-  const own = scene.tracks.filter(clip => (film && lanes.has(film) ? laneKey(clip) === film : lanes.has(laneKey(clip))))
-  const open = own.some(clip => clip.start_frame < to && clip.end_frame > from)
-  return open || !own.some(clip => clip.start_frame >= to) ? scene : closeUp(scene, lanes, [from, to], stays)
+  const links = new Set(gone.flatMap(clip => (clip.link_id && !isSound(clip) ? clip.link_id : [])))
+  const leading = pictures.length ? pictures : gone.filter(clip => !isSound(clip) || !links.has(clip.link_id!))
+  const lanes = new Map<string, Stretch[]>()
+  for (const clip of leading)
+    lanes.set(laneKey(clip), [...(lanes.get(laneKey(clip)) ?? []), [clip.start_frame, clip.end_frame]])
+  return [...lanes].reduce((scene, [lane, stretches]) => {
+    const own = scene.tracks.filter(clip => laneKey(clip) === lane)
+    const isEmpty = ([from, to]: Stretch) => !own.some(clip => clip.start_frame < to && clip.end_frame > from)
+    return closeUp(scene, lane, joined(stretches.filter(isEmpty)))
+  }, scene)
 }
 
 // The empty stretch of a lane at a frame; none behind its last clip.
@@ -60,34 +50,30 @@ export function gapAt(clips: readonly Clip[], frame: number): [number, number] |
     : [Math.max(0, ...clips.filter(clip => clip.end_frame <= frame).map(clip => clip.end_frame)), next]
 }
 // Words that stood there alone aren't lost.
-const toStart =
-  ([start]: Stretch) =>
-  (title: Clip) =>
-    shifted(title, start - title.start_frame)
+const withoutGaps = (scene: Scene, lane: string | undefined, gaps: readonly Stretch[]): Scene => {
+  const at = closing(gaps)
+  const stays = (title: Clip) => shifted(title, at(title.start_frame) - title.start_frame)
+  return musicFollows(scene, closeUp(scene, lane, gaps, stays))
+}
 export const removeGap =
   (clip: Clip, gap: Stretch): Edit =>
   scene =>
-    musicFollows(scene, closeGap(scene, new Set([laneKey(clip)]), gap, toStart(gap)))
+    withoutGaps(scene, laneKey(clip), [gap])
 
 // All gaps of a lane, else those of the film. Where there are neither films nor pictures nothing at all is seen in one.
 export const closeGaps =
-  (lane?: string): Edit =>
+  (id?: string): Edit =>
   scene => {
-    const film = filmLane(scene)
-    const own = lane
-      ? (lanesOf(scene).find(({ id }) => id === lane)?.clips ?? [])
-      : scene.tracks.filter(clip => (film ? laneKey(clip) === film : laneKind(clip) === 'picture'))
-    const lanes = new Set(own.map(laneKey))
+    const wanted = id && lanesOf(scene).find(lane => lane.id === id)
+    const lane = wanted ? laneKey(wanted.clips[0]!) : filmLane(scene)
     const gaps: Stretch[] = []
-    let end = Infinity
-    for (const clip of [...own].sort((a, b) => a.start_frame - b.start_frame)) {
-      if (clip.start_frame > end) gaps.push([end, clip.start_frame])
-      end = Math.max(end === Infinity ? 0 : end, clip.end_frame)
+    let end: number | undefined
+    for (const clip of [...scene.tracks].sort((a, b) => a.start_frame - b.start_frame)) {
+      if (lane ? laneKey(clip) !== lane : laneKind(clip) !== 'picture') continue
+      if (end !== undefined && clip.start_frame > end) gaps.push([end, clip.start_frame])
+      end = Math.max(end ?? 0, clip.end_frame)
     }
-    return musicFollows(
-      scene,
-      gaps.reduceRight((scene, gap) => closeGap(scene, lanes, gap, toStart(gap)), scene),
-    )
+    return gaps.length ? withoutGaps(scene, lane, gaps) : scene
   }
 
 // Another place among the clips of its lane. The gaps between them stay where they are.

@@ -1,5 +1,5 @@
 // Clips that move in time, and what goes along with them.
-import { isCaption } from '../clips'
+import { isCaption, isMedia } from '../clips'
 import type { Clip, Scene } from '../scene'
 
 // Keys and markers stand in the scene's time.
@@ -19,10 +19,10 @@ export function alongWith({ tracks }: Scene, by: ReadonlyMap<string, number>): M
     tracks.flatMap(clip => (clip.link_id && by.has(clip.id) ? [[clip.link_id, by.get(clip.id)!]] : [])),
   )
   for (const clip of tracks)
-    if (!moves.has(clip.id) && clip.link_id && links.has(clip.link_id)) moves.set(clip.id, links.get(clip.link_id)!)
-  const speech = tracks.filter(clip => moves.has(clip.id) && (clip.kind === 'audio' || clip.kind === 'media'))
-  for (const clip of tracks) {
-    if (!isCaption(clip) || moves.has(clip.id)) continue
+    if (clip.link_id && links.has(clip.link_id) && !moves.has(clip.id)) moves.set(clip.id, links.get(clip.link_id)!)
+  const captions = tracks.filter(clip => isCaption(clip) && !moves.has(clip.id))
+  const speech = captions.length ? tracks.filter(clip => isMedia(clip) && moves.has(clip.id)) : []
+  for (const clip of captions) {
     const said = speech.find(
       one =>
         one.start_frame <= clip.start_frame &&

@@ -5,7 +5,7 @@ import type { Clip, Edit, MediaParams } from '../scene'
 import { split } from './cut'
 import { stretched } from './keys'
 import { placeClips } from './place'
-import { openUp } from './ripple'
+import { leadingLane, openUp } from './ripple'
 import { hasSource, playingTime, spanOf } from './source'
 
 type Ramp = [place: number, speed: number][]
@@ -111,7 +111,7 @@ export const setSpeed =
         ...own.map(clip => next.get(clip.id)!.end_frame - Math.min(...behind(clip).map(other => other.start_frame))),
       )
       const end = Math.min(...own.map(clip => clip.end_frame))
-      const { tracks, ...rest } = by > 0 ? openUp(scene, new Set(own.map(laneKey)), end, by, group) : scene
+      const { tracks, ...rest } = by > 0 ? openUp(scene, leadingLane(own), end, by, group) : scene
       return { ...rest, tracks: tracks.map(clip => next.get(clip.id) ?? clip) }
     }, scene)
   }
