@@ -1,4 +1,6 @@
 // The names that a module's code may use, by the pane that is written.
+import type { Host } from '../../frames/player/host'
+import type { libsFor } from '../../frames/player/libs'
 import type { Field, Module } from '../../frames/player/protocol'
 import type { PaneId } from './panes'
 
@@ -49,24 +51,29 @@ const script: Name[] = [
   ['keep', '값이 바뀔 때까지 남는 빈 객체'],
   ['fx', '빛: flare, borderGlow, warpCard'],
 ]
-const host: Name[] = [
-  ['host.domLayer', 'HTML 요소를 넣을 곳'],
-  ['host.threeScene', '3D를 넣을 곳'],
-  ['host.camera', '3D를 보는 카메라'],
-  ['host.width', '화면의 너비, 픽셀'],
-  ['host.height', '화면의 높이, 픽셀'],
-  ['host.fps', '1초의 프레임 수'],
-]
-const libs: Name[] = [
-  ['libs.THREE', '3D'],
-  ['libs.gsap', '타임라인: timeline, to, from, fromTo, set'],
-  ['libs.SplitText', '글을 글자와 낱말로 나누기'],
-  ['libs.Flip', '자리 바꿈 잇기'],
-  ['libs.DrawSVGPlugin', '선 그리기'],
-  ['libs.MorphSVGPlugin', '모양 바꾸기'],
-  ['libs.CustomEase', '직접 그린 빠르기'],
-  ['libs.fx', '빛: flare, borderGlow, warpCard'],
-]
+// Complete, or it doesn't build.
+const host: Record<keyof Host, string> = {
+  domLayer: 'HTML 요소를 넣을 곳',
+  threeScene: '3D를 넣을 곳',
+  camera: '3D를 보는 카메라',
+  width: '화면의 너비, 픽셀',
+  height: '화면의 높이, 픽셀',
+  fps: '1초의 프레임 수',
+  cover: '기울여도 가장자리가 비지 않을 크기',
+}
+const libs: Record<keyof ReturnType<typeof libsFor>, string> = {
+  THREE: '3D',
+  gsap: '타임라인: timeline, to, from, fromTo, set',
+  SplitText: '글을 글자와 낱말로 나누기',
+  Flip: '자리 바꿈 잇기',
+  DrawSVGPlugin: '선 그리기',
+  MorphSVGPlugin: '모양 바꾸기',
+  CustomEase: '직접 그린 빠르기',
+  fx: '빛: flare, borderGlow, warpCard',
+}
+const { cover, ...stage } = host
+const membersOf = (object: string, members: Record<string, string>) =>
+  Object.entries(members).map(([name, meaning]): Name => [`${object}.${name}`, meaning])
 const answers: Name[] = [
   ['seek(frame, progress)', '그 프레임의 그림'],
   ['updateParams(next)', '값이 바뀌었을 때'],
@@ -74,9 +81,9 @@ const answers: Name[] = [
 ]
 const camera: Name[] = [
   ['camera(frame, progress, span, fps)', '{ x, y, zoom, rx, ry, rz, blur, depth, motion, cover }'],
-  ['host.cover(pose)', '기울여도 가장자리가 비지 않을 크기'],
-  ['host.width', '화면의 너비, 픽셀'],
-  ['host.height', '화면의 높이, 픽셀'],
+  ['host.cover(pose)', cover],
+  ['host.width', host.width],
+  ['host.height', host.height],
 ]
 
 const valuesIn = (pane: PaneId, fields: readonly Field[]): Name[] =>
@@ -93,6 +100,10 @@ export function namesFor({ kind, format }: Pick<Module, 'kind' | 'format'>, pane
   else if (format === 'html') groups.push({ title: '때', names: moment }, { title: '그 밖에', names: script })
   else if (kind === 'camera') groups.push({ title: '카메라', names: camera })
   else
-    groups.push({ title: '돌려줄 것', names: answers }, { title: '무대', names: host }, { title: '도구', names: libs })
+    groups.push(
+      { title: '돌려줄 것', names: answers },
+      { title: '무대', names: membersOf('host', stage) },
+      { title: '도구', names: membersOf('libs', libs) },
+    )
   return groups.filter(({ names }) => names.length)
 }

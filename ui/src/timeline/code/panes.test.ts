@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import template from '../../frames/player/template/template.ts?raw'
+import { namesFor } from './names'
 import { sourcesOf, withSources } from './panes'
 import { moduleFrom, starters } from './starters'
 
@@ -12,4 +14,10 @@ test('a module keeps what was chosen for a value that stays, and begins with wha
     ...{ text: 'mine', size: 20, more: 'new' },
     __mivexMotion: 1,
   })
+})
+
+test('all that the script of a module may use is told beside it', () => {
+  const told = namesFor({ kind: 'ui-component', format: 'html' }, 'js', []).flatMap(({ names }) => names)
+  const given = template.match(/'(t frame [^']+)'\.split/)![1]!.split(' ')
+  expect(['params', ...told.map(([name]) => name.split('(')[0])]).toEqual(expect.arrayContaining(given))
 })

@@ -1,8 +1,11 @@
 // What a new module begins as: little enough to be read at once, and already seen. One for each kind.
 import type { Field } from '../../frames/player/protocol'
 import type { TimelineModule } from '../scene/modules'
+import type { ClipKind } from '../scene/scene'
 
-export type Starter = Pick<TimelineModule, 'kind' | 'params_schema'> & {
+type ModuleKind = Exclude<ClipKind, 'media' | 'audio'>
+export type Starter = Pick<TimelineModule, 'params_schema'> & {
+  kind: ModuleKind
   name: string // of its kind
   icon: string
   code_js?: string
@@ -22,9 +25,8 @@ const color = (key: string, label: string, default_value: string): Field => ({
   default_value,
 })
 
-export const starters: Starter[] = [
-  {
-    kind: 'ui-component',
+const byKind: Record<ModuleKind, Omit<Starter, 'kind'>> = {
+  'ui-component': {
     name: '글과 상자',
     icon: 'component',
     params_schema: [words, size, color('textColor', '글자 색', '#FFFFFF')],
@@ -34,8 +36,7 @@ export const starters: Starter[] = [
     css: `.box { position: absolute; inset: 0; padding: var(--pad); display: grid; place-items: center; }
 h1 { margin: 0; color: var(--textColor); font-size: calc(var(--size) * var(--u)); }`,
   },
-  {
-    kind: 'anim-plugin',
+  'anim-plugin': {
     name: '움직이는 글자',
     icon: 'sparkles',
     params_schema: [words, size, color('textColor', '글자 색', '#FFFFFF')],
@@ -77,8 +78,7 @@ return {
   },
 };`,
   },
-  {
-    kind: 'three-3d',
+  'three-3d': {
     name: '3D',
     icon: 'hexagon',
     params_schema: [color('color', '색', '#7AD3B1')],
@@ -106,8 +106,7 @@ return {
   },
 };`,
   },
-  {
-    kind: 'vfx-shader',
+  'vfx-shader': {
     name: '바탕과 빛',
     icon: 'palette',
     params_schema: [color('from', '가운데 색', '#7AD3B1'), color('to', '바깥 색', '#12303F')],
@@ -136,8 +135,7 @@ return {
   },
 };`,
   },
-  {
-    kind: 'transition',
+  transition: {
     name: '장면 넘기기',
     icon: 'blend',
     params_schema: [color('color', '색', '#7AD3B1')],
@@ -160,8 +158,7 @@ return {
   },
 };`,
   },
-  {
-    kind: 'camera',
+  camera: {
     name: '카메라',
     icon: 'move',
     params_schema: [
@@ -182,7 +179,11 @@ return {
   },
 };`,
   },
-]
+}
+export const starters = Object.entries(byKind).map(([kind, starter]): Starter => ({
+  kind: kind as ModuleKind,
+  ...starter,
+}))
 
 export const moduleFrom = ({ name: _, icon: __, code_js = '', html, css, ...starter }: Starter) => ({
   ...starter,
