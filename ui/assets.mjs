@@ -54,12 +54,12 @@ cpSync(join(drawings, 'LICENSE'), join(here, 'static/stage/lucide-license.txt'))
 
 const versionOf = name => JSON.parse(readFileSync(join(packages, name, 'package.json'), 'utf8')).version
 // What takes its time is made again only when it comes from something else than before.
-async function renew(folder, sources, make) {
+function renew(folder, sources, make) {
   const told = join(folder, 'SOURCES.txt')
   if (existsSync(told) && readFileSync(told, 'utf8') === sources) return
   rmSync(folder, { recursive: true, force: true })
   mkdirSync(folder, { recursive: true })
-  await make()
+  make()
   writeFileSync(told, sources)
 }
 
@@ -69,7 +69,7 @@ const sourcesOf = webFonts.map(
   ({ file, family, from }) => `${file}: ${family}, npm package ${from} ${versionOf(from)}\n`,
 )
 const web = join(here, 'static/google-fonts')
-await renew(web, sourcesOf.join(''), () => makeWebFonts(web))
+renew(web, sourcesOf.join(''), () => makeWebFonts(web))
 
 // ---- Of designs, whole and unpacked
 
@@ -88,7 +88,7 @@ const licences = [
 const sources = fonts
   .map(([font, name, file]) => `${font}: ${file} of the npm package ${name} ${versionOf(name)}\n`)
   .join('')
-await renew(design, sources, () => {
+renew(design, sources, () => {
   for (const [licence, name, file] of licences) cpSync(join(packages, name, file), join(design, licence))
   const sums = fonts.map(([font, name, file]) => {
     const path = join(design, font)
@@ -100,11 +100,10 @@ await renew(design, sources, () => {
 
 function unpack(from, to) {
   if (from.endsWith('.ttf')) return cpSync(from, to)
+  const file = readFileSync(from)
+  if (from.endsWith('.woff2')) return writeFileSync(to, unpackWoff2(file))
   // Emoji come with every glyph twice; the page draws those of the COLR table.
-  if (from.endsWith('.woff')) {
-    const tables = tablesOf(readFileSync(from))
-    tables.delete('SVG ')
-    return writeFileSync(to, fileOf(tables))
-  }
-  writeFileSync(to, unpackWoff2(from))
+  const tables = tablesOf(file)
+  tables.delete('SVG ')
+  writeFileSync(to, fileOf(tables))
 }

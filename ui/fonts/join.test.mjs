@@ -1,17 +1,17 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { Blob, Face, Font, Variation } from 'harfbuzzjs'
 import { expect, test } from 'vitest'
 import { joinFont } from './join.mjs'
-import { unpackWoff2 } from './tables.mjs'
+import { packWoff2, unpackWoff2 } from './tables.mjs'
 
 // Roboto's pieces change along shared and own peaks, and have letters put together of others.
 test('each letter of a joined font is drawn as in its piece', () => {
   const folder = fileURLToPath(new URL('../../node_modules/@fontsource-variable/roboto/files/', import.meta.url))
   const pieces = readdirSync(folder)
     .filter(file => file.endsWith('-wght-normal.woff2'))
-    .map(file => unpackWoff2(folder + file))
-  const joined = new Face(new Blob(joinFont(pieces, 'Roboto')))
+    .map(file => unpackWoff2(readFileSync(folder + file)))
+  const joined = new Face(new Blob(unpackWoff2(packWoff2(joinFont(pieces, 'Roboto')))))
   const drawn = (face, letter, weight) => {
     const font = new Font(face)
     font.setVariations([new Variation('wght', weight)])

@@ -1,9 +1,9 @@
 // A font file is a list of tables: each has a tag of four letters.
 import { execFileSync } from 'node:child_process'
-import { cpSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { inflateSync } from 'node:zlib'
+import { brotliCompressSync, constants, inflateSync } from 'node:zlib'
 
 export const tablesOf = file =>
   file.toString('latin1', 0, 4) === 'wOFF'
@@ -52,10 +52,34 @@ export function fileOf(tables) {
   return Buffer.concat([...head, ...bodies])
 }
 
+// Tight enough: the last fifth of the size would take minutes.
+const packing = {
+  [constants.BROTLI_PARAM_MODE]: constants.BROTLI_MODE_FONT,
+  [constants.BROTLI_PARAM_QUALITY]: 7,
+}
+export function packWoff2(file) {
+  const tables = [...tablesOf(file)]
+  const packed = brotliCompressSync(Buffer.concat(tables.map(([, bytes]) => bytes)), { params: packing })
+  const rows = tables.flatMap(([tag, { length }]) => {
+    const plain = /glyf|loca/.test(tag) ? 0xff : 0x3f // these could be stored in another form
+    const digits = [28, 21, 14, 7].filter(shift => length >> shift).map(shift => 0x80 | (length >> shift))
+    return [numbers(1, plain), Buffer.from(tag, 'latin1'), Buffer.from([...digits, length & 0x7f])]
+  })
+  const rest = padded(Buffer.concat([...rows, packed]))
+  const head = [
+    Buffer.concat([Buffer.from('wOF2'), file.subarray(0, 4)]),
+    numbers(4, 48 + rest.length),
+    numbers(2, tables.length, 0),
+    numbers(4, file.length, packed.length),
+    Buffer.alloc(24), // no version, no texts of its own
+  ]
+  return Buffer.concat([...head, rest])
+}
+
 export function unpackWoff2(file) {
   const folder = mkdtempSync(join(tmpdir(), 'font-')) // it is unpacked beside itself
   try {
-    cpSync(file, join(folder, 'font.woff2'))
+    writeFileSync(join(folder, 'font.woff2'), file)
     execFileSync('woff2_decompress', [join(folder, 'font.woff2')])
     return readFileSync(join(folder, 'font.ttf'))
   } finally {

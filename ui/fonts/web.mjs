@@ -1,13 +1,10 @@
 // Fonts for all that people make: a file for each weight, or one with all weights.
-import { execFile } from 'node:child_process'
-import { cpSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { cpus } from 'node:os'
+import { cpSync, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { promisify } from 'node:util'
 import { cutFont } from './cut.mjs'
 import { joinFont } from './join.mjs'
-import { unpackWoff2 } from './tables.mjs'
+import { packWoff2, unpackWoff2 } from './tables.mjs'
 
 const packages = fileURLToPath(new URL('../../node_modules', import.meta.url))
 const shipped = JSON.parse(readFileSync(new URL('../src/kit/fonts/shipped.json', import.meta.url), 'utf8'))
@@ -28,29 +25,18 @@ export const webFonts = Object.entries(shipped).flatMap(([family, files]) =>
   }),
 )
 
-export async function makeWebFonts(folder) {
-  const rules = [],
-    waiting = []
+export function makeWebFonts(folder) {
+  const rules = []
   for (const font of webFonts) {
     const from = join(packages, font.from),
       to = join(folder, font.file)
     const bytes = font.read(from, font)
-    writeFileSync(`${to}.ttf`, bytes)
-    waiting.push({ size: bytes.length, file: `${to}.ttf` })
+    writeFileSync(`${to}.woff2`, packWoff2(bytes))
     if (font.family !== 'JetBrains Mono') rules.push(...rulesOf(font, bytes)) // the pages themselves are set in it
     const licences = [join(from, 'LICENSE_FONT'), join(from, 'LICENSE'), join(from, '../ibm-plex-mono/LICENSE_FONT')]
     cpSync(licences.find(existsSync), to.replace(/-\d+$/, '.txt'))
   }
   writeFileSync(join(folder, 'index.css'), rules.join('\n'))
-
-  // The largest take half a minute each.
-  waiting.sort((a, b) => a.size - b.size)
-  const run = promisify(execFile)
-  await Promise.all(
-    cpus().map(async () => {
-      for (let next; (next = waiting.pop()); rmSync(next.file)) await run('woff2_compress', [next.file])
-    }),
-  )
 }
 
 function readWhole(from, { weights }) {
@@ -68,7 +54,7 @@ function readPieces(from, { family }) {
   const leads = piece => Number(piece.endsWith('-latin-wght-normal.woff2')) // it has most of what isn't about letters
   pieces.sort((a, b) => leads(b) - leads(a))
   return joinFont(
-    pieces.map(piece => unpackWoff2(join(from, 'files', piece))),
+    pieces.map(piece => unpackWoff2(readFileSync(join(from, 'files', piece)))),
     family,
   )
 }
