@@ -229,7 +229,7 @@ class Hand {
       target,
       `${kinds[tool]} 그리기`,
       (at, event) => {
-        const to = event.shiftKey ? at : this.#snapPoint(at, around, event)
+        const to = event.shiftKey ? (at.map(whole) as Point) : this.#snapPoint(at, around, event)
         this.told = `${Math.round(Math.abs(to[0] - from[0]) * (event.altKey ? 2 : 1))} × ${Math.round(Math.abs(to[1] - from[1]) * (event.altKey ? 2 : 1))}`
         return [drawCommand(design, { tool, from, to, shift: event.shiftKey, alt: event.altKey })]
       },

@@ -6,9 +6,10 @@ import type { Project } from '../../film/document/document'
 import type { Command } from '../../film/document/command'
 import { call } from '../../native/native'
 import { boxInParent, boxOnCanvas } from '../document/boxes'
-import { childrenOf, type Design, type Node, type Paint, type TextStyle } from '../document/schema'
+import { childrenOf, titleOf, type Design, type Node, type Paint, type TextStyle } from '../document/schema'
 import { nodeOf, nodesIn, wayTo } from '../document/tree'
 import { Camera, pictureOf } from '../export/encode'
+import { nameOf } from '../files'
 import { imageUrl, openPicture } from '../picture/stored'
 import { fonts, type Source } from '../text/fonts'
 import { layOut } from '../text/layout'
@@ -33,6 +34,9 @@ const hashOf = async (bytes: ArrayBuffer) =>
 
 // Pictures
 
+const pathOf = (node: Node, hash: string, end: string) => `assets/${nameOf(titleOf(node))}-${hash.slice(0, 16)}.${end}`
+const contentIn = (path: string) => path.slice(path.lastIndexOf('-'))
+
 class Media {
   files: File[] = []
   commands: Command[] = []
@@ -40,7 +44,7 @@ class Media {
   // The same ID shows the new picture wherever the film uses it.
   put(id: string, file: File) {
     const known = this.film.media?.find(media => media.id === id)
-    if (known?.path === file.path) return
+    if (known && contentIn(known.path) === contentIn(file.path)) return
     this.files.push(file)
     this.commands.push(
       known
@@ -48,8 +52,8 @@ class Media {
         : { op: 'add_media', id, kind: 'image', path: file.path },
     )
   }
-  async putPicture(id: string, bytes: ArrayBuffer) {
-    this.put(id, { path: `assets/design-${(await hashOf(bytes)).slice(0, 16)}.png`, bytes })
+  async putPicture(id: string, node: Node, bytes: ArrayBuffer) {
+    this.put(id, { path: pathOf(node, await hashOf(bytes), 'png'), bytes })
   }
 }
 
@@ -87,7 +91,7 @@ async function pictureNode(design: Design, id: string, reason: Reason, media: Me
   const { png, ...box } =
     reason === 'glass' ? await takeBelow(design, id) : await pictureOf(design, [id], scaleFor(boxOnCanvas(design, id)))
   const name = `design-${design.id.slice(0, 8)}-${id}`.slice(0, 64)
-  await media.putPicture(name, png)
+  await media.putPicture(name, nodeOf(design, id)!, png)
   const bitmap = await createImageBitmap(new Blob([png]))
   const pixels: Point = [bitmap.width, bitmap.height]
   bitmap.close()
@@ -126,7 +130,7 @@ async function pictureCell(
   for (const [dx, dy] of places) pen.drawImage(bitmap, x - box.x + dx!, y - box.y + dy!)
   bitmap.close()
   const name = `design-${design.id.slice(0, 8)}-${id}-cell`.slice(0, 64)
-  await media.putPicture(name, await bytesOf(canvas, 'png'))
+  await media.putPicture(name, node, await bytesOf(canvas, 'png'))
   return { media: name, size }
 }
 
@@ -136,17 +140,17 @@ const kinds: [string, number, number[]][] = [
   ['webp', 8, [0x57, 0x45, 0x42, 0x50]],
   ['bmp', 0, [0x42, 0x4d]],
 ]
-async function storedPicture(hash: string, media: Media) {
+async function storedPicture(hash: string, node: Node, media: Media) {
   const { image, size } = await openPicture(await imageUrl(hash))
   const name = `design-${hash.slice(0, 16)}`
   const bytes = new Uint8Array(await (await fetch(image.src)).arrayBuffer())
   const kind = kinds.find(([, at, magic]) => magic.every((byte, i) => bytes[at + i] === byte))
-  if (kind) media.put(name, { path: `assets/${name}.${kind[0]}`, designAsset: hash })
+  if (kind) media.put(name, { path: pathOf(node, hash, kind[0]), designAsset: hash })
   else {
     // Films read neither drawings nor moving pictures here.
     const canvas = new OffscreenCanvas(...size)
     canvas.getContext('2d')!.drawImage(image, 0, 0, ...size)
-    await media.putPicture(name, await bytesOf(canvas, 'png'))
+    await media.putPicture(name, node, await bytesOf(canvas, 'png'))
   }
   return { media: name, size }
 }
@@ -230,7 +234,9 @@ export async function gather(
       if (paint.off || (paint.kind !== 'image' && paint.kind !== 'pattern') || found.has(keyOf(paint))) continue
       found.set(
         keyOf(paint),
-        paint.kind === 'image' ? await storedPicture(paint.asset, media) : await pictureCell(design, paint, media),
+        paint.kind === 'image'
+          ? await storedPicture(paint.asset, node, media)
+          : await pictureCell(design, paint, media),
       )
     }
 
