@@ -35,12 +35,12 @@ export const musicKey = (mood: string, seconds: number) =>
 
 // Each piece opens with quiet bars, just while people decide whether they go on watching: films begin behind them.
 // Beats and last chord then fall where they do in a piece without them.
-const quiet = 4 * 4 // beats
 export function withoutIntro(key: string, moods: SoundList['moods']): { key: string; skip: number } {
-  const [, mood = '', length] = key.split(':')
-  const bpm = moods.find(({ id }) => id === mood)?.bpm
-  const skip = bpm ? (quiet * 60) / bpm : 0
-  return length && skip && +length + skip <= longest ? { key: musicKey(mood, +length + skip), skip } : { key, skip: 0 }
+  const [, mood = '', length = 0] = key.split(':')
+  const bpm = moods.find(({ id }) => id === mood)?.bpm ?? 0
+  const bars = (+length * bpm) / 240 // of four beats
+  const skip = ((bars > 35 ? 8 : 4) * 240) / bpm
+  return bars && +length + skip <= longest ? { key: musicKey(mood, +length + skip), skip } : { key, skip: 0 }
 }
 export const heardLength = 30 // of moods: each length is a file of its own
 
