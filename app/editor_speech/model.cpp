@@ -7,6 +7,7 @@
 #include "base/message.h"
 #include "files/open_file.h"
 #include "files/tool_error.h"
+#include "system/run_tool.h"
 #include "system/tools.h"
 
 namespace app {
@@ -84,9 +85,14 @@ std::optional<fs::path> find_speech_recogniser() {
     return find_shipped_recogniser();
 }
 
-ChildCommand speech_command(ChildCommand command) {
+Result<ChildRun, std::string> run_speech_recogniser(ChildCommand command, const fs::path& model) {
+    // Its threads sleep while they wait for one another: else it takes ten times as long beside an export.
     command.environment.push_back({"OMP_WAIT_POLICY", "passive"});
-    return command;
+    auto run = run_tool(std::move(command), "음성 인식");
+    if (run || !run.error().contains("failed to initialize whisper context")) return run;
+    std::error_code ignored;
+    fs::remove(model, ignored);
+    return fail(std::string("음성 인식 모델이 망가져 있어 지웠어요. 다시 받아 주세요"));
 }
 
 Result<fs::path, std::string> whisper_model_path() {

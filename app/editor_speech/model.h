@@ -10,8 +10,9 @@
 namespace app {
 
 std::optional<std::filesystem::path> find_speech_recogniser();
-// Its threads sleep while they wait for one another: else it takes ten times as long beside an export.
-stage::ChildCommand speech_command(stage::ChildCommand command);
+// To its end. A model that it can't read goes, so that pages offer to download it again.
+stage::Result<stage::ChildRun, std::string> run_speech_recogniser(stage::ChildCommand command,
+                                                                  const std::filesystem::path& model);
 // Where the model lies, or will.
 stage::Result<std::filesystem::path, std::string> whisper_model_path();
 

@@ -169,6 +169,9 @@ printf '{"transcription":[{"tokens":[{"text":" 안녕","t_dtw":30},{"text":" 하
     EXPECT_EQ(fault(), "음성 인식 실패\nunknown argument");
     install_recogniser("exit 0");
     EXPECT_EQ(fault(), "음성 인식 결과를 읽지 못했어요");
+    install_recogniser("echo error: failed to initialize whisper context >&2; exit 3");
+    EXPECT_THAT(fault(), HasSubstr("다시 받아 주세요"));
+    EXPECT_FALSE(fs::exists(*whisper_model_path()));
 }
 
 TEST_F(Speech, OfTheTimelinesMediaIsHeardOnce) {

@@ -6,7 +6,6 @@
 #include "editor_speech/model.h"
 #include "files/wav.h"
 #include "stage-media/temp_dir.h"
-#include "system/run_tool.h"
 #include "system/tools.h"
 
 namespace app {
@@ -28,7 +27,7 @@ std::string wav_file(const std::vector<int16_t>& samples) {
 
 ChildCommand recogniser(const std::string& program, const std::string& model,
                         const std::filesystem::path& folder, double seconds) {
-    ChildCommand command = speech_command(new_tool_command(program));
+    ChildCommand command = new_tool_command(program);
     const unsigned cores = std::thread::hardware_concurrency();
     // The prompt makes it write down hesitations, which it otherwise leaves out.
     command.add({"-m",       model,
@@ -70,7 +69,7 @@ Result<SpeechTranscript, std::string> transcribe_media(const std::filesystem::pa
     TRY(write_file(folder->path() / "a.wav", wav_file(samples)));
     {
         std::lock_guard guard(speech_recognition_lock);
-        TRY(run_tool_capture(recogniser(*program, model, folder->path(), transcript.seconds), "음성 인식"));
+        TRY(run_speech_recogniser(recogniser(*program, model, folder->path(), transcript.seconds), model));
     }
     const auto heard = read_file(folder->path() / "a.json");
     const auto tokens = heard ? read_speech_tokens(*heard) : std::nullopt;

@@ -1,4 +1,4 @@
-// Speech as words with their times, by a recogniser that the user installed. Errors are texts for users.
+// Speech as words with their times, by an outside recogniser. Errors are texts for users.
 #pragma once
 
 #include <mutex>

@@ -22,7 +22,7 @@ namespace {
 
 ChildCommand recogniser_command(const fs::path& recogniser, const fs::path& model, const fs::path& folder) {
     const unsigned cores = std::thread::hardware_concurrency();
-    ChildCommand command = speech_command(new_library_command(recogniser));
+    ChildCommand command = new_library_command(recogniser);
     command.add({"-m", model.native(), "-f", (folder / "audio.wav").native(), "-l", "auto", "-oj", "-np",
                  "-nth", "0.55", "-t", std::to_string(cores ? std::min(cores, 8u) : 4), "-of",
                  (folder / "transcript").native()});
@@ -81,7 +81,7 @@ VideoAnswer<std::vector<TranscriptLine>> transcribe_audio(const fs::path& recogn
     const fs::path file = folder / "transcript.json";
     std::error_code ignored;
     fs::remove(file, ignored);  // some failures exit as if all were well, and leave an old one there
-    const ChildRun run = TRY(run_tool(recogniser_command(recogniser, model, folder), "음성 인식"));
+    const ChildRun run = TRY(run_speech_recogniser(recogniser_command(recogniser, model, folder), model));
     const auto transcript = read_transcript(file);
     if (!transcript) {
         // An old version that doesn't know an argument says so only there.

@@ -1,4 +1,4 @@
-// What is said in a job's "audio.wav", by a recogniser that the user installed. Errors are texts for users.
+// What is said in a job's "audio.wav", by an outside recogniser. Errors are texts for users.
 #pragma once
 
 #include <filesystem>
