@@ -20,6 +20,10 @@ test('the modules that others know by name', () => {
   )
 })
 
+test('each is found by an English word, too', () => {
+  expect(modules.filter(({ tags }) => !tags.some(tag => /^[a-z]/.test(tag))).map(({ id }) => id)).toEqual([])
+})
+
 // The program's web view paints no text-shadow under letters that have a paint-order.
 test('letters with an edge cast their shadow by a filter', () => {
   for (const { id, css = '' } of modules)

@@ -90,7 +90,7 @@ const drawn = 4 / 30 // a little after the beat
 // What the old way is called, from the stroke on.
 const before = ({ say, c, at }: Pick<Stage<{ then: Slot<string> }>, 'say' | 'c' | 'at'>, timing: Timing) =>
   text(say.then, {
-    ...at({ x: 9, r: 5, y: 11 }, { f: { y: 8 }, s: { y: 6 }, w: { y: 9 } }),
+    ...at({ x: 9, r: 5, y: 11 }, { f: { y: 8 }, s: { y: 6 }, w: { y: 9, r: 96 } }),
     size: 6,
     plain: true,
     color: c.text,
@@ -293,11 +293,11 @@ export const compare = template({
           emblem(say, c, { ...mark, size: mark.w, from: 0.15, keys: moved({ y: 6 }, { y: 0 }, 0.5, 'out', 0.15) }),
           text(say.name, {
             ...at(
-              { x: 7, r: 4, y: 64, size: 21, rows: 2 },
+              { x: 7, r: 4, y: 64, size: 21, h: 48 },
               {
-                f: { y: 47, size: 19 },
-                s: { y: 36, size: 17 },
-                w: { y: undefined, b: 7, w: 94, size: sizeFor(say.name, 86, 21) },
+                f: { y: 47, size: 19, h: 36 },
+                s: { y: 36, size: 17, h: 33 },
+                w: { y: undefined, b: 7, w: 94, size: sizeFor(say.name, 86, 21), h: 48 },
               },
             ),
             comes: rise(0.5, { by: 6 }),

@@ -1,7 +1,7 @@
 // A piece of paper travels: a button becomes a ticket, the ticket a list, and the stub that is left carries the logo.
 import { beats, ofBrand, picture, rows, sound, template, upTo, words, type Keyed, type Slot, type Stage } from '../form'
 import { contrast } from '../../brand/contrast'
-import { fade, ground, linesIn, part, partOf, photo, shape, sizeFor, text, together, wipe } from '../pieces'
+import { ems, fade, ground, linesIn, part, partOf, photo, shape, sizeFor, text, together, wipe } from '../pieces'
 
 const b = beats(120)
 const paper = '#FBF4E6',
@@ -178,7 +178,7 @@ export const focusPass = template({
             { path: `M${8 - W / 2} 0H${W / 2 - 8}`, strokeColor: ink, strokeWidth: 0.7, dash: 2, gap: 1.6, draw: 0.4 },
             { dy: line - H / 2, opacity: 0.4, label: '점선' },
           ),
-          text(say.bag, { ...small, x: 9 }),
+          text(say.bag, { ...small, x: 9, r: 12 + 6 * ems(say.seat) }),
           text(say.seat, { ...small, r: 9 }),
           {
             ...part(
@@ -187,7 +187,8 @@ export const focusPass = template({
                 rows: say.things.slice(0, 5).join('\n'),
                 done: Math.max(1, Math.min(say.things.length, 5) - 1),
                 every: pace(say.things, seconds),
-                size: 17,
+                // The module makes it smaller by half at most.
+                size: Math.min(17, (1.5 * (W - 11)) / (1.1 + ems(say.things.slice(0, 5).join('\n')))),
                 textColor: ink,
               },
               { x: 7, r: 4, y: line + 4, b: at({ b: 4 }, { p: { b: 30 } }).b, from: -0.1 },

@@ -93,9 +93,9 @@ function onPile({ W, H, ratio }: Here, index: number) {
 }
 
 // Side by side: one below another, in a wide picture two beside each other.
-function onTable(stage: Here, index: number, all: number, card: Box, picture: boolean) {
+function onTable(stage: Here, index: number, all: number, card: Box) {
   const { say, W, H, ratio } = stage
-  const highest = Math.max(...say.reviews.slice(0, all).map((_, at) => placeOf(stage, at, picture).h))
+  const highest = Math.max(...pictures.slice(0, all).map((slot, at) => placeOf(stage, at, !!say[slot]).h))
   const scaleIn = (columns: number) =>
     Math.min(0.88, ((H - 4) / Math.ceil(all / columns) - 5) / highest, (W / columns - 6) / card.w)
   const columns = [1, 2, 3].reduce((best, one) => (scaleIn(one) > scaleIn(best) ? one : best)),
@@ -142,7 +142,7 @@ function ways(stage: Here, index: number, card: Box, picture: boolean): Keyed[] 
   const last = index === all - 1,
     start = together + index * 0.06 - (last ? 0.25 : 0.15),
     pile = away(onPile(stage, index)),
-    lies = away(onTable(stage, index, all, card, picture))
+    lies = away(onTable(stage, index, all, card))
   keys.push(
     ...((last
       ? [[start, read, 'even']]

@@ -23,7 +23,7 @@ export const drawers = template({
   title: '서랍',
   description: '서랍이 하나씩 열리며 앞 서랍을 밀어 닫습니다. 마지막에는 모두 펼쳐져 목록이 됩니다',
   visual_trigger: '몇 가지 팁, 차례, 까닭',
-  tags: ['목록', '팁', '차례', '서랍'],
+  tags: ['목록', '팁', '차례', '서랍', 'list', 'tips'],
   params_schema: [
     {
       ...lines(
@@ -68,8 +68,8 @@ strong { font-family: var(--font); font-weight: 700; line-height: 0.9; letter-sp
 small { display: block; margin-top: 0.3em; font-size: 0.62em; font-weight: 400; line-height: 1.35; letter-spacing: -0.01em; }
 .open { position: absolute; left: 0; top: 0; padding: calc(2 * var(--u)) calc(7 * var(--u)) calc(6 * var(--u)); display: flex; flex-direction: column; justify-content: space-between; }
 .open strong { margin-left: -0.05em; }
-h3 { font: 700 calc(var(--size) * var(--u)) / 1.16 var(--font); letter-spacing: -0.045em; overflow-wrap: normal; text-wrap: balance; }
-.words p { margin-top: 0.45em; font-size: calc(6 * var(--u)); line-height: 1.3; overflow-wrap: normal; text-wrap: balance; }
+h3 { font: 700 1em / 1.16 var(--font); letter-spacing: -0.045em; overflow-wrap: normal; text-wrap: balance; }
+.words p { margin-top: 0.45em; font-size: min(calc(6 * var(--u)), 0.8em); line-height: 1.3; overflow-wrap: normal; text-wrap: balance; }
 .wide .open { flex-direction: row; align-items: flex-end; justify-content: flex-start; gap: calc(5 * var(--u)); }`,
   js: `${moves}
 const all = $$('.drawer'), count = all.length, wide = W > H * 1.1, tall = H > W * 1.5, whole = wide ? W : H;
@@ -97,12 +97,12 @@ if (!keep.fitted) {
   }
   // 제목은 모두 같은 크기로, 번호는 남은 만큼
   let size = params.size;
-  const titled = () => opens.every(open => {
-    const words = open.lastElementChild;
-    words.firstElementChild.style.fontSize = size * u + 'px';
-    return words.offsetHeight <= most && words.offsetLeft + words.scrollWidth <= open.clientWidth - 4 * u;
-  });
-  while (!titled() && size > params.size * 0.45) size -= 0.5;
+  const titled = () => {
+    const texts = opens.map(open => open.lastElementChild);
+    for (const text of texts) text.style.fontSize = size * u + 'px';
+    return texts.every((text, at) => text.offsetHeight <= most && text.offsetLeft + text.scrollWidth <= opens[at].clientWidth - 4 * u);
+  };
+  while (!titled() && size > 3) size -= 0.5;
   const room = Math.min(...opens.map(open => big - pads - open.lastElementChild.offsetHeight));
   all.forEach((drawer, at) => {
     const ground = drawer.querySelector('.ground'), open = opens[at], photo = photos.find(photo => Number(photo.dataset.at) === at);
@@ -136,11 +136,13 @@ if (!keep.items) {
   // 목록의 글은 가장 긴 것이 들어갈 만큼
   const blocks = $$('.item'), side = beside ? 22 * u : 0, top = wide ? 40 * u : beside ? 4 * u : 27 * u;
   let size = wide ? 7.4 : 8.4;
-  const fits = () => blocks.every(block => {
-    block.style.cssText = 'width:' + (item(0).w - side - (wide ? 0 : 1 * u)) + 'px;font-size:' + size * u + 'px';
-    const lines = block.firstElementChild.offsetHeight / (size * u * 1.25);
-    return block.offsetHeight + top < item(0).h - (wide ? 24 : 2) * u && block.scrollWidth <= block.clientWidth + 1 && (lines < 1.5 || size < 7);
-  });
+  const fits = () => {
+    for (const block of blocks) block.style.cssText = 'width:' + (item(0).w - side - (wide ? 0 : 1 * u)) + 'px;font-size:' + size * u + 'px';
+    return blocks.every(block => {
+      const lines = block.firstElementChild.offsetHeight / (size * u * 1.25);
+      return block.offsetHeight + top < item(0).h - (wide ? 24 : 2) * u && block.scrollWidth <= block.clientWidth + 1 && (lines < 1.5 || size < 7);
+    });
+  };
   while (!fits() && size > 3) size -= 0.2;
   // 마지막 줄의 끝은 로고의 자리다
   const last = blocks.at(-1)?.querySelector('small');

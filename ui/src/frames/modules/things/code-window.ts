@@ -7,7 +7,7 @@ export const codeWindow = template({
   title: '코드 창',
   description: '어두운 창에 한 줄씩 글이 찍힙니다. = 앞의 말과 괄호 안은 다른 색',
   visual_trigger: '개발 도구, AI 가 알아들은 것, 설정',
-  tags: ['코드', '창', '화면', '글'],
+  tags: ['코드', '창', '화면', '글', 'editor'],
   params_schema: [
     lines('text', '줄', '마음 = "조용히"\n배 = 첫배(06:10)\n방 = 창문(바다 쪽)\n할 일 = 없음'),
     number('every', '한 줄의 사이', 0.54, [0.05, 20, 0.01], '초'),
@@ -31,7 +31,7 @@ export const codeWindow = template({
 .window { width: min(calc(var(--width) * var(--u)), 100%); padding: 0.8em 1em 1em; border-radius: 0.6em; background: var(--bgColor); color: var(--textColor); box-shadow: 0 0.4em 1.6em rgb(0 0 0 / 0.35), inset 0 0 0 0.03em rgb(255 255 255 / 0.1); font: 500 calc(var(--size) * var(--u)) / 1.62 var(--font); letter-spacing: -0.015em; }
 .dots { display: flex; gap: 0.24em; margin-bottom: 0.7em; }
 .dots i { width: 0.3em; height: 0.3em; border-radius: 50%; background: rgb(255 255 255 / 0.24); }
-p { display: grid; white-space: pre-wrap; overflow-wrap: normal; }
+p { display: grid; white-space: pre-wrap; overflow-wrap: anywhere; }
 p > * { grid-area: 1 / 1; font-style: normal; }
 p > i { visibility: hidden; }
 em { font-style: normal; color: var(--nameColor); }

@@ -19,7 +19,7 @@ export const noticeCard = template({
   title: '알림 카드',
   description: '휴대폰 알림처럼 위에서 톡 떨어집니다',
   visual_trigger: '새 소식, 답이 왔을 때, 앱 소개',
-  tags: ['알림', '카드', '앱', '소식'],
+  tags: ['알림', '카드', '앱', '소식', 'notification', 'alert'],
   params_schema: [
     text('app', '이름', '솔섬 여행'),
     text('when', '때', '지금'),
@@ -47,7 +47,7 @@ export const noticeCard = template({
 .icon img { width: 68%; height: 68%; object-fit: contain; }
 .icon b { font: 700 1.7em / 1 var(--font); }
 .small { margin-bottom: 0.3em; font-size: 0.5em; opacity: 0.65; }
-.line { font: 700 1em / 1.28 var(--font); letter-spacing: -0.035em; overflow-wrap: normal; }`,
+.line { font: 700 1em / 1.28 var(--font); letter-spacing: -0.035em; overflow-wrap: anywhere; }`,
   js: `${moves}
 const letter = $('.icon b');
 if (letter) letter.textContent = [...params.app.trim()][0] ?? '';

@@ -20,7 +20,7 @@ export const postcardBack = template({
   title: '엽서 뒷면',
   description: '엽서가 뒤집히고 소인이 찍힙니다. 우표에는 로고나 첫 글자가 들어갑니다',
   visual_trigger: '후기 끝, 초대, 맺는 말',
-  tags: ['종이', '카드', '우표', '맺음'],
+  tags: ['종이', '카드', '우표', '맺음', 'stamp', 'letter'],
   params_schema: [
     lines('title', '말', '다음은\n내 엽서'),
     lines('rows', '받는 곳', '솔섬 여행\n@solseom'),
@@ -83,6 +83,7 @@ const sizeIn = (room, top) => {
 };
 if (keep.laid !== W + ' ' + H) {
   keep.laid = W + ' ' + H;
+  for (const row of $$('.to p')) row.style.fontSize = 6.4 * Math.min(1, row.clientWidth / row.scrollWidth) + 'em';
   const under = sizeIn(wide - 14, stamp[1]), beside = sizeIn(stamp[0] - 9, 5);
   keep.size = beside[0] > under[0] ? beside : under;
 }

@@ -7,7 +7,7 @@ export const postcard = template({
   title: '엽서',
   description: '사진이 책상에 떨어지고 그 위로 글 카드가 겹쳐 떨어집니다',
   visual_trigger: '후기, 여행 기억, 편지',
-  tags: ['사진', '후기', '종이', '카드'],
+  tags: ['사진', '후기', '종이', '카드', 'photo', 'card'],
   params_schema: [
     image(),
     lines('text', '말', '등대지기 할아버지가\n손을 흔들어 주셨어요'),
@@ -30,7 +30,7 @@ export const postcard = template({
 .photo { left: 10%; width: 80%; top: 9%; height: 52%; padding: calc(2.6 * var(--u)); background: var(--photoColor); }
 img { width: 100%; height: 100%; object-fit: cover; }
 .words { left: 50%; bottom: 14%; translate: -50% 0; width: max-content; min-width: 62%; max-width: 92%; padding: 0.75em 0.85em 0.65em; border-radius: 0.45em; background: var(--bgColor); color: var(--textColor); }
-.line { font: 700 1em / 1.38 var(--font); letter-spacing: -0.035em; overflow-wrap: normal; text-wrap: balance; }
+.line { font: 700 1em / 1.38 var(--font); letter-spacing: -0.035em; overflow-wrap: anywhere; text-wrap: balance; }
 .who { margin-top: 1.1em; font-size: 0.58em; opacity: 0.62; }
 .wide .photo { left: 7%; width: 48%; top: 9%; height: 80%; }
 .wide .words { left: 69%; bottom: 22%; min-width: 34%; max-width: 54%; }

@@ -7,7 +7,7 @@ export const ticketStub = template({
   title: '남은 표',
   description: '표의 남은 쪽이 위에서 떨어져 흔들리다 멎습니다. 로고와 이름이 찍혀 있습니다',
   visual_trigger: '맺는 장면, 여행, 초대, 가게 이름표',
-  tags: ['표', '로고', '맺음', '종이'],
+  tags: ['표', '로고', '맺음', '종이', 'ticket', 'coupon', 'ending'],
   params_schema: [
     image('logo', '로고'),
     text('name', '이름', '솔섬 여행'),
@@ -25,16 +25,19 @@ export const ticketStub = template({
   <svg viewBox="0 0 45 20" preserveAspectRatio="none"><path/></svg>
 </div>`,
   css: `.stub { position: absolute; left: 50%; top: -20em; width: 66em; height: calc(20em + var(--hang) * var(--u)); margin-left: -33em; padding: 20em 0 18em; font-size: calc(var(--size) * 0.0151515 * var(--u)); border-radius: 0 0 4em 4em; background: var(--paperColor); color: var(--textColor); box-shadow: 0 2em 5em rgb(0 0 0 / 0.22); transform-origin: 50% 0; }
-.in { height: 100%; display: flex; flex-direction: column; align-items: center; justify-content: flex-end; gap: 4em; padding: 0 5em; text-align: center; }
+.in { height: 100%; margin: 0 5em; display: flex; flex-direction: column; align-items: center; justify-content: flex-end; gap: 4em; text-align: center; }
 .logo { flex: none; display: grid; place-items: center; width: 26em; height: 26em; border-radius: 6em; background: var(--accentColor); }
 img { width: 70%; height: 70%; object-fit: contain; }
-p { font: 700 calc(var(--size) * 0.18 * var(--u)) / 1.15 var(--font); letter-spacing: -0.045em; overflow-wrap: normal; text-wrap: balance; }
+p { max-width: 100%; font: 700 calc(var(--size) * 0.18 * var(--u)) / 1.15 var(--font); letter-spacing: -0.045em; overflow-wrap: normal; text-wrap: balance; }
 .large { font-size: calc(var(--size) * 0.26 * var(--u)); margin-bottom: 0.25em; }
 svg { position: absolute; left: 9em; right: 9em; bottom: 5em; width: 48em; height: 8em; }
 path { fill: currentColor; }`,
   js: `${moves}
 ${barcode}
-if (!keep.bars) $('path').setAttribute('d', keep.bars = barcode(45, 20));
+if (!keep.bars) {
+  $('path').setAttribute('d', keep.bars = barcode(45, 20));
+  for (const name of $$('p')) if (name.scrollWidth > name.clientWidth) name.style.fontSize = parseFloat(getComputedStyle(name).fontSize) * name.clientWidth / name.scrollWidth + 'px';
+}
 // 바탕이 종이와 같으면 로고만 보인다
 for (const logo of $$('img')) logo.style.scale = params.accentColor === params.paperColor ? 1.35 : 1;
 const fall = out(part(0, 0.8)), swing = Math.cos(t * 5.2) * 6 * (1 - part(0, 2)) ** 2;

@@ -8,7 +8,7 @@ export const bigLetters = template({
   description:
     '낱말이 하나씩 화면을 가득 채웁니다. 바탕과 글자의 색이 번갈아 바뀌고, 끝에 한 문장으로 모일 수 있습니다',
   visual_trigger: '알림, 짧은 구호, 박자에 맞춘 말',
-  tags: ['글', '제목', '알림', '박자'],
+  tags: ['글', '제목', '알림', '박자', 'text', 'title', 'headline'],
   params_schema: [
     lines('words', '낱말', '오늘\n배는\n쉼'),
     number('every', '하나의 길이', 0.83, [0.1, 10, 0.001], '초'),
@@ -71,7 +71,7 @@ const sentence = () => {
       const low = top + (at + 1) * size * 1.06 > H - params.foot * u;
       return row.w * size <= (low && wide ? W * 0.45 : most) && (!low || wide && top + (at + 1) * size * 1.06 < H);
     });
-    if (fits || size < 5 * u) return new Map(rows.flatMap((row, at) => row.words.map(([word, x]) => [word, { size, x: left + x * size, y: top + (at + 0.53) * size * 1.06 }])));
+    if (fits || size < 2 * u) return new Map(rows.flatMap((row, at) => row.words.map(([word, x]) => [word, { size, x: left + x * size, y: top + (at + 0.53) * size * 1.06 }])));
   }
 };
 const now = Math.min(count - 1, Math.floor(t / params.every + 1e-6)), joins = params.gather ? both(part(count * params.every, 0.5)) : 0;

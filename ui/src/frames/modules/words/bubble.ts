@@ -7,7 +7,7 @@ export const bubble = template({
   title: '말풍선',
   description: '귀퉁이에서 자라나는 말풍선',
   visual_trigger: '이야기, 물음과 답, 속마음',
-  tags: ['말', '대화', '물음'],
+  tags: ['말', '대화', '물음', 'speech', 'chat', 'message'],
   params_schema: [
     lines('text', '말', '지금 어디쯤\n왔을까?'),
     number('size', '글자 크기', 10, [1, 60, 0.1], '%'),
@@ -30,7 +30,7 @@ export const bubble = template({
 .top .bubble { margin-top: 0; }
 .bottom .bubble { margin-bottom: 0; }
 .bubble.round { border-radius: 9em; padding-inline: 1.1em; }
-p { overflow-wrap: normal; }`,
+p { overflow-wrap: anywhere; }`,
   js: `${moves}
 const bubble = $('.bubble'), length = t / Math.max(progress, 1e-6), gone = params.leave && progress > 0 ? clamp((length - t) / 0.22, 0, 1) : 1;
 bubble.style.transform = 'scale(' + (0.2 + 0.8 * back(part(0, 0.4))) * (0.9 + 0.1 * gone) + ')';
