@@ -119,8 +119,7 @@ StageResult<std::vector<ControlEntry>> list_controls(DrawingThreadState& state, 
         const std::optional<double> time = checked ? times->of(layer.pick->layer) : std::nullopt;
         if (!time || checked->layer->adjustment || !can_be_pointed_at(layer)) continue;
         entries.push_back(TRY(control_of(layer, TRY(sample_layer(document, *checked, *time)))));
-        if (!entries.back().plane)
-            add_area(entries.back(), find_drawn_area(document, layer, state.drawn_fonts));
+        add_area(entries.back(), find_drawn_area(document, layer, state.drawn_fonts));
     }
     return entries;
 }

@@ -22,7 +22,7 @@ struct ControlEntry {
     std::optional<ControlPlane> plane = {};
     std::vector<std::array<double, 2>> points = {};  // the outline of its whole picture
     bool pickable = true;
-    // What is drawn of it, as polygons that fill by the non-zero rule. Of a layer in space there are none.
+    // What is drawn of it, as polygons that fill by the non-zero rule.
     std::vector<std::vector<std::array<double, 2>>> area = {};
 };
 

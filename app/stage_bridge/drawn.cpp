@@ -7,6 +7,7 @@
 #include "curve/stroke/stroker.h"
 #include "stage-3d/instances.h"
 #include "stage-engine/render/masks.h"
+#include "stage-engine/scene/bounds.h"
 #include "stage-engine/scene/drawing/composition.h"
 #include "stage-engine/scene/drawing/drawing.h"
 #include "stage-engine/scene/stages.h"
@@ -52,6 +53,18 @@ Polylines moved(Polylines area, const Affine& by) {
         for (const Polylines::Line& line : area.lines)
             std::reverse(area.points.begin() + line.begin, area.points.begin() + line.end);
     return area;
+}
+
+// On the canvas; of a plane in space, what lies before the camera.
+Polylines placed(Polylines area, const SceneLayer& layer) {
+    if (const LayerPlane* plane = stages_of(*layer.content).plane.get()) {
+        Polylines seen;
+        for (const PlanePoint& point : plane->projection.points) seen.points.push_back({point.u, point.v});
+        seen.end_line(true);
+        area = combined(area, seen, OverlayRule::Intersect);
+        for (Point& point : area.points) point = project(plane->projection.matrix, point).value_or(point);
+    }
+    return moved(std::move(area), layer.transform);
 }
 
 Polylines filled(Path path, const Affine& place, FillRule rule) {
@@ -201,7 +214,7 @@ struct Finder {
         Polylines area = of_content(layer, *layer.content);
         const Stages& stages = stages_of(*layer.content);
         if (stages.masks) area = masked(area, *stages.masks);
-        area = moved(std::move(area), layer.transform);
+        area = placed(std::move(area), layer);
         for (const LayerMatte& matte : stages.mattes) {
             const bool inverted = matte.mode == MatteMode::AlphaInverted;
             if (matte.mode != MatteMode::LumaInverted)  // what is dark may be anywhere

@@ -62,6 +62,10 @@ TEST(DrawnArea, IsWhatCanBeSeen) {
     stage.edit(R"({"op":"set_layer","layer":"photo","clips":[{"layer":"box","inverted":false}]})");
     EXPECT_EQ(box_of(stage, "photo"), "100 50 255 90");
 
+    // Turned in space it is half as wide, and larger where it comes near.
+    stage.edit(R"({"op":"set_layer","layer":"photo","transform_3d":{"rotation.y":60}})");
+    EXPECT_EQ(box_of(stage, "photo"), "52 52 230 103");
+
     // A group with a picture of its own is as large as what lies in it.
     shape("group", R"({"type":"group"})", "{}");
     stage.edit(R"({"op":"set_parent","layer":"drawn","parent":"group"},)"

@@ -170,6 +170,13 @@ gboolean on_close_request(GtkWindow*, gpointer data) {
 
 // ---- Making them
 
+// The view has a hidden text field for its own use. Tab behind a page's last element leads there, and the
+// page would hear no more keys: the view takes them back, and the next Tab begins anew.
+void on_focus(GtkWindow* window, GParamSpec*, gpointer data) {
+    GtkWidget *view = GTK_WIDGET(data), *focus = gtk_window_get_focus(window);
+    if (focus && focus != view && gtk_widget_is_ancestor(focus, view)) gtk_widget_grab_focus(view);
+}
+
 void quit_action(GSimpleAction*, GVariant*, gpointer) {
     platform->host.quit();
 }
@@ -221,6 +228,7 @@ void build_window(PageWindow& made) {
     }
     gtk_window_set_child(window, content);
     g_signal_connect(window, "close-request", G_CALLBACK(on_close_request), &made);
+    g_signal_connect(window, "notify::focus-widget", G_CALLBACK(on_focus), made.view);
     // What the page's process needs for its own start goes first: both then begin side by side.
     const auto present = [](gpointer window) -> gboolean {
         return gtk_window_present(GTK_WINDOW(window)), G_SOURCE_REMOVE;

@@ -24,14 +24,6 @@ bool fills_canvas(const SceneLayer& layer) {
     return plane_of(layer) || reads_backdrop(stages_of(*layer.content));
 }
 
-// None behind the camera.
-std::optional<Point> project(const PerspectiveMatrix& m, Point p) {
-    double h[3];
-    for (int i = 0; i < 3; ++i) h[i] = m[i][0] * p.x + m[i][1] * p.y + m[i][2];
-    if (!(h[2] > 0)) return std::nullopt;
-    return Point{h[0] / h[2], h[1] / h[2]};
-}
-
 // Opaque pixels only?
 bool is_solid(const FillDescription& fill) {
     return match(
@@ -84,6 +76,13 @@ Box cut(const Box& box, Point to) {
 }
 
 }  // namespace
+
+std::optional<Point> project(const PerspectiveMatrix& m, Point p) {
+    double h[3];
+    for (int i = 0; i < 3; ++i) h[i] = m[i][0] * p.x + m[i][1] * p.y + m[i][2];
+    if (!(h[2] > 0)) return std::nullopt;
+    return Point{h[0] / h[2], h[1] / h[2]};
+}
 
 Result<LayerBounds, EngineError> compute_layer_bounds(const SceneLayer& layer) {
     LayerBounds bounds;

@@ -8,6 +8,9 @@ namespace stage {
 
 struct EngineError;
 
+// Of a plane's content onto what its layer's transform carries to the canvas. None behind the camera.
+std::optional<Point> project(const PerspectiveMatrix& m, Point p);
+
 struct LayerBounds {
     std::optional<Point> anchor;
     std::vector<Point> outline;  // on the canvas

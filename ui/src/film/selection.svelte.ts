@@ -6,6 +6,10 @@ class Selection {
   #ids = $state.raw<string[]>([]) // layers, the last one chosen is the one that panels show
   #from: string | null = null
 
+  // Another list after each choice, also of the same layers.
+  get choice(): readonly string[] {
+    return this.#ids
+  }
   // Layers that have gone are no longer selected.
   readonly ids = $derived(this.#ids.filter(id => film.layers.has(id)))
   readonly layers = $derived(this.ids.map(id => film.layer(id)!))

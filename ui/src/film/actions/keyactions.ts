@@ -64,7 +64,7 @@ async function paste() {
   }
   const owners: Owner[] = selection.layers.filter(layer => !layer.locked).flatMap(layer => [layer, ...partsOf(layer)])
   const first = owners[0]
-  if (!first) return
+  if (!first) return void floating.say('키를 붙일 레이어를 먼저 고르세요')
   const commands = pasteKeys(
     copied.keys,
     owners,

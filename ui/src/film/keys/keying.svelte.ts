@@ -28,18 +28,22 @@ export function lookAhead(channels: { owner: Owner; prop: string; keys: Key[] }[
   )
 }
 
+const layersOf = (refs: KeyRef[]) => {
+  const owners = refs.flatMap(({ owner }) => ownerOf(owner) ?? [])
+  return [...new Set(owners.flatMap(owner => layerOf(owner)?.id ?? []))]
+}
+
 class Keying {
-  #refs = $state.raw<KeyRef[]>([]) // only those of selected layers count
+  #refs = $state.raw<KeyRef[]>([])
+  #choice = $state.raw(selection.choice) // of layers: the next one lets go of the keys
   curve = $state.raw<{ owner: string; prop: string } | null>(null)
 
   readonly list = $derived(
-    this.#refs.length
-      ? chosen(this.#refs, ownerOf).flatMap(one => {
-          const layer = layerOf(one.owner)
-          return layer && selection.set.has(layer.id)
-            ? [{ ...one, speed: clockOf(layer, one.owner, one.prop)?.speed ?? 1 }]
-            : []
-        })
+    this.#refs.length && this.#choice === selection.choice
+      ? chosen(this.#refs, ownerOf).map(one => ({
+          ...one,
+          speed: clockOf(layerOf(one.owner)!, one.owner, one.prop)?.speed ?? 1,
+        }))
       : [],
   )
   readonly refs = $derived(
@@ -51,6 +55,7 @@ class Keying {
 
   set(refs: KeyRef[]) {
     this.#refs = refs
+    this.#choice = selection.choice
   }
   clear = () => {
     if (this.#refs.length) this.#refs = []
@@ -58,18 +63,18 @@ class Keying {
   has = (refs: KeyRef[]) => refs.every(ref => this.ids.has(refId(ref)))
   // Across layers: they are selected with their keys.
   frame(refs: KeyRef[]) {
-    this.#refs = refs
-    const layers = [...new Set(refs.flatMap(ref => layerOf(ownerOf(ref.owner)!)?.id ?? []))]
+    const layers = layersOf(refs)
     if (layers.length) selection.all(layers)
+    this.set(refs)
   }
   // Ctrl and Shift add or take away; a click on one of them keeps them all, for a drag.
   click(refs: KeyRef[], add: boolean) {
     const [all, ids] = [this.has(refs), new Set(refs.map(refId))]
-    if (add)
-      this.#refs = all
-        ? this.refs.filter(ref => !ids.has(refId(ref)))
-        : [...this.refs.filter(ref => !ids.has(refId(ref))), ...refs]
-    else if (!all) this.#refs = refs
+    if (all && !add) return
+    const others = add ? this.refs.filter(ref => !ids.has(refId(ref))) : []
+    const more = layersOf(refs).filter(id => !selection.set.has(id))
+    if (more.length) selection.all(add ? [...selection.ids, ...more] : more)
+    this.set(all ? others : [...others, ...refs])
   }
   speed({ owner: id, prop }: KeyRef): number {
     const owner = ownerOf(id)

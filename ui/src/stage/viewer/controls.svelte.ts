@@ -2,14 +2,24 @@
 import { call } from '../../native/native'
 import { film } from '../../film/film.svelte'
 import { player } from '../../film/playing/player.svelte'
-import type { Value } from '../../film/document/document'
+import { lookOf, type Value } from '../../film/document/document'
 import type { ControlEntry } from '../../native/commands'
-import type { Point } from '../../kit/picture/geometry'
+import { bounds, type Point } from '../../kit/picture/geometry'
 import { close, touches } from './outline'
 import { sampled } from './values.svelte'
 import { view } from './view.svelte'
 
 export type Control = ControlEntry & { sample: Record<string, Value> }
+
+const fillsPicture = ({ points }: Control) => {
+  const { left, top, right, bottom } = bounds(points)
+  return left <= 0 && top <= 0 && right >= film.project.width && bottom >= film.project.height
+}
+// Snow and components are mostly clear.
+const isVeil = (entry: Control) => {
+  const layer = film.layer(entry.id)
+  return !!layer && /^(cloud|html)$/.test(lookOf(layer, film.project.media ?? [])) && fillsPicture(entry)
+}
 
 class Controls {
   entries = $state.raw<Control[]>([])
@@ -21,6 +31,11 @@ class Controls {
   under = (point: Point): Control[] => {
     const reach = 4 / view.rect.scale
     return this.entries.filter(entry => entry.pickable && touches(entry, point, reach)).reverse()
+  }
+  // What a person means there: not a veil over the picture, as long as something smaller lies beneath it.
+  meant = (under: Control[]): Control | undefined => {
+    const seen = under.find(entry => !isVeil(entry))
+    return seen && !fillsPicture(seen) ? seen : under[0]
   }
   #busy = false
   #wanted = ''
@@ -50,9 +65,10 @@ class Controls {
   async at([x, y]: Point): Promise<string | null> {
     await this.caughtUp()
     const under = this.under([x, y])
-    if (!under.some(entry => entry.plane)) return under[0]?.id ?? null
+    const meant = this.meant(under)
+    if (!meant || !under.some(entry => entry.plane)) return meant?.id ?? null
     const { layer } = await call('stage_pick', { x, y, frame: player.frame }).catch(() => ({ layer: null }))
-    return under.some(({ id }) => id === layer) ? layer! : under[0]!.id
+    return under.some(entry => entry.id === layer && !isVeil(entry)) ? layer! : meant.id
   }
   // After an edit: what a drag left stays until the picture and the outlines have it.
   async caughtUp() {

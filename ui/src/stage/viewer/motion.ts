@@ -14,7 +14,7 @@ export interface Stop {
 }
 
 const fixed = (layer: Layer, prop: string) => Number(layer.props?.[prop] ?? 0)
-const placeAt = (layer: Layer, time: number) =>
+export const placeAt = (layer: Layer, time: number) =>
   axes.map(prop => {
     const keys = keysOf(layer, prop)
     return keys.length ? valueAt(keys, time) : fixed(layer, prop)

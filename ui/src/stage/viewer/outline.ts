@@ -2,12 +2,14 @@
 import type { ControlEntry } from '../../native/commands'
 import { apply, bounds, invert, type Point } from '../../kit/picture/geometry'
 import { distance } from '../../kit/picture/paths'
+import { identity } from './placing'
 
-type Outlined = Pick<ControlEntry, 'matrix' | 'points' | 'area'>
+type Outlined = Pick<ControlEntry, 'matrix' | 'plane' | 'points' | 'area'>
 
-// A box that is turned as the layer is.
+// A box that is turned as the layer is, and upright around one in space.
 export function close<Entry extends Outlined>(entry: Entry): Entry {
-  const back = entry.area && invert(entry.matrix)
+  const matrix = entry.plane ? identity : entry.matrix
+  const back = entry.area && invert(matrix)
   if (!back) return entry
   const { left, top, right, bottom } = bounds(entry.area!.flat().map(point => apply(back, point)))
   const corners: Point[] = [
@@ -16,7 +18,7 @@ export function close<Entry extends Outlined>(entry: Entry): Entry {
     [right, bottom],
     [left, bottom],
   ]
-  return { ...entry, points: corners.map(point => apply(entry.matrix, point)) }
+  return { ...entry, points: corners.map(point => apply(matrix, point)) }
 }
 
 function away([x, y]: Point, [ax, ay]: Point, [bx, by]: Point): number {
