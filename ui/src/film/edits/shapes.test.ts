@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Key, Layer, Part } from '../document/document'
-import { aboutMiddle, ownShape, paintOwn, paintWith } from './shapes'
+import { beginning, ownShape, paintOwn, paintWith } from './shapes'
 
 const grows: Key[] = [
   { time: 0, value: 40, interp: { type: 'linear' } },
@@ -55,5 +55,5 @@ test('a gradient spans the shape, and keeps its steps as another one', () => {
   expect(gone).toEqual({ op: 'remove_part', part: 'shape_linear' })
   expect(made.props).toMatchObject({ gradient: { stops }, 'center.x': 100, 'center.y': 0, radius: 20 })
   expect(paintWith(drawn, fill, 'solid', '#ff0000ff').at(-1)).toMatchObject({ value: '#00ff00ff' })
-  expect(aboutMiddle('shape_repeat', shape)).toEqual({ 'anchor.x': 100, 'anchor.y': 0 })
+  expect(beginning('shape_repeat', shape)).toEqual({ copies: 3, 'position.x': 48, 'anchor.x': 100, 'anchor.y': 0 })
 })

@@ -122,14 +122,25 @@ export function boxAround(parts: Part[]): Box | null {
   return corners.length ? bounds(corners) : null
 }
 
-// What turns or repeats a shape does it about the shape's middle.
-export function aboutMiddle(kind: string, shape: Part): Props {
+// What an operation on a shape begins with: it shows at once, and works about the shape's middle.
+export function beginning(kind: string, shape: Part): Props {
   const box = boxAround(shape.children ?? [])
   if (!box) return {}
+  const [width, height] = [box.right - box.left, box.bottom - box.top]
   const [x, y] = [(box.left + box.right) / 2, (box.top + box.bottom) / 2]
-  if (kind === 'shape_repeat') return { 'anchor.x': x, 'anchor.y': y }
-  if (kind !== 'shape_twist') return {}
-  return { 'center.x': x, 'center.y': y, radius: Math.max(box.right - box.left, box.bottom - box.top) / 2 }
+  const some = Math.max(1, Math.round(Math.min(width, height) / 10))
+  const all: Record<string, Props> = {
+    shape_repeat: { copies: 3, 'position.x': Math.round(width * 1.2), 'anchor.x': x, 'anchor.y': y },
+    shape_round: { radius: 2 * some },
+    shape_offset: { amount: some },
+    shape_offset_copies: { amount: some, copies: 3 },
+    shape_pucker: { amount: 0.2 },
+    shape_twist: { angle: 60, 'center.x': x, 'center.y': y, radius: Math.max(width, height) / 2 },
+    shape_zigzag: { size: some, ridges: 5 },
+    shape_wiggle: { size: some, detail: 5 },
+    shape_wiggle_transform: { 'position.x': some, 'position.y': some, rotation: 10 },
+  }
+  return all[kind] ?? {}
 }
 
 // ---- Gradients

@@ -13,10 +13,13 @@ export function doubled(text: string, at: number): number {
 
 export const typedOver = Prec.high(
   EditorView.inputHandler.of((view, from, to, text) => {
-    const length = text === '>' && from === to ? doubled(view.state.doc.toString(), from) : 0
-    if (!length) return false
+    const { doc } = view.state
+    const length = text === '>' && from === to ? doubled(doc.toString(), from) : 0
+    // Nor does the field write the name behind "</": whoever types on would have it twice.
+    const begins = text === '/' && doc.sliceString(from - 1, from) === '<'
+    if (!length && !begins) return false
     view.dispatch({
-      changes: { from, to: from + length, insert: text },
+      changes: { from, to: to + length, insert: text },
       selection: { anchor: from + 1 },
       userEvent: 'input.type',
     })
