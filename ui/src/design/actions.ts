@@ -14,7 +14,7 @@ import { writing } from './canvas/writing.svelte'
 import { clock } from './clock.svelte'
 import { copy, hasCopied, paste } from './copy'
 import { desk } from './desk.svelte'
-import { boxOnCanvas, union } from './document/boxes'
+import { boxOnCanvas, stepBeside, union } from './document/boxes'
 import type { Command } from './document/commands'
 import { childrenOf, isMask, titleOf, type Node } from './document/schema'
 import { nodeOf, parentOf, positionIn, placesOf } from './document/tree'
@@ -22,7 +22,6 @@ import { choosePictures, putPictures } from './pictures'
 import { free, tops } from './selection'
 import { ui, type Tool } from './ui.svelte'
 
-const gap = 72 // between frames that are put beside each other
 const some = () => desk.selection.length > 0
 
 // Ask only before work is lost for good.
@@ -81,14 +80,9 @@ function duplicate() {
   const ids = tops()
   let [right, down] = desk.copyStep
   if (!right && !down && desk.nodes.every(node => node.kind === 'frame')) {
-    const { x, y, w, h } = union(ids.map(id => boxOnCanvas(design, id)))!
-    right = w + gap
-    const others = childrenOf(parentOf(design, ids[0]!) ?? design)
-      .map(node => boxOnCanvas(design, node.id))
-      .sort((a, b) => a.x - b.x)
-    for (const other of others)
-      if (other.x < x + right + w && other.x + other.w > x + right && other.y < y + h && other.y + other.h > y)
-        right = other.x + other.w + gap - x
+    const boxes = (ids: readonly string[]) => ids.map(id => boxOnCanvas(design, id))
+    const siblings = childrenOf(parentOf(design, ids[0]!) ?? design).map(node => node.id)
+    right = stepBeside(boxes(siblings), union(boxes(ids))!)
   }
   if (
     desk.add('복제', [{ op: 'duplicate', ids, by: [right, down].map(Math.round) as [number, number] }]) &&

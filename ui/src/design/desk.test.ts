@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { nodeOf, parentOf } from './document/tree'
 
 const disk = vi.hoisted(() => ({ files: new Map<string, string>(), written: Promise.resolve() }))
 vi.mock('../native/native', () => ({ call: async () => [], on: () => () => {}, upload: async () => {} }))
@@ -14,7 +15,10 @@ vi.mock('./files', () => ({
   },
 }))
 vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {}, removeItem: () => {} })
+vi.stubGlobal('navigator', {})
+vi.stubGlobal('devicePixelRatio', 1)
 const { desk } = await import('./desk.svelte')
+const { copy, paste } = await import('./copy')
 
 test('a design that is opened while another is being saved keeps its own file', async () => {
   for (const name of ['one', 'two']) {
@@ -41,4 +45,25 @@ test('a copy that was moved is copied with the same step', () => {
   expect(desk.copyStep).toEqual([0, 50])
   desk.select([...desk.selection])
   expect(desk.copyStep).toEqual([0, 0])
+})
+
+test('what is pasted comes back into its frame, into another one, and frames beside those that are there', () => {
+  desk.create()
+  const frame = (x: number) => ({ op: 'add' as const, node: { kind: 'frame' as const, x, w: 100, h: 100 } })
+  const [first, second] = desk.add('', [frame(0), frame(200)])!.created as [string, string]
+  desk.add('', [{ op: 'add', parent: second, node: { kind: 'shape', x: 10, w: 20, h: 20 } }])
+  copy()
+  const pastedInto = (...selection: string[]) => {
+    desk.select(selection)
+    paste()
+    const [id] = desk.selection as [string]
+    expect(nodeOf(desk.design, id)).toMatchObject({ x: 10 })
+    return parentOf(desk.design, id)?.id
+  }
+  expect([pastedInto(), pastedInto(first)]).toEqual([second, first])
+
+  desk.select([first])
+  copy()
+  paste()
+  expect(desk.nodes[0]!.x).toBe(372)
 })

@@ -14,13 +14,39 @@ import { ui } from '../ui.svelte'
 import { inLine, marked, offsetOf, placeAt, standAt, wordAt } from './letters'
 import { view } from './view.svelte'
 
+interface NewText {
+  node: NewNode
+  parent: string | null
+}
+// What is written at a place: in one line, or broken where it gets wider than a box that was dragged for it.
+export function newText(at: Point, width = 0): NewText {
+  const { design } = desk.history
+  const parent = frameAt(design, at)
+  const back = parent === null ? null : invert(placeOnCanvas(design, parent))
+  const [x, y] = back ? apply(back, at) : at
+  const size = roundSize(24 / view.now.zoom) // as large as it is read
+  const boxed = width > 20
+  const style = { 'font.size': size, ...(boxed && { 'text.box': 'auto_height' as const }) }
+  return {
+    parent,
+    node: {
+      kind: 'text',
+      x: Math.round(x),
+      y: Math.round(boxed ? y : y - size * 0.6),
+      ...(boxed && { w: Math.round(width) }),
+      style,
+      fills: [inkIn(design, parent)],
+    },
+  }
+}
+
 class Writing {
   id = $state<string | null>(null)
   text = $state('')
   range = $state.raw<[from: number, to: number]>([0, 0]) // in the field
   composing = $state<number | null>(null) // where the syllable in hand begins
   field: HTMLTextAreaElement | null = null
-  #new: { node: NewNode; parent: string | null } | null = null
+  #new: NewText | null = null
   #before = ''
 
   readonly node = $derived(this.id === null ? undefined : (nodeOf(desk.design, this.id) as Text | undefined))
@@ -71,24 +97,7 @@ class Writing {
     )
   }
   #start(at: Point, width: number) {
-    const { design } = desk.history
-    const parent = frameAt(design, at)
-    const back = parent === null ? null : invert(placeOnCanvas(design, parent))
-    const [x, y] = back ? apply(back, at) : at
-    const size = roundSize(24 / view.now.zoom) // as large as it is read
-    const boxed = width > 20
-    const style = { 'font.size': size, ...(boxed && { 'text.box': 'auto_height' as const }) }
-    this.#new = {
-      parent,
-      node: {
-        kind: 'text',
-        x: Math.round(x),
-        y: Math.round(boxed ? y : y - size * 0.6),
-        ...(boxed && { w: Math.round(width) }),
-        style,
-        fills: [inkIn(design, parent)],
-      },
-    }
+    this.#new = newText(at, width)
     this.text = this.#before = ''
     this.range = [0, 0]
     this.id = this.#show()

@@ -35,6 +35,16 @@ export function union(boxes: readonly Box[]): Box | undefined {
   return { x: left, y: top, w: right - left, h: bottom - top }
 }
 
+export const gap = 72 // between frames that are put beside each other
+// How far a box has to go to the right to lie free beside others.
+export function stepBeside(others: readonly Box[], { x, y, w, h }: Box): number {
+  let right = 0
+  for (const other of others.toSorted((a, b) => a.x - b.x))
+    if (other.x < x + right + w && other.x + other.w > x + right && other.y < y + h && other.y + other.h > y)
+      right = Math.round(other.x + other.w + gap - x)
+  return right
+}
+
 // Records never change, so what was measured once holds.
 const contents = new WeakMap<Group, Box>()
 const outsides = new WeakMap<Node, Box>()

@@ -108,7 +108,7 @@ export function help() {
     limits: { nodes: max_nodes, depth: max_depth, letters: max_letters },
     document: members(design_table),
     node: members(common),
-    box: { about: 'frame, shape, text에 있다', ...members(drawn) },
+    box: { about: 'frame, shape, text에 있다. 채우기나 선이 있어야 보인다', ...members(drawn) },
     kinds: Object.fromEntries(
       Object.entries(node_kinds).map(([kind, table]) => [
         kind,
