@@ -1,17 +1,19 @@
 // How the editor of cut films bears many clips, and how well picture and sound keep together while it plays.
-//   node bench/cutting.mjs build/release/app/driver/page-server build/release/app/driver/app-driver [drag,layers,sound]
+//   node bench/cutting.mjs build/release/app/driver/page-server build/release/app/driver/app-driver [drag,layers,cuts,sound]
 // `drag` compares a drag among 2,000 clips with one among 20, where both show the same few. `layers` plays five films over
-// one another, and one alone. `sound` needs PulseAudio and takes SOUND_SECONDS (60),
-// after JUMP_SECONDS (0) of jumping about.
-import { execFileSync } from 'node:child_process'
+// one another, and one alone. `cuts` tells what is seen of cut films while they play, beside a bare page: all, or the CASES
+// that are named, at rest or with BUSY cores that work on something else. `cuts` and `sound` need PulseAudio; `sound` takes
+// SOUND_SECONDS (60), after JUMP_SECONDS (0) of jumping about.
+import { execFileSync, spawn } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
 import { startDisplay, startProgram } from '../ui/tests/start.mjs'
+import { playCuts } from './cuts.mjs'
 import { pictureAfterSound, picturesShown, startCard } from './together.mjs'
 
-const [, , server, driver, parts = 'drag,layers,sound'] = process.argv
+const [, , server, driver, parts = 'drag,layers,cuts,sound'] = process.argv
 const folder = execFileSync('mktemp', ['-d'], { encoding: 'utf8' }).trim()
 const middle = list => [...list].sort((a, b) => a - b)[list.length >> 1]
 
@@ -142,6 +144,22 @@ const measures = {
     console.log(`pictures a second: ${one.toFixed(1)} of one film, ${five.toFixed(1)} of five over one another`)
     console.log(`ratio ${(five / one).toFixed(2)}, at least 0.95 is wanted`)
     display.stop()
+  },
+
+  async cuts() {
+    const busy = Array.from({ length: Number(process.env.BUSY ?? 0) }, () =>
+      spawn(process.execPath, ['-e', 'for (;;);'], { stdio: 'ignore' }),
+    )
+    const display = await startDisplay('1440x900')
+    const card = await startCard(folder)
+    const program = await startProgram(driver, [], { ...display.env, PULSE_SERVER: card.server })
+    const names = process.env.CASES?.split(',')
+    const tell = (name, { rows: _, ...told }) => console.log(name.padEnd(24), JSON.stringify(told))
+    await playCuts({ folder, program, display: display.env.DISPLAY, card, scene, clip, opened, names, tell })
+    program.stop()
+    card.stop()
+    display.stop()
+    for (const one of busy) one.kill()
   },
 
   async sound() {

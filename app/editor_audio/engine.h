@@ -17,7 +17,7 @@
 
 namespace app {
 
-inline constexpr int64_t start_delay_ms = 120;  // from a transport until its playhead moves
+inline constexpr int64_t start_delay_ms = 80;  // from a transport until its playhead moves, at the latest
 
 // Guarded by AudioEngine::lock, which is held for moments only: the program's main thread waits for it.
 struct EngineState {

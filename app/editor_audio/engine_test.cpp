@@ -323,7 +323,7 @@ TEST_F(AudioCommands, AnswerBeforeThereIsAnEngine) {
               R"({"pending":0,"missing":[]})");
     EXPECT_EQ(ask("report", R"({"report":{"drift":1}})"), "null");
     EXPECT_THAT(ask("stats"),
-                testing::AllOf(HasSubstr(R"("clock_sync":{"drift":1)"), HasSubstr(R"("start_cap_ms":120)")));
+                testing::AllOf(HasSubstr(R"("clock_sync":{"drift":1)"), HasSubstr(R"("start_cap_ms":80)")));
 }
 
 }  // namespace

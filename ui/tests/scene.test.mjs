@@ -41,6 +41,7 @@ before(async () => {
       })
     if (pathname.endsWith('.js'))
       return route.fulfill({ contentType: 'text/javascript', body: pathname === '/pages.js' ? pages : player })
+    if (pathname.startsWith('/ipc')) return route.fulfill({ body: '' }) // fonts
     return route.fulfill({ body: readFileSync(join(ui, 'static', pathname)) })
   })
   await page.goto('http://localhost/')

@@ -21,7 +21,7 @@ for (const name of [
   shut(name)
 
 // What a script must not change under us.
-export const { setTimeout: wait, requestAnimationFrame: refresh, Function: Script } = window
+export const { setTimeout: wait, clearTimeout: cancel, requestAnimationFrame: refresh, Function: Script } = window
 const { performance: real } = window
 export const realNow = real.now.bind(real)
 const turns = new MessageChannel()
@@ -119,7 +119,7 @@ export function takeTime(clock: Clock) {
       fail(error)
     }
   }
-  const cancel = (id?: unknown) => clock.cancel(Number(id))
+  const forget = (id?: unknown) => clock.cancel(Number(id))
   const frame = (run: FrameRequestCallback) => {
     const safe = run.length ? (time: number) => safely(run, [time])() : () => safely(run, [clock.now])()
     return clock.frame(safe)
@@ -127,7 +127,7 @@ export function takeTime(clock: Clock) {
   shut('requestAnimationFrame', frame)
   shut('setTimeout', (run: unknown, ms: number, ...args: unknown[]) => clock.after(safely(run, args), ms, false))
   shut('setInterval', (run: unknown, ms: number, ...args: unknown[]) => clock.after(safely(run, args), ms, true))
-  for (const name of ['cancelAnimationFrame', 'clearTimeout', 'clearInterval']) shut(name, cancel)
+  for (const name of ['cancelAnimationFrame', 'clearTimeout', 'clearInterval']) shut(name, forget)
   real.now = () => clock.now
   const RealDate = Date
   shut(

@@ -29,6 +29,7 @@ import type {
   Problem,
   QuestionName,
   Questions,
+  Range,
   Shading,
   Spot,
 } from './player/protocol'
@@ -43,9 +44,11 @@ export interface Shown {
 export interface Moment {
   frame: number
   speed: number // 1: as fast as the scene is meant to be
+  loop?: Range // that is played again and again
 }
 
 const longest = 60000 // ms: a scene's first pictures wait for its films
+const latest = 100 // ms: a busy page draws less often, not later
 
 export class SceneFrame {
   // Hears what goes wrong in pictures that nobody waits for.
@@ -132,17 +135,15 @@ export class SceneFrame {
 
   // ---- Pictures
 
-  async draw(frame: number, { speed = 0, only }: Partial<Draw> = {}): Promise<Problem[]> {
+  async draw(frame: number, { speed = 0, ...how }: Partial<Draw> = {}): Promise<Problem[]> {
     const seen = this.shown.scene.tracks.filter(clip => clip.start_frame <= frame && frame < clip.end_frame)
     this.runs([...new Set(seen.map(clip => clip.module_id))])
-    return answers.problems(
-      await this.#ask({ draw: { frame, speed, size: this.size * devicePixelRatio, ...(only && { only }) } }),
-    )
+    return answers.problems(await this.#ask({ draw: { frame, speed, size: this.size * devicePixelRatio, ...how } }))
   }
 
   // The newest wish is drawn as soon as the one before stands; those between them never are.
-  show(frame: number, speed = 0, only?: string[]) {
-    this.#wanted = { frame, speed, ...(only && { only }) }
+  show(frame: number, how: Partial<Draw> = {}) {
+    this.#wanted = { ...how, frame, speed: how.speed ?? 0 }
     if (!this.#drawing) void this.#catchUp()
   }
   async #catchUp() {
@@ -162,19 +163,24 @@ export class SceneFrame {
   }
 
   // Plays: asks `clock` with every refresh of the display for what is to be seen so many ms later, since drawing takes a
-  // while. Whoever stops it shows the picture at which it stands.
+  // while, and draws each frame once. Whoever stops it shows the picture at which it stands.
   #takes = 16
   follow(clock: (later: number) => Moment): () => void {
+    const begun = clock(0).frame
     let next = 0,
       last = performance.now(),
+      drawn = NaN,
       refresh = 16 // ms: from one to the next, as long as the page takes for one
     const again = () => {
       const now = performance.now()
       refresh += (Math.min(now - last, 250) - refresh) / 8
       last = now
       // A picture that is drawn waits for the next refresh, then the window's, and is seen with the one behind that.
-      const { frame, speed } = clock(this.#takes + 3 * refresh)
-      this.show(frame, speed)
+      const { frame, ...how } = clock(Math.min(this.#takes + 3 * refresh, latest))
+      if (frame !== begun && Math.floor(frame) !== drawn) {
+        drawn = Math.floor(frame)
+        this.show(frame, how)
+      }
       next = requestAnimationFrame(again)
     }
     again()

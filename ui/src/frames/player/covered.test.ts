@@ -15,10 +15,10 @@ const film = (id: string, layer: number, more: Partial<Clip> = {}) =>
     params: { media_id: 'wide' },
     ...more,
   }) as Clip
-const known: Media = { url: '', kind: 'video', missing: false }
+const known: Media = { url: '', play_url: '', name: '', kind: 'video', missing: false }
 const media = { wide: { ...known, ratio: 16 / 9 }, tall: { ...known, ratio: 9 / 16 }, clear: known }
 
-test('films under a film that hides them are left out, until they are soon seen', () => {
+test('films under a film that hides them are left out', () => {
   const left = (frame: number, top: Partial<Clip>, ...more: Clip[]) => {
     const words = { ...film('w', 1), kind: 'ui-component', params: {} } as Clip
     const tracks = [film('a', 1), words, film('b', 2), film('c', 3, top), ...more]
@@ -30,7 +30,6 @@ test('films under a film that hides them are left out, until they are soon seen'
   expect(left(10, {})).toBe('wc')
   expect(left(299, {})).toBe('wc')
   const shows: Partial<Clip>[] = [
-    { end_frame: 50 }, // b hides only a then
     { params: { media_id: 'clear' } },
     { params: { media_id: 'tall' } },
     { look: { radius: 20 } as Clip['look'] },

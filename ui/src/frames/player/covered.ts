@@ -1,19 +1,17 @@
 // Films under another film. While the scene plays they needn't be shown, which leaves the processor to those that are seen.
 import type { Look, Scene } from '../../timeline/scene/scene'
-import { seenAt, type Seen } from './order'
+import type { Seen } from './order'
 import type { Media } from './protocol'
 import { transformAt } from './transform'
-
-const ahead = [0.5, 1, 1.5] // seconds: long enough for a film to be ready when the one above it goes
 
 const isWhole = ({ cropL, cropT, cropR, cropB, radius, blur }: Partial<Look> = {}) =>
   [cropL, cropT, cropR, cropB, radius, blur].every(value => !value)
 
-// Whether nothing can be seen of what lies below.
+// Whether nothing can be seen of what lies below. What has keys may let it through at any time.
 function covers({ clip, cut }: Seen, frame: number, scene: Scene, media: Record<string, Media>): boolean {
-  const { start_frame, end_frame, fade_in = 0, fade_out = 0, params, look } = clip,
+  const { start_frame, end_frame, fade_in = 0, fade_out = 0, params, look, keyframes } = clip,
     { ratio } = media[params?.media_id as string] ?? {}
-  if (clip.kind !== 'media' || !ratio || cut || !isWhole(look)) return false
+  if (clip.kind !== 'media' || !ratio || cut || keyframes?.length || !isWhole(look)) return false
   if (frame < start_frame + fade_in || frame >= end_frame - fade_out) return false
   const at = transformAt(clip, frame),
     width = (scene.width * at.widthPct) / 100,
@@ -30,21 +28,10 @@ function covers({ clip, cut }: Seen, frame: number, scene: Scene, media: Record<
   )
 }
 
-// The height up to which films are covered, and stay so for a while.
-function coveredTo(seen: readonly Seen[], frame: number, scene: Scene, media: Record<string, Media>): number {
-  const solid = seen.filter(one => covers(one, frame, scene, media)).map(({ height }) => height)
-  return Math.max(0, ...solid)
-}
-
 export function withoutCovered(seen: Seen[], frame: number, scene: Scene, media: Record<string, Media>): Seen[] {
   const isFilm = ({ clip }: Seen) => media[clip.params?.media_id as string]?.kind === 'video'
   // Cameras move layers apart.
   if (seen.filter(isFilm).length < 2 || seen.some(({ clip }) => clip.kind === 'camera')) return seen
-  let under = coveredTo(seen, frame, scene, media)
-  for (const seconds of ahead) {
-    if (!under) return seen
-    const later = frame + seconds * scene.fps
-    if (later < scene.total_frames) under = Math.min(under, coveredTo(seenAt(scene, later), later, scene, media))
-  }
+  const under = Math.max(0, ...seen.filter(one => covers(one, frame, scene, media)).map(({ height }) => height))
   return seen.filter(one => one.height >= under || !isFilm(one))
 }

@@ -8,7 +8,7 @@ import type { ValueSet } from './curves'
 import type { Cut } from './order'
 import { leavingIsAbove, lookOf } from './cut'
 import type { Host, Played } from './host'
-import type { MediaPicture } from './media'
+import type { StillPicture } from './media'
 import type { Problem } from './protocol'
 
 export interface Layer {
@@ -20,7 +20,7 @@ export interface Layer {
   height: number
   host?: Host
   space?: HTMLCanvasElement
-  media?: MediaPicture
+  media?: StillPicture
   played?: Played // none: it failed, or shows media
   values: ValueSet
   told?: Record<string, unknown>
@@ -42,14 +42,10 @@ const make = (style: string) => {
   return made
 }
 
-export function openLayer(clip: Clip, scene: Scene, values: ValueSet): Layer {
-  const { widthPct = 100, heightPct = 100 } = clip.transform ?? {},
-    width = (scene.width * widthPct) / 100,
-    height = (scene.height * heightPct) / 100
+type Size = Pick<Scene, 'width' | 'height'>
+export function openLayer(clip: Clip, scene: Size, values: ValueSet = { still: {}, moving: [] }): Layer {
   const outer = make('position: absolute; inset: 0; pointer-events: none; display: none'),
-    box = make(
-      `position: absolute; width: ${width}px; height: ${height}px; left: ${(scene.width - width) / 2}px; top: ${(scene.height - height) / 2}px`,
-    ),
+    box = make('position: absolute'),
     holder = document.createElement('div'),
     root = document.createElement('div')
   const tree = holder.attachShadow({ mode: 'open' })
@@ -58,16 +54,33 @@ export function openLayer(clip: Clip, scene: Scene, values: ValueSet): Layer {
   tree.append(root)
   box.append(holder)
   outer.append(box)
-  return { clip, outer, box, root, width, height, values, shown: 0 }
+  const layer = { clip, outer, box, root, width: 0, height: 0, values, shown: 0 }
+  giveTo(layer, clip, scene)
+  return layer
 }
 
-export function closeLayer({ played, media, outer, host }: Layer) {
+// A film's layer shows one clip after the other. What a module has built is made for its size.
+export function giveTo(layer: Layer, clip: Clip, scene: Size) {
+  const { widthPct = 100, heightPct = 100 } = clip.transform ?? {},
+    width = (scene.width * widthPct) / 100,
+    height = (scene.height * heightPct) / 100
+  layer.clip = clip
+  if (layer.width === width && layer.height === height) return
+  Object.assign(layer, { width, height })
+  Object.assign(layer.box.style, {
+    width: `${width}px`,
+    height: `${height}px`,
+    left: `${(scene.width - width) / 2}px`,
+    top: `${(scene.height - height) / 2}px`,
+  })
+}
+
+export function closeLayer({ played, outer, host }: Layer) {
   try {
     played?.dispose()
   } catch {
     // It is gone all the same.
   }
-  media?.dispose()
   host?.threeScene.clear()
   outer.remove()
 }

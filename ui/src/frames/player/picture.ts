@@ -1,23 +1,27 @@
 // A scene that can be drawn at any frame. Its clips are built when they are first seen, and the oldest go again.
 import type { Clip, Scene } from '../../timeline/scene/scene'
-import { begin, realNow } from '../inside'
+import { begin, realNow, wait } from '../inside'
 import { buildModule, problemOf, tellValues } from './building'
 import { joinPoses, parallax, poseTransform, readPose, smear, type Pose } from './camera'
 import { withoutCovered } from './covered'
 import { valuesOf } from './curves'
 import { isLaid, layOver } from './overlay'
 import { closeLayer, fadeAt, lie, openLayer, place, smearFilter, threeOf, type Layer } from './layer'
-import { MediaPicture, patient } from './media'
+import { Films } from './films'
+import { patient, StillPicture } from './media'
 import { momentOf } from './moment'
 import { halfOpen, seenAt, type Seen } from './order'
 import type { Change, Draw, Media, Module, Mount, Problem, Shading } from './protocol'
 import { shade } from './shading'
 import { isolate } from './solo'
 import { drawSpace } from './space'
+import { stillOf, takeOf, takesAt, takesBehind, type Next } from './takes'
 import { transformAt } from './transform'
 
 const maxLayers = 80
 const maxWait = 8000 // ms, for films and pictures
+const maxNext = 3 // films that stand ready behind the next cuts
+const rest = 150 // ms after which a scene no longer moves
 const usualFont = 'Pretendard, system-ui, sans-serif'
 const fill = 'position: absolute; inset: 0'
 
@@ -39,6 +43,7 @@ export class Picture {
   readonly #ground = make()
   readonly #moved = make() // by cameras
   readonly #over = make() // transitions, which lie over the whole picture
+  readonly #films = new Films(this.#moved)
 
   constructor({ scene, modules, media, shading, patience }: Omit<Mount, 'fonts' | 'question'>) {
     this.scene = halfOpen(scene)
@@ -110,6 +115,7 @@ export class Picture {
   }
   close() {
     for (const id of [...this.layers.keys()]) this.#close(id)
+    this.#films.close()
     this.stage.remove()
   }
 
@@ -126,7 +132,7 @@ export class Picture {
     const plane = clip.kind === 'transition' ? this.#over : this.#moved
     plane.append(layer.outer)
     if (clip.kind === 'media') {
-      if (media && !media.missing) layer.media = new MediaPicture(layer.root, media)
+      if (media && !media.missing) layer.media = new StillPicture(layer.root, media)
     } else if (module) {
       Object.assign(style, { display: '', visibility: 'hidden' }) // what isn't laid out can't be measured
       await buildModule(layer, module, this.scene, this.media, this.patience)
@@ -158,29 +164,62 @@ export class Picture {
   // ---- Drawing
 
   async draw(asked: Draw): Promise<Problem[]> {
-    const { frame, speed, only } = asked,
+    const { speed, only } = asked,
+      { scene, media } = this,
+      frame = speed ? Math.floor(asked.frame) : asked.frame, // as exports have it
       problems: Problem[] = [],
-      all = seenAt(this.scene, frame, only),
-      seen = speed && !only ? withoutCovered(all, frame, this.scene, this.media) : all
+      all = seenAt(scene, frame, only),
+      seen = speed && !only ? withoutCovered(all, frame, scene, media) : all,
+      next = speed > 0 ? this.#comes(asked) : undefined,
+      takes = seen.flatMap(({ clip }) => {
+        const take = takeOf(clip, asked.frame, scene, media, speed),
+          ends = next?.ending.find(one => one.clip === clip)
+        return take ? { ...take, ...(ends && { end: ends.second + ends.rate / scene.fps }) } : []
+      })
     this.frame = frame
     this.#pictures++
     if (speed === 0) this.#paintAll()
     const pose = await this.#aim(seen, frame, problems),
+      films = this.#films.play(takes, scene),
+      stills = seen.flatMap(({ clip }) => (films.has(clip) ? [] : (stillOf(clip, frame, scene, media) ?? []))),
+      own = new Set<Layer>(),
       shown = new Set<Layer>(),
       loading: Promise<unknown>[] = []
+    if (stills.length) for (const [clip, layer] of await this.#films.stand(stills, scene)) films.set(clip, layer)
     for (const one of seen) {
-      if (one.clip.kind === 'camera') continue
-      const layer = await this.layerOf(one.clip)
-      shown.add(layer)
-      loading.push(this.#show(layer, one, pose, asked, problems))
+      const { clip } = one
+      if (clip.kind === 'camera') continue
+      const layer = films.get(clip) ?? (await this.layerOf(clip))
+      loading.push(this.#show(layer, one, pose, { ...asked, frame }, problems))
+      own.add(layer)
+      // Until its own picture is there, the last one in its place stays.
+      const isThere = layer.media?.isNear(frame - clip.start_frame, speed ? scene.fps / 2 : 0) ?? true
+      shown.add((!isThere && this.#last(clip)) || layer)
     }
-    if (speed) this.#keepOld(shown)
-    for (const layer of this.layers.values()) if (!shown.has(layer)) layer.outer.style.display = 'none'
+    this.#hideBut(shown)
+    if (asked.playable) this.#stand(asked)
     shade(this, shown, asked.size)
-    if (speed) await this.#prepare(frame)
-    else await patient(Promise.all([...loading, ...decoding(shown)]), maxWait)
+    if (next)
+      this.#films.prepare(
+        takes.filter(take => !films.has(take.clip) || this.#films.isLate(take)),
+        next.takes,
+      )
+    if (speed) await this.#build(asked)
+    else {
+      await patient(Promise.all([...loading, ...decoding(own)]), maxWait)
+      this.#hideBut(own)
+    }
     this.#forget()
     return problems
+  }
+
+  #shown = new Set<Layer>()
+  #last = ({ layer: height }: Clip) =>
+    [...this.#shown].find(({ clip, outer }) => clip.kind === 'media' && clip.layer === height && outer.isConnected)
+  #hideBut(shown: Set<Layer>) {
+    this.#shown = shown
+    for (const layer of this.layers.values()) layer.outer.style.display = shown.has(layer) ? '' : 'none'
+    this.#films.showOnly(shown)
   }
 
   // What is painted in parts differs at their edges, so that a picture would depend on the one before. A change below
@@ -236,7 +275,7 @@ export class Picture {
       this.#drawSpace(layer, size, speed)
     })
     try {
-      await layer.media?.show(clip, frame - clip.start_frame, scene, speed, size)
+      await layer.media?.show(clip, frame - clip.start_frame, scene, speed !== 0, size)
     } catch (fault) {
       problems.push(problemOf(clip, undefined, 'seek', fault, frame))
     }
@@ -283,35 +322,44 @@ export class Picture {
     else if (took < 6) this.#detail = Math.min(1, this.#detail * 1.1)
   }
 
-  // ---- Films while they play
+  // ---- What comes next
 
-  // Until one is ready the picture before stays, so that nothing flashes at the cut.
-  #keepOld(shown: Set<Layer>) {
-    for (const { clip, media } of [...shown]) {
-      if (!media || media.ready || this.frame - clip.start_frame > this.scene.fps) continue // it may never come
-      for (const old of this.layers.values())
-        if (old.media && old.clip.layer === clip.layer && old.shown === this.#pictures - 1) {
-          old.shown = this.#pictures
-          shown.add(old)
-        }
-    }
+  #next: (Next & { from: number; scene: Scene; speed: number }) | undefined
+  #comes({ frame, speed, loop }: Draw): Next {
+    const { scene, media } = this,
+      known = this.#next
+    if (known?.scene === scene && known.speed === speed && frame >= known.from && frame < known.edge) return known
+    const next = takesBehind(scene, frame, media, speed, maxNext, loop)
+    this.#next = { ...next, from: frame, scene, speed }
+    return next
   }
 
-  // With each picture one clip of those that come soon; films that are far away give their decoders back.
-  async #prepare(frame: number) {
-    const { tracks, fps } = this.scene,
-      soon = ({ start_frame }: Clip) => start_frame > frame && start_frame < frame + 1.5 * fps
-    for (const { clip, media, shown } of this.layers.values())
-      if (shown < this.#pictures && !soon(clip)) media?.dispose()
-    const ready = (id: string) => this.layers.get(id)?.media?.prepared ?? this.layers.has(id),
-      next = tracks.find(clip => soon(clip) && clip.kind !== 'audio' && !clip.muted && !ready(clip.id))
-    if (next) (await this.layerOf(next)).media?.prepare(next, fps)
+  // With each picture one of the clips that come soon.
+  async #build({ frame, speed, size = 1 }: Draw) {
+    const { scene, media } = this,
+      soon = ({ start_frame }: Clip) => start_frame > frame && start_frame < frame + 1.5 * scene.fps,
+      isOther = (clip: Clip) => clip.kind !== 'audio' && !clip.muted && !takeOf(clip, frame, scene, media, speed),
+      next = scene.tracks.find(clip => soon(clip) && isOther(clip) && !this.layers.has(clip.id))
+    if (next) void (await this.layerOf(next)).media?.show(next, 0, scene, true, size)
+  }
+
+  // Whoever plays from here finds the films standing there.
+  #stand({ frame, loop }: Draw) {
+    const pictures = this.#pictures,
+      { scene, media } = this
+    wait(() => {
+      if (pictures !== this.#pictures || scene !== this.scene) return
+      const next = takesBehind(scene, frame, media, 1, maxNext, loop)
+      this.#films.prepare([], [...takesAt(scene, frame, media, 1), ...next.takes])
+    }, rest)
   }
 }
 
-const decoding = (shown: Set<Layer>): Promise<unknown>[] =>
+// Views paint large pictures later than all around them, unless they are told not to.
+const decoding = (shown: Set<Layer>): unknown[] =>
   [...shown].flatMap(({ root, media }) =>
-    [...root.querySelectorAll('img')]
-      .filter(one => !media && one.src && !one.complete)
-      .map(one => one.decode().catch(() => {})),
+    [...root.querySelectorAll('img')].map(one => {
+      one.decoding = 'sync'
+      return media || !one.src || one.complete ? undefined : one.decode().catch(() => {})
+    }),
   )

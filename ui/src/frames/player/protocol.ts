@@ -46,7 +46,10 @@ export interface Draw {
   speed: number // at which the scene is playing; 0: this picture alone, exact, with all that it waits for
   size?: number // pixels of the display for one of the scene; 1 unless told. Films and space are drawn no finer
   only?: string[] // clips: all others are left out
+  loop?: Range // that is played again and again
+  playable?: boolean // it may be played from there next: once nothing moves any more, its films take their places
 }
+export type Range = [from: number, to: number]
 
 // `code_js`, and the script of a template, come with the question in every loop and function.
 export interface Module {
@@ -62,7 +65,9 @@ export interface Module {
 }
 
 export interface Media {
-  url: string // on the media server
+  url: string // on the media server, where its exact pictures are too
+  play_url: string // what a film plays from, without its sound; none: it plays by exact pictures
+  name: string // of its file
   kind: 'video' | 'image' | 'audio'
   missing: boolean
   ratio?: number // width by height of a film through which nothing shines

@@ -16,7 +16,7 @@ export function toDraw(scene: Scene, media: readonly EditorMediaEntry[] = reel.m
     media: Object.fromEntries(
       media
         .filter(({ id }) => used.has(id) || text.includes(id))
-        .map(({ id, url, kind, missing }) => [id, { url, kind, missing }]),
+        .map(({ id, url, kind, missing, path }) => [id, { url, kind, missing, name: path.split('/').at(-1) }]),
     ),
     shading: 'render',
   }

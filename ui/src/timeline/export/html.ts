@@ -11,6 +11,9 @@ import { soundOf } from './sound'
 
 const mostMedia = 300 << 20 // bytes: a browser reads the file as a whole
 
+// Of each medium the program has a file that any browser shows.
+const forWeb = (url: string) => url.replace('/efile/', '/eweb/')
+
 async function asData(url: string, room: { left: number }): Promise<string> {
   const answer = await fetch(url)
   if (!answer.ok) throw new Error('미디어를 읽을 수 없습니다')
@@ -39,8 +42,10 @@ async function mountOf(scene: Scene, room: { left: number }): Promise<Mount> {
     ...(js && { js: guardScript(js, question) }),
   })
   const within: Mount['media'] = {}
-  for (const [id, item] of Object.entries(media))
-    within[id] = { ...item, url: item.missing ? '' : await asData(item.url, room) } as Mount['media'][string]
+  for (const [id, item] of Object.entries(media)) {
+    const url = item.missing ? '' : await asData(forWeb(item.url), room)
+    within[id] = { ...item, url, play_url: url } as Mount['media'][string]
+  }
   const fonts = await fontsFor(`Pretendard JetBrains Mono ${JSON.stringify([composition, modules])}`)
   return {
     scene: composition,
@@ -60,7 +65,7 @@ export async function htmlOf(scene: Scene): Promise<string> {
   const files: Record<string, string> = {}
   for (const { media_id } of sounds)
     if (!mount.media[media_id])
-      files[media_id] ??= await asData(reel.media.find(item => item.id === media_id)!.url, room)
+      files[media_id] ??= await asData(forWeb(reel.media.find(item => item.id === media_id)!.url), room)
   const player = await (await fetch('/stage/stage.js')).text()
   const page = `<!doctype html><html lang="ko"><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy(await hashOf(player))}; media-src data: blob:"></head><body><script>${player}</script></body></html>`
   const script = `(${playFilm.toString()})(${inScript({ page, mount, sounds, files })})`

@@ -92,7 +92,7 @@ export function playFilm({ page, mount, sounds, files }: Film) {
       await ask({ draw: { frame: at * fps, speed: 1 } })
       await new Promise(requestAnimationFrame)
     }
-    await ask({ draw: { frame: Math.floor(at * fps), speed: 0 } })
+    await ask({ draw: { frame: Math.floor(at * fps), speed: 0, playable: true } })
   }
   function pause() {
     playing = false
@@ -104,12 +104,7 @@ export function playFilm({ page, mount, sounds, files }: Film) {
   const open = async () => {
     frame.contentWindow!.postMessage('html-port', '*', [port2])
     await ask({ mount })
-    // Films within the file only show themselves while it plays: until they have their first picture.
-    for (let tries = 0; tries < 20; tries++) {
-      await ask({ draw: { frame: 0, speed: 1 } })
-      await new Promise(done => setTimeout(done, 50))
-    }
-    await ask({ draw: { frame: 0, speed: 0 } })
+    await ask({ draw: { frame: 0, speed: 0, playable: true } })
     document.documentElement.dataset.ready = ''
   }
   // Made here, for in a large file one that stood before this script would have loaded long ago.

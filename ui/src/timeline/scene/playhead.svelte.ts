@@ -1,5 +1,7 @@
 // Where the film stands, in frames, and playing it.
+import type { Moment } from '../../frames/scene'
 import { soon } from '../../kit/picture/canvas'
+import { on } from '../../native/native'
 import { endOf } from './edits/length'
 import { reel } from './reel.svelte'
 import { sound } from './sound.svelte'
@@ -19,18 +21,19 @@ class Playhead {
     return range ? [range[0], Math.min(range[1], total_frames)] : [0, total_frames]
   })
 
-  // Between frames, for whoever draws while it plays: what is to be seen so many ms later.
-  #exact = 0
-  moment = (later = 0) => {
+  // For whoever draws while it plays: what is to be seen so many ms from now, also between frames.
+  #drawn: number | null = null
+  moment = (later: number): Moment => {
     if (!this.playing) return { frame: this.frame, speed: 0 }
-    const [from, to] = this.range
-    const at = this.#exact + (later / 1000) * reel.shown.fps * this.speed
-    const frame = this.loop && at >= to ? at - (to - from) : at
-    return { frame: Math.max(from, Math.min(frame, to - 1e-3)), speed: this.speed }
+    const [from, to] = this.#way()
+    const at = this.#at(later)
+    const frame = this.loop && at >= to ? this.range[0] + at - to : at
+    this.#drawn = Math.max(from, Math.min(frame, to - 1e-3))
+    return { frame: this.#drawn, speed: this.speed, ...(this.loop && { loop: this.range }) }
   }
 
   seek = (frame: number) => {
-    this.#frame = this.#exact = Math.max(0, Math.min(Math.round(frame), reel.shown.total_frames - 1))
+    this.#frame = Math.max(0, Math.min(Math.round(frame), reel.shown.total_frames - 1))
     this.jumps++
     if (this.playing) this.#begin()
   }
@@ -40,54 +43,63 @@ class Playhead {
   }
   play(speed = 1) {
     const [from, to] = this.range
-    if (speed > 0 ? this.frame >= to - 1 : this.frame <= from) this.#frame = speed > 0 ? from : to - 1
+    const ends = speed > 0 ? [to - 1, reel.shown.total_frames - 1] : [from, 0]
+    if (ends.includes(this.frame)) this.#frame = speed > 0 ? from : to - 1
     this.speed = speed
     this.playing = true
     this.#begin()
   }
+  // What was drawn last stays.
   pause = () => {
     if (!this.playing) return
     this.playing = false
-    this.#frame = Math.floor(this.#exact)
+    if (this.#drawn !== null) this.#frame = Math.floor(this.#drawn)
     sound.stop(this.seconds)
   }
   toggle = () => (this.playing ? this.pause() : this.play())
 
+  // Who begins outside the chosen range plays into it, or to the end of the film.
   #start = { time: 0, frame: 0 }
+  #way(): [number, number] {
+    const { frame } = this.#start
+    const [from, to] = this.range
+    if (this.speed > 0) return frame < to ? [Math.min(from, frame), to] : [to, reel.shown.total_frames]
+    return frame >= from ? [from, Math.max(to, frame + 1)] : [0, from]
+  }
   #begin() {
     const { fps } = reel.shown
-    this.#start = { time: performance.now(), frame: (this.#exact = this.frame) }
-    sound.play({
-      at: this.frame / fps,
-      rate: this.speed,
-      from: this.range[0] / fps,
-      to: this.range[1] / fps,
-      looped: this.loop,
-    })
+    const { frame } = this
+    this.#start = { time: performance.now() + sound.delay, frame }
+    this.#drawn = null
+    const [from, to] = this.#way()
+    const looped = this.loop && from === this.range[0] && to === this.range[1]
+    sound.play({ at: frame / fps, rate: this.speed, from: from / fps, to: to / fps, looped })
   }
-  // While the page is open: the sound leads, and without one the page's own clock.
+  // The sound leads, and without one the page's own clock. Until something is heard it stands.
+  #at(later: number): number {
+    const { fps } = reel.shown
+    const heard = sound.position(later)
+    if (heard !== null) return heard * fps
+    const { time, frame } = this.#start
+    return frame + (Math.max(0, performance.now() + later - time) / 1000) * fps * this.speed
+  }
+  // While the page is open.
   follow = () => {
     if (!this.playing) return
     let stop = () => {}
     const step = () => {
-      const { fps } = reel.shown
-      const [from, to] = this.range
-      const heard = sound.position()
-      const at =
-        heard === null
-          ? this.#start.frame + ((performance.now() - this.#start.time) / 1000) * fps * this.speed
-          : heard * fps
-      if (heard === null && (at >= to || at < from)) {
+      const [from, to] = this.#way()
+      const at = this.#at(0)
+      if (at < to && at >= from && !sound.ended) this.#frame = Math.floor(at)
+      else {
+        this.#drawn = null
+        const isForward = this.speed > 0
         if (!this.loop) {
-          this.#exact = at >= to ? to - 1 : from
+          this.#frame = isForward ? to - 1 : from
           return this.pause()
         }
-        this.#exact = this.#frame = at >= to ? from : to - 1
+        this.#frame = isForward ? this.range[0] : this.range[1] - 1
         this.#begin()
-      } else {
-        this.#exact = Math.max(from, Math.min(at, to - 1e-3))
-        this.#frame = Math.floor(this.#exact)
-        if (heard !== null && sound.ended) return this.pause()
       }
       stop = soon(step)
     }
@@ -96,6 +108,7 @@ class Playhead {
   }
 }
 export const playhead = new Playhead()
+on('app://hidden', playhead.pause)
 
 // Another film begins at its start; the same one stands where it was left.
 export function openFilm(id: string): Promise<void> {

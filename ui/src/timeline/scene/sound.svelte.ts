@@ -24,6 +24,8 @@ interface Transport {
   looped: boolean
 }
 
+const latest = 80 // ms, as the engine has it
+
 class Sound {
   muted = new Pref('cut-muted', false)
   levels = $state.raw<[number, number]>([0, 0])
@@ -38,6 +40,8 @@ class Sound {
   #apart = Infinity // the page's clock less the engine's
   #reported = -Infinity
   #transport: Transport | null = null
+  #asked = 0 // when it was to play
+  #takes = 40 // ms from there until the first sound is heard
   // A page that is loaded again mustn't be older than the one before.
   #epoch = Date.now()
   #serial = Date.now()
@@ -71,6 +75,10 @@ class Sound {
     this.#tick = tick
     this.#native = tick.native
     this.ended = tick.epoch === this.#epoch && tick.ended
+    if (this.#asked && tick.epoch === this.#epoch && tick.at) {
+      this.#takes = tick.at + this.#apart - tick.played * 1000 - this.#asked
+      this.#asked = 0
+    }
     // -48 dB is the meter's left end.
     const level = (peak: number | null) => (peak && peak > 0.004 ? Math.min(1, 1 + (20 * Math.log10(peak)) / 48) : 0)
     if (tick.peak[0] || tick.peak[1] || this.levels[0] || this.levels[1])
@@ -94,8 +102,13 @@ class Sound {
   #send = new Turns((transport: Transport & { epoch: number; playing: boolean }) =>
     call('editor_audio_transport', { transport }),
   )
+  // ms until what begins now is heard. At the latest it moves then, and a late sound joins in where it is by then.
+  get delay() {
+    return this.#native ? Math.max(0, Math.min(this.#takes, latest)) : 0
+  }
   play(transport: Transport) {
     this.#transport = transport
+    this.#asked = performance.now()
     this.ended = false
     const go = () => void this.#send.put({ ...transport, epoch: ++this.#epoch, playing: true }).catch(() => {})
     if (this.#native) return go()
@@ -107,16 +120,16 @@ class Sound {
     this.#transport = null
     if (last && this.#native) void this.#send.put({ ...last, at, epoch: ++this.#epoch, playing: false }).catch(() => {})
   }
-  // The second of the film that is heard now; null as long as nothing moves.
-  position(): number | null {
+  // The second of the film that is heard so many ms from now; null as long as nothing is known to move.
+  position(later: number): number | null {
     const [tick, transport] = [this.#tick, this.#transport]
     if (!this.#native || !tick || !transport || tick.epoch !== this.#epoch || !tick.at) return null
     const { at, from, to, looped } = transport
-    const since = tick.rate ? (performance.now() - this.#apart - tick.at) / 1000 : 0
-    const now = at + tick.played + tick.rate * since
+    const since = tick.rate ? (performance.now() + later - this.#apart - tick.at) / 1000 : 0
+    const gone = tick.played + tick.rate * since
+    const now = at + (tick.rate < 0 ? Math.min(0, gone) : Math.max(0, gone)) // it stands until the first sound
     const length = to - from
-    if (looped && length > 0) return from + ((((now - from) % length) + length) % length)
-    return Math.max(from, Math.min(now, to))
+    return looped && length > 0 ? from + ((((now - from) % length) + length) % length) : now
   }
 
   // ---- What there is to hear

@@ -1,4 +1,5 @@
 // The frame that shows the open scene, kept up with it.
+import { untrack } from 'svelte'
 import { SceneFrame } from '../../frames/scene'
 import type { Box, Media, Problem, Shading } from '../../frames/player/protocol'
 import { call } from '../../native/native'
@@ -34,9 +35,14 @@ class Picture {
 
   readonly #media = $derived(
     Object.fromEntries(
-      [...reel.known.values()].map(({ id, url, kind, missing, path, width, height }): [string, Media] => {
+      [...reel.known.values()].map((item): [string, Media] => {
+        const { id, url, play_url, kind, missing, path, width, height } = item
         const isSolid = kind === 'video' && /\.(mp4|m4v)$/i.test(path) && width > 0 && height > 0 // others may have alpha
-        return [id, { url, kind: kind as Media['kind'], missing, ...(isSolid && { ratio: width / height }) }]
+        const name = path.split('/').at(-1)!
+        return [
+          id,
+          { url, play_url, name, kind: kind as Media['kind'], missing, ...(isSolid && { ratio: width / height }) },
+        ]
       }),
     ),
   )
@@ -52,7 +58,7 @@ class Picture {
       if (opening !== this.#openings) return () => frame.close()
       frame.troubled = this.#troubled
       this.frame = frame
-      frame.show(playhead.frame)
+      this.#show()
       this.#tell()
       return () => {
         if (this.frame === frame) this.frame = null
@@ -119,7 +125,7 @@ class Picture {
         this.problems = new Map()
         this.#troubled(await this.#careful(next.scene, () => frame.change(next)))
         this.fault = null
-        if (!playhead.playing) frame.show(playhead.frame)
+        if (!playhead.playing) this.#show()
         this.#soon()
       } catch (failure) {
         if (this.frame === frame) this.fault = refusal(failure).message // else another film was opened meanwhile
@@ -134,17 +140,21 @@ class Picture {
   play = () => {
     const { frame } = this
     if (!frame || !playhead.playing) return
-    const stop = frame.follow(playhead.moment)
+    const stop = untrack(() => frame.follow(playhead.moment)) // edits don't stop it
     return () => {
       stop()
-      frame.show(playhead.frame)
+      this.#show()
     }
   }
   seek = () => {
-    const at = playhead.frame
+    void playhead.frame
     if (!this.frame || playhead.playing) return
-    this.frame.show(at)
+    this.#show()
     this.#soon()
+  }
+  #show() {
+    const { frame, loop, range } = playhead
+    this.frame?.show(frame, { playable: true, ...(loop && { loop: range }) })
   }
 
   // Where the selected clips were drawn. Asked behind the picture that shows them, once nothing moves.
@@ -163,7 +173,7 @@ class Picture {
         playhead.frame < clip.end_frame,
     )
     if (!frame || playhead.playing || !wanted.length) return void (this.boxes = new Map())
-    await frame.draw(playhead.frame).catch(() => {})
+    await frame.draw(playhead.frame, { playable: true }).catch(() => {})
     const boxes = await frame.boxes(wanted.map(({ id }) => ({ clip: id }))).catch(() => [])
     this.boxes = new Map(wanted.flatMap(({ id }, at) => (boxes[at] ? [[id, boxes[at]]] : [])))
   }
