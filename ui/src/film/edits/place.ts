@@ -19,9 +19,12 @@ export const among = ({ index, parent }: Spot) => ({ ...(index !== undefined && 
 
 export const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 export const stemOf = (path: string) => nameOf(path).replace(/\.[^.]+$/, '')
-// Bytes that a page brought carry the end of their id in their path, so that no name is taken twice: people don't see it.
+// Bytes that a page brought carry the end of their id in their path, those of designs their hash, so that no name is
+// taken twice: people don't see it.
 export const titleOf = ({ id, path }: Media) =>
-  nameOf(path).replace(/-(\w{8,})(?=\.\w+$)/, (found, end) => (id.endsWith(end) ? '' : found))
+  nameOf(path).replace(/-(\w{8,})(?=\.\w+$)/, (found, end) =>
+    id.endsWith(end) || id.startsWith('design-') ? '' : found,
+  )
 
 // Where something `own` long is meant to lie when it is dropped `at` a place: in the middle when it fills the film, or a
 // dark edge would show, and when that is almost hit.
