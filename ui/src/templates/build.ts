@@ -207,7 +207,7 @@ interface Here {
   kit: Choice['kit']
 }
 
-// A text that is too long for its room becomes smaller by itself, but at most by half: a very long one begins so.
+// A text that is too long for its room makes itself smaller, but at most by half. The rest is done here.
 function smaller({ module, params }: Piece, room: Box) {
   const { text, size, leading } = params as { text: string; size: number; leading: number }
   return module === 'basic-text' && { size: Math.min(size, 1.5 * sizeWithin(text, room, leading, size)) }
@@ -365,9 +365,9 @@ export function asksOf(template: Template, choice: Choice): { name: string; slot
   const parts = template.scenes.map(({ name }, index) => ({ name, at: index, seconds: 1, index }))
   const asked = new Set<string>()
   return template.scenes.map(({ name, needs = [], pieces }, at) => {
-    const slots: string[] = []
+    const slots = new Set<string>()
     const ask = (slot: string) => {
-      if (!asked.has(slot) && slot in template.slots) slots.push(slot)
+      if (!asked.has(slot)) slots.add(slot)
       asked.add(slot)
     }
     needs.forEach(ask)
@@ -379,6 +379,6 @@ export function asksOf(template: Template, choice: Choice): { name: string; slot
       },
     })
     pieces({ ...stageOf(parts, at, choice), say })
-    return { name, slots }
+    return { name, slots: Object.keys(template.slots).filter(slot => slots.has(slot)) }
   })
 }
