@@ -155,6 +155,20 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   // Motion: the moon rises.
   await layer('타원').click()
   await press('Shift+m')
+  const play = async () => {
+    await press('Home')
+    await press('Space')
+    await page.waitForFunction(() => parseFloat(document.querySelector('.play .time')?.textContent) > 0.3)
+    await press('Space')
+  }
+  // Taken by its middle, where its only key lies, it gets another one.
+  await page.getByRole('button', { name: '위치 X 키 넣기' }).click()
+  await play()
+  await pull('polygon.line', [40, 0])
+  await step('옮기기')
+  await press('Control+z')
+  await press('Control+z')
+  await press('Home')
   await page.getByRole('button', { name: '움직임 더하기' }).first().click()
   await page.getByRole('menuitem', { name: '떠오르기' }).click()
   await step('떠오르기 더하기')
@@ -164,10 +178,7 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
     .waitFor()
   await pull('.clip .end', [120, 0])
   await step('움직임 옮기기')
-  await press('Home')
-  await press('Space')
-  await page.waitForFunction(() => parseFloat(document.querySelector('.play .time')?.textContent) > 0.3)
-  await press('Space')
+  await play()
   await shot('motion')
   await press('Shift+m')
 
