@@ -348,7 +348,9 @@ test('from the editor', { timeout: 180000 }, async () => {
 
   // The first page shows it as it was left.
   await run(`document.querySelector('[aria-label="처음 화면"]').click()`)
-  await until(`document.querySelector('.film .reel span')?.style.backgroundImage.startsWith('url("data:image/jpeg')`)
+  await until(
+    `document.querySelector('.film .strip span')?.style.getPropertyValue('--picture').includes('data:image/jpeg')`,
+  )
   await shot('home', 'main')
   await openBrowser({ width, height })
   await page.goto(`file://${html}`)

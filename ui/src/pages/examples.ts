@@ -1,16 +1,22 @@
-// The films that come along, as the first page shows them until they are opened.
-import type { Reel } from '../kit/reels'
+// The films that come along, as the first page shows them until they are opened. The strips are those that it notes of
+// them itself: they stand in the page's `localStorage` once a film was open, as `reels`.
+import type { ReelScene } from '../kit/reels'
 
-const reel = (...scenes: [picture: string, length: number][]): Reel['scenes'] =>
-  scenes.map(([picture, length]) => ({ length, picture: `/studio-examples/${picture}.jpg` }))
+const reel = (...scenes: [picture: string, length: number, moments: number][]): ReelScene[] =>
+  scenes.map(([picture, length, moments]) => ({
+    length,
+    moments,
+    picture: `/studio-examples/${picture}.jpg`,
+    shape: 16 / 9,
+  }))
 
-export const examples: Record<string, Reel['scenes']> = {
-  film: reel(['film', 2.5], ['morning', 2.5]),
-  shapes: reel(['shapes', 4]),
-  text: reel(['text', 4]),
+export const examples: Record<string, ReelScene[]> = {
+  film: reel(['film', 2.5, 4], ['film-2', 2.5, 4]),
+  shapes: reel(['shapes', 4, 8]),
+  text: reel(['text', 4, 8]),
   ...Object.fromEntries(
     ['adjustment', 'blending', 'hello', 'light', 'masks', 'mattes', 'motion-blur', 'nesting', 'particles', 'space'].map(
-      name => [name, reel([name, 3])],
+      name => [name, reel([name, 3, 8])],
     ),
   ),
 }

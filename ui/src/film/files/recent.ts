@@ -1,33 +1,54 @@
 // What the first page shows of films that aren't open: their scenes and small pictures, noted when they were.
-import { film } from '../film.svelte'
+import { call } from '../../native/native'
 import { Pref } from '../../kit/prefs.svelte'
-import { noteReel, type Reel } from '../../kit/reels'
-import { thumbs } from './thumbs.svelte'
+import { momentsOf, noteReel, stripOf, type Reel, type ReelScene } from '../../kit/reels'
+import { frameAt } from '../document/time'
+import { film } from '../film.svelte'
 
 export const reels = new Pref<Record<string, Reel>>('reels', {})
+// What was never saved is noted apart: the saved film keeps its own pictures.
+export const unsavedName = (file: string | null) => `${file ?? ''} *`
 
-async function small(url: string): Promise<string | null> {
-  const image = new Image()
-  image.src = url
-  await image.decode()
-  const canvas = document.createElement('canvas')
-  ;[canvas.width, canvas.height] = [image.width, image.height]
-  canvas.getContext('2d')!.drawImage(image, 0, 0)
-  return canvas.toDataURL('image/jpeg', 0.72)
+// The open film as it stands. Null when it changes meanwhile.
+async function strips(): Promise<ReelScene[] | null> {
+  const { revision } = film
+  const { scenes, fps, width, height } = film.project
+  const lengths = scenes.map(({ range }) => range.end - range.start)
+  const shape = width / height
+  const made: ReelScene[] = []
+  for (const [index, moments] of momentsOf(lengths, shape).entries()) {
+    const urls: string[] = []
+    try {
+      for (const moment of moments) {
+        const frame = frameAt(scenes[index]!.range.start + moment * lengths[index]!, fps)
+        const side = Math.ceil(96 * Math.max(1, shape))
+        const bytes = await call('stage_scene_thumbnail', { revision, frame, side })
+        urls.push(URL.createObjectURL(new Blob([bytes as ArrayBuffer], { type: 'image/png' })))
+      }
+      made.push(await stripOf(urls, lengths[index]!, shape))
+    } finally {
+      urls.forEach(URL.revokeObjectURL)
+    }
+  }
+  return film.revision === revision ? made : null
 }
 
-// Pictures are a nicety: no fault of theirs may hold anybody up.
-export const noteFilm = () => note().catch(() => {})
+let noted = '' // as which film, and of which revision
 
-async function note() {
-  const name = film.file ?? ''
-  const { scenes } = film.project
-  if (film.revision < 0 || !scenes.length) return
-  const noted = await Promise.all(
-    scenes.slice(0, 12).map(async scene => {
-      const url = thumbs.url(scene.id)
-      return { length: scene.range.end - scene.range.start, picture: url ? await small(url).catch(() => null) : null }
-    }),
-  )
-  noteReel(reels, name, noted)
+// Pictures are a nicety: no fault of theirs may hold anybody up.
+export async function noteFilm() {
+  const { revision, file, dirty, project } = film
+  const name = dirty || !file ? unsavedName(file) : file
+  const now = `${name} ${revision}`
+  if (revision < 0 || !project.scenes.length || noted === now) return
+  const made = await strips().catch(() => null)
+  if (!made) return
+  noteReel(reels, name, made)
+  noted = now
+}
+// While the page is open, once the film rests so many ms. What was saved is soon noted.
+export function followFilm(rest: number) {
+  void film.revision
+  const timer = setTimeout(noteFilm, film.dirty ? rest : Math.min(rest, 1000))
+  return () => clearTimeout(timer)
 }

@@ -1,12 +1,12 @@
 // Notes what the first page shows of the open project.
-import { noteReel, type Reel } from '../../kit/reels'
+import { momentsOf, noteReel, stripOf, type ReelScene } from '../../kit/reels'
 import { stillsOf } from '../export/drawing'
 import { lanesOf } from './lanes'
 import { cutReels } from './projects'
 import { reel } from './reel.svelte'
 import type { Scene } from './scene'
 
-const mostPictures = 12
+const mostSpans = 12
 let drawn: Scene | null = null // whose pictures are there
 
 // Pictures are a nicety: no fault of theirs may hold anybody up, and they come when the first page is seen already.
@@ -14,30 +14,28 @@ export async function noteProject() {
   const { id, scene } = reel
   if (!id || reel.failure || !scene.tracks.length || scene === drawn) return
   const noted = cutReels.value[id]?.scenes
-  if (reel.steps.length === 1 && noted?.every(({ picture }) => picture)) return
-  // The lowest films tell the story; without any, the lowest pictures do. The middle of each stands for it.
+  if (reel.steps.length === 1 && noted?.every(({ picture, moments }) => picture && moments)) return
+  // The lowest films tell the story; without any, the lowest pictures do.
   const lanes = lanesOf(scene).filter(({ kind }) => kind === 'picture')
   const all = (lanes.findLast(({ media }) => media) ?? lanes.at(-1))?.clips ?? []
-  // Of many some, from all over the film.
-  const each = Math.ceil(all.length / mostPictures)
-  const clips = all.filter((_, index) => index % each === 0)
-  const spans = clips.length ? clips : [{ start_frame: 0, end_frame: scene.total_frames }]
-  // Each lasts until the next begins: together they are as long as the film.
-  const from = (index: number) => (index ? (spans[index]?.start_frame ?? scene.total_frames) : 0)
-  const note = (pictures: (string | null)[]) => {
-    const scenes: Reel['scenes'] = spans.map((_, index) => ({
-      length: Math.max(0, from(index + 1) - from(index)) / scene.fps,
-      picture: pictures[index] ?? null,
-    }))
-    noteReel(cutReels, id, scenes)
-  }
-  note(noted?.length === spans.length ? noted.map(({ picture }) => picture) : [])
-  const middles = spans.map(({ start_frame, end_frame }) => Math.floor((start_frame + end_frame) / 2))
-  await stillsOf(scene, middles, 240).then(
-    pictures => {
-      drawn = scene
-      note(pictures)
-    },
-    () => {},
+  // Of many some, from all over the film. Each lasts until the next begins: together they are as long as the film.
+  const each = Math.ceil(all.length / mostSpans)
+  const starts = [0, ...all.filter((_, index) => index && index % each === 0).map(({ start_frame }) => start_frame)]
+  const lengths = starts.map((start, index) => Math.max(0, (starts[index + 1] ?? scene.total_frames) - start))
+  const note = (strips: ReelScene[]) =>
+    noteReel(
+      cutReels,
+      id,
+      lengths.map((length, index) => ({ picture: null, ...strips[index], length: length / scene.fps })),
+    )
+  note(noted?.length === lengths.length ? noted : [])
+  const shape = scene.width / scene.height
+  const moments = momentsOf(lengths, shape)
+  const frames = moments.flatMap((parts, index) =>
+    parts.map(part => Math.floor(starts[index]! + part * lengths[index]!)),
   )
+  const pictures = await stillsOf(scene, frames, 240).catch(() => null)
+  if (!pictures) return
+  drawn = scene
+  note(await Promise.all(moments.map(parts => stripOf(pictures.splice(0, parts.length), 0, shape))))
 }

@@ -1,0 +1,68 @@
+// The first page, in a real browser: how films look there, and exports that go on. PAGE_SERVER names the program.
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import { join } from 'node:path'
+import { before, test } from 'node:test'
+import { fileURLToPath } from 'node:url'
+import { address, button, faults, page, program, shot, startPages } from './program.mjs'
+
+before(async () => {
+  await startPages()
+  const examples = fileURLToPath(new URL('../../tools/copy-examples', import.meta.url))
+  execFileSync(examples, [join(program.data, 'stage-projects')])
+  await page.goto(address)
+})
+
+const film = name => page.locator('.film', { has: page.locator('b', { hasText: new RegExp(`^\\s*${name}\\s*$`) }) })
+const strip = name => film(name).locator('.strip > span').first().getAttribute('style')
+async function open(name) {
+  await film(name).click()
+  await page.waitForURL('**/editor')
+}
+const home = () => button('처음 화면').click()
+// The strip as soon as it is another one.
+async function next(name, old) {
+  for (let tries = 0; tries < 100; ++tries) {
+    const now = await strip(name)
+    if (now !== old) return now
+    await page.waitForTimeout(100)
+  }
+  assert.fail(`${name} looks as before`)
+}
+
+test('what was never saved is no picture of the saved film', { timeout: 60000 }, async () => {
+  await film('hello').locator('i').nth(3).waitFor()
+  await shot('home-first')
+  const first = await strip('hello')
+  await open('hello')
+  await home()
+  const saved = await next('hello', first)
+
+  await open('hello')
+  await page.getByRole('treeitem').first().click()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Delete')
+  await home()
+  await film('hello').getByText('저장하지 않은 변경').waitFor()
+  await next('hello', saved)
+  await film('text').click()
+  await page.getByRole('dialog').getByRole('button', { name: '저장 안 함' }).click()
+  await page.waitForURL('**/editor')
+  await home()
+  await film('hello').getByText('저장하지 않은 변경').waitFor({ state: 'detached' })
+  assert.equal(await strip('hello'), saved)
+})
+
+test('an export goes on where everybody sees it', { timeout: 60000 }, async () => {
+  await open('particles')
+  await page.getByRole('treeitem').first().waitFor()
+  await page.keyboard.press('Control+m')
+  await page.getByRole('dialog', { name: '내보내기' }).getByRole('button', { name: '내보내기' }).click()
+  await page.keyboard.press('Escape')
+  await home()
+  await page.getByText(/내보내는 중/).waitFor()
+  await shot('home-export')
+  await button('particles.mp4 취소').click()
+  await page.getByText(/내보내는 중/).waitFor({ state: 'detached' })
+  assert.deepEqual(faults, [])
+})
