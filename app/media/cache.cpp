@@ -8,6 +8,7 @@
 
 #include "base/files.h"
 #include "files/tool_error.h"
+#include "media/film_file.h"
 #include "stage-media/still/animation.h"
 #include "system/tools.h"
 #include "system/workers.h"
@@ -27,19 +28,19 @@ Result<fs::path, std::string> editor_cache_dir() {
 
 namespace {
 
-void remove_unfinished_files() {
+void remove_unfinished_files(fs::file_time_type start) {
     const auto folder = editor_cache_dir();
     if (!folder) return;
     std::error_code error, ignored;
-    const auto long_ago = fs::file_time_type::clock::now() - std::chrono::hours(1);
     for (fs::recursive_directory_iterator at(*folder, error), end; !error && at != end; at.increment(error)) {
-        const bool is_old = at->path().extension() == ".part" && at->last_write_time(ignored) < long_ago;
+        const bool is_old = at->path().extension() == ".part" && at->last_write_time(ignored) < start;
         if (is_old) fs::remove(at->path(), ignored);
     }
 }
 
 Result<void, std::string> start_media(App&) {
-    run_on_worker(remove_unfinished_files);  // nothing waits for the disk
+    // Nothing waits for the disk.
+    run_on_worker([start = fs::file_time_type::clock::now()] { remove_unfinished_files(start); });
     return {};
 }
 
@@ -105,6 +106,9 @@ void MediaJob::look() const {
         folder ? read_or_make(cache, *folder, description_kind, describe) : describe_media_file(film_);
     probe_ = text ? parse_ffmpeg_probe_output(*text) : MediaProbe();
     if (probe_.matrix.empty()) probe_.matrix = "bt709";
+    const FilmFile file = read_film_file(film_);
+    probe_.is_in_pieces = file.is_in_pieces;
+    probe_.is_length_exact &= !file.is_cut_off;
 }
 
 const MediaProbe& MediaJob::probe() const {

@@ -4,9 +4,12 @@
 
 #include <atomic>
 #include <fstream>
+#include <future>
+#include <latch>
 #include <thread>
 
 #include "files/test_folder.h"
+#include "media/work_line.h"
 
 namespace app {
 namespace {
@@ -54,6 +57,24 @@ TEST_F(Cache, KeepsNeitherFailuresNorWhatIsOutOfDate) {
     EXPECT_EQ(get(job, []() -> CachedBytes { throw std::bad_alloc(); }), "failed");
     EXPECT_EQ(get(job, [&] { return write("source", "longer"), CachedBytes("old"); }), "old");
     EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
+}
+
+// Else a large import would keep all commands waiting.
+TEST(WorkLine, LeavesWorkersForOthers) {
+    static WorkLine& line = *new WorkLine(2);
+    std::latch done(2 * max_workers);
+    std::promise<void> end, other;
+    const std::shared_future<void> ended = end.get_future();
+    for (size_t i = 0; i < 2 * max_workers; ++i) {
+        line.add([&, ended] {
+            ended.wait();
+            done.count_down();
+        });
+    }
+    run_on_worker([&] { other.set_value(); });
+    EXPECT_EQ(other.get_future().wait_for(30s), std::future_status::ready);
+    end.set_value();
+    done.wait();
 }
 
 }  // namespace

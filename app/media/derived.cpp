@@ -11,8 +11,8 @@
 #include "base/text/number_text.h"
 #include "files/tool_error.h"
 #include "media/pictures.h"
+#include "media/stills.h"
 #include "stage-media/resize.h"
-#include "stage-media/still/decode.h"
 #include "stage-media/still/encode.h"
 #include "stage-media/still/still.h"
 #include "system/tools.h"
@@ -152,7 +152,7 @@ Made compute_media_peaks(const MediaJob& job) {
 // ---- Pictures
 
 std::optional<std::string> make_image_thumbnail_png(const fs::path& file, double largest_side) {
-    const auto image = decode_image_file({find_ffmpeg().value_or("")}, file);
+    const auto image = read_still(file);
     if (!image) return std::nullopt;
     const double scale = std::min(largest_side / std::max(image->width, image->height), 1.0);
     const auto side = [scale](uint32_t length) {

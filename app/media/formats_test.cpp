@@ -25,6 +25,8 @@ namespace {
 namespace fs = std::filesystem;
 using stage::fill;
 
+App& app = *new App;  // what imports begin may go on to the end
+
 void run_ffmpeg(const fs::path& folder, const std::string& arguments) {
     std::istringstream words("-v error -y " + arguments);
     stage::ChildCommand command{
@@ -82,6 +84,7 @@ TEST(Formats, ShowTheRightPictureAtEachTime) {
         {"recorded.webm", "-pix_fmt yuv420p -c:v libvpx -b:v 4M -live 1"},
         {"new.mp4", "-pix_fmt yuv420p -c:v libsvtav1 -crf 10"},
         {"piece.mkv", "-pix_fmt yuv420p -qp 4 -output_ts_offset 4"},
+        {"pieces.mp4", "-pix_fmt yuv420p -qp 4 -bf 0 -g 10 -movflags frag_keyframe+empty_moov"},
         {"camera.mov", "-pix_fmt yuv420p -qp 4 -vf setsar=4/3", 4.0 / 3, true},
         {"fields.mkv", "-pix_fmt yuv420p -qp 4 -flags +ildct+ilme -vf setfield=tff"},
         {"clear.webm", "-pix_fmt yuva420p -c:v libvpx-vp9 -lossless 1 -deadline realtime", 1, false, true},
@@ -90,7 +93,6 @@ TEST(Formats, ShowTheRightPictureAtEachTime) {
         {"moving.png", "-f apng -pix_fmt rgba", 1, false, true},
         {"moving.webp", "-c:v libwebp_anim -lossless 1 -pix_fmt bgra", 1, false, true},
     };
-    App app;
     std::vector<std::jthread> made;
     for (const Case& each : cases) {
         made.emplace_back([&] {
@@ -135,6 +137,21 @@ TEST(Formats, ShowTheRightPictureAtEachTime) {
     clear_frame_streams();
 }
 
+// As in calls with a bad line, and of windows that are made larger.
+TEST(Formats, MayChangeTheirSize) {
+    const fs::path& folder = media_test_folder();
+    run_ffmpeg(folder, fill("{} -pix_fmt yuv420p -c:v libvpx -b:v 4M part1.webm", pictures));
+    run_ffmpeg(folder,
+               fill("{} -pix_fmt yuv420p -c:v libvpx -b:v 4M -vf scale=128:128 part2.webm", pictures));
+    std::ofstream(folder / "parts.txt") << "file part1.webm\nfile part2.webm\n";
+    run_ffmpeg(folder, "-f concat -i parts.txt -c copy parts.webm");
+    const MediaJobPtr job = register_media_job("parts", folder / "parts.webm", 4);
+    for (const auto& [frame, number] : {std::pair(38u, 38), {41u, 1}, {60u, 20}}) {
+        const FramePicture picture = editor_frame_by_index(*job, {.fps = 20, .frame = frame});
+        EXPECT_EQ(look(picture ? *picture : "").number, number);
+    }
+}
+
 // What plays looks like what stands still.
 TEST(Formats, HdrLooksTheSameWhileItPlays) {
     const fs::path& folder = media_test_folder();
@@ -164,7 +181,6 @@ TEST(Formats, SoundsHaveTheirWholeLength) {
     const std::string speech = "-f lavfi -i aevalsrc='if(lt(mod(t,12),2),random(0)-0.5,0)':d=12:s=44100 ";
     run_ffmpeg(folder, speech + "-c:a aac -b:a 64k speech.aac");
     run_ffmpeg(folder, speech + "-c:a libmp3lame -q:a 5 -write_xing 0 speech.mp3");
-    App app;
     for (const char* name : {"speech.aac", "speech.mp3"}) {
         const auto entry = import_editor_media_file(app, "formats", "sound", name, folder / name);
         ASSERT_TRUE(entry) << entry.error();
@@ -207,7 +223,6 @@ constexpr std::string_view print =
 
 TEST(Formats, PhotosAreShownInTheirColors) {
     const fs::path& folder = media_test_folder();
-    App app;
     const std::tuple<const char*, std::string_view, std::array<int, 3>> cases[] = {
         {"photo.heic", photo, {200, 60, 40}}, {"print.jpg", print, {255, 255, 255}}};
     for (const auto& [name, text, color] : cases) {
@@ -227,6 +242,20 @@ TEST(Formats, PhotosAreShownInTheirColors) {
         EXPECT_EQ(import_editor_media_file(app, "formats", "half", name, folder / name).error(),
                   std::string("읽을 수 없는 파일이에요: ") + name);
     }
+}
+
+TEST(Formats, LargePhotosComeSmaller) {
+    const fs::path& folder = media_test_folder();
+    run_ffmpeg(folder, "-f lavfi -i color=red:s=20000x16 -frames:v 1 panorama.jpg");
+    const auto entry =
+        import_editor_media_file(app, "formats", "panorama", "panorama.jpg", folder / "panorama.jpg");
+    ASSERT_TRUE(entry) << entry.error();
+    EXPECT_EQ(std::pair(entry->width, entry->height), std::pair(10000u, 8u));
+    EXPECT_FALSE(is_shown_by_itself(folder / "panorama.jpg"));
+    std::ofstream(folder / "nothing.png").flush();
+    EXPECT_EQ(
+        import_editor_media_file(app, "formats", "nothing", "nothing.png", folder / "nothing.png").error(),
+        "읽을 수 없는 파일이에요: nothing.png");
 }
 
 TEST(Formats, FaultsAreToldInASentence) {

@@ -13,9 +13,9 @@
 #include "media/playing.h"
 #include "media/server.h"
 #include "media/stills.h"
+#include "media/work_line.h"
 #include "system/sql_row.h"
 #include "system/tools.h"
-#include "system/workers.h"
 
 namespace app {
 
@@ -79,21 +79,26 @@ MediaAnswer<void> attach_editor_media_urls(EditorMediaEntry& entry) {
     return {};
 }
 
-// Sees to what the web view plays of a film, once in a run of the program; pages are told when that is known.
+// Sees to what the web view plays of a film; pages are told when that is known.
 void prepare_playing(App& app, const EditorMediaEntry& entry) {
     static std::mutex lock;
-    static std::set<std::string> asked;
+    static auto& begun = *new std::set<std::string>;  // or failed: once in a run of the program is enough
+    static WorkLine &looks = *new WorkLine(4), &stand_ins = *new WorkLine(1);  // which takes all processors
     const MediaJobPtr job = lookup_media_cache_job(entry.id);
     if (entry.kind != "video" || !entry.play_url.empty() || entry.missing || !job) return;
+    const std::string film = job->cache.key + "-" + job->cache.stamp;
     std::lock_guard guard(lock);
-    if (!asked.insert(job->cache.key + "-" + job->cache.stamp).second) return;
-    run_on_worker([&app, job] {
-        const auto plays = [&] {
-            const RunLimiter::Place place = ffmpeg_probe_limiter().take();
-            return plays_by_itself(job->probe());
-        };
-        if (plays() || make_stand_in(*job))
-            app.events.emit("editor-media://ready", json_text(job->cache.key));
+    if (!begun.insert(film).second) return;
+    const auto finish = [&app, job, film] {
+        app.events.emit("editor-media://ready", json_text(job->cache.key));
+        std::lock_guard guard(lock);
+        begun.erase(film);
+    };
+    looks.add([job, finish] {
+        if (plays_by_itself(job->probe())) return finish();
+        stand_ins.add([job, finish] {
+            if (make_stand_in(*job)) finish();
+        });
     });
 }
 
@@ -123,7 +128,8 @@ MediaAnswer<std::optional<EditorMediaEntry>> measure(const CacheJob& cache, std:
 
 // What a page shows of a new item, made before it asks; then it is told.
 void prepare_media(App& app, const MediaJobPtr& job, std::string_view kind, bool has_audio) {
-    run_on_worker([&app, job, is_video = kind == "video", has_audio] {
+    static WorkLine& line = *new WorkLine(16);
+    line.add([&app, job, is_video = kind == "video", has_audio] {
         if (const auto folder = editor_cache_dir()) {
             std::jthread peaks, strip;
             if (has_audio) peaks = std::jthread([&] { (void)media_peaks_cached(*job, *folder); });

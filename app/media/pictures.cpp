@@ -83,6 +83,9 @@ Result<ChildCommand, std::string> picture_command(const MediaJob& job, PictureFo
                                                   std::string_view timing) {
     const MediaProbe& probe = job.probe();
     std::vector<std::string_view> options(before);
+    // Where a recording changes its size, as those of calls and windows do, the filters just go on: anew,
+    // they would count its pictures from there. Only the one that joins fields can't.
+    if (!probe.is_interlaced) options.insert(options.end(), {"-reinit_filter", "0"});
     if (const auto decoder = clear_decoder(probe); !decoder.empty())
         options.insert(options.end(), {"-c:v", decoder});
     ChildCommand command = TRY(media_command(job.film(), options));

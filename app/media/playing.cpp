@@ -30,7 +30,7 @@ constexpr const char *stand_in_kind = "play", *web_kind = "web";
 constexpr uintmax_t most_bytes = uintmax_t(20) << 30, least_free = uintmax_t(4) << 30;
 constexpr auto kept_for = 24h;  // since somebody opened a film with it
 
-// Bytes for a second, which few films need.
+// The most bytes that a second may take.
 constexpr double film_rate = 1.5e6, clear_rate = 10e6;
 
 // Removes those that nobody has used for long, until there is room for so much more. Others stay: two large
@@ -75,6 +75,7 @@ Result<ChildCommand, std::string> film_command(const MediaJob& job, PictureForm 
     command.add({"-fps_mode", "passthrough", "-enc_time_base", "1:90000"});
     if (form == PictureForm::Film) {
         command.add({"-c:v", "libx264", "-preset", "ultrafast", "-crf", "20", "-g", "15", "-bf", "0"});
+        command.add({"-maxrate", "12M", "-bufsize", "12M"});
         command.add({"-color_range", "tv", "-colorspace", "bt709", "-color_primaries", "bt709"});
         command.add({"-color_trc", "bt709", "-video_track_timescale", "90000"});
         command.add({"-movflags", "+faststart", "-f", "mp4"});
@@ -103,24 +104,24 @@ Result<ChildCommand, std::string> web_command(const MediaJob& job) {
     return command;
 }
 
-// One after the other, since each takes all processors.
 std::optional<fs::path> make_film(const MediaJob& job, const char* kind,
                                   Result<ChildCommand, std::string> (*command_for)(const MediaJob&)) {
-    static std::mutex one_by_one;
-    std::lock_guard guard(one_by_one);
     const auto folder = editor_cache_dir();
     if (!folder) return std::nullopt;
     const fs::path file = cache_file(job.cache, *folder, kind);
     if (is_there(file)) return file;
-    const double rate = job.probe().has_alpha ? clear_rate : film_rate;
-    if (!make_room(*folder, saturate<uint64_t>(job.duration * rate))) return std::nullopt;
+    const uintmax_t most =
+        saturate<uint64_t>((job.duration + 10) * (job.probe().has_alpha ? clear_rate : film_rate));
+    if (!make_room(*folder, most)) return std::nullopt;
     auto made = TemporaryFile::create(*folder, file.stem().native() + ".", ".part");
     auto command = command_for(job);
     if (!made || !command) return std::nullopt;
-    command->add({made->path().native()});
+    command->add({"-fs", std::to_string(most), made->path().native()});
     const auto run = run_child(for_library(*std::move(command)));
-    const bool is_kept = run && run->exit.succeeded() && keep_cache_file(job.cache, *std::move(made), file);
-    return is_kept ? std::optional(file) : std::nullopt;
+    std::error_code error;
+    const bool is_whole = run && run->exit.succeeded() && fs::file_size(made->path(), error) < most;
+    return is_whole && keep_cache_file(job.cache, *std::move(made), file) ? std::optional(file)
+                                                                          : std::nullopt;
 }
 
 }  // namespace
@@ -128,10 +129,13 @@ std::optional<fs::path> make_film(const MediaJob& job, const char* kind,
 bool plays_by_itself(const MediaProbe& probe) {
     // VP8 and VP9 have what shines through in a second stream, which the web view leaves out.
     const bool hides_alpha = probe.has_alpha && (probe.codec == "vp8" || probe.codec == "vp9");
+    // Matroska doesn't tell how long a picture stands: a jump into a long one, as recordings of screens have
+    // them, leads to the next.
+    const bool stands_still = probe.format.starts_with("matroska") && probe.finest_fps > 4 * probe.fps;
     return std::ranges::find(played_codecs, probe.codec) != std::end(played_codecs) &&
            std::ranges::any_of(played_formats, [&](auto name) { return probe.format.starts_with(name); }) &&
            probe.is_length_exact && std::abs(probe.start) < 0.01 && probe.transfer.empty() &&
-           !probe.is_interlaced && !hides_alpha;
+           !probe.is_interlaced && !probe.is_in_pieces && !hides_alpha && !stands_still;
 }
 
 std::optional<fs::path> find_stand_in(const MediaJob& job) {
@@ -152,7 +156,10 @@ std::optional<fs::path> find_web_film(const MediaJob& job) {
     const MediaProbe& probe = job.probe();
     const bool is_known = std::ranges::find(web_codecs, probe.codec) != std::end(web_codecs);
     const bool is_fine = is_known && probe.is_length_exact && probe.transfer.empty() && !probe.is_interlaced;
-    return is_fine ? job.cache.source : make_film(job, web_kind, web_command);
+    if (is_fine) return job.cache.source;
+    static std::mutex one_by_one;  // each takes all processors
+    std::lock_guard guard(one_by_one);
+    return make_film(job, web_kind, web_command);
 }
 
 }  // namespace app

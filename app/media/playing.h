@@ -10,7 +10,7 @@ namespace app {
 bool plays_by_itself(const MediaProbe& probe);
 // The film's stand-in, where there is one. Whoever asks keeps it for another day.
 std::optional<std::filesystem::path> find_stand_in(const MediaJob& job);
-// Makes it, one after the other. False when there is none afterwards.
+// Makes it, with all processors. False when there is none afterwards.
 bool make_stand_in(const MediaJob& job);
 
 // A file for any browser, with the film's sound: the film itself, else one that is made when it is first

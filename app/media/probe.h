@@ -27,6 +27,7 @@ struct MediaProbe {
     bool has_video = false;  // a cover picture is none
     bool has_alpha = false, is_interlaced = false;
     bool is_length_exact = false;  // else it was guessed, isn't told, or may count what lies before the start
+    bool is_in_pieces = false;     // see FilmFile; read from the file itself
 };
 
 inline constexpr std::string_view no_ffmpeg_text = "내장 FFmpeg 을 찾지 못했어요";

@@ -17,10 +17,10 @@
 #include "files/tool_error.h"
 #include "media/byte_range.h"
 #include "media/derived.h"
+#include "media/film_file.h"
 #include "media/frames.h"
 #include "media/kinds.h"
 #include "media/playing.h"
-#include "media/silent.h"
 #include "media/stills.h"
 #include "system/loopback.h"
 #include "system/tools.h"
@@ -195,7 +195,7 @@ void send_played(HttpConnection& peer, const HttpHead& head, const ItemRequest& 
     const MediaProbe& probe = item.job->probe();
     const fs::path& source = item.job->cache.source;
     if (plays_by_itself(probe))
-        return send_file(peer, head, source, media_mime_type(source), silence(source));
+        return send_file(peer, head, source, media_mime_type(source), read_film_file(source).silence);
     const auto file = find_stand_in(*item.job);
     file ? send_file(peer, head, *file, probe.has_alpha ? "video/x-matroska" : "video/mp4")
          : send_nothing(peer, head);

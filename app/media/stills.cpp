@@ -10,6 +10,7 @@
 #include "stage-media/still/decode.h"
 #include "stage-media/still/encode.h"
 #include "stage-media/still/size.h"
+#include "stage-media/still/still.h"
 #include "system/tools.h"
 
 namespace app {
@@ -29,7 +30,7 @@ std::string read_head(const fs::path& file) {
     std::string head(4 << 20, '\0');
     std::ifstream in(file, std::ios::binary);
     in.read(head.data(), std::streamsize(head.size()));
-    head.resize(size_t(in.gcount()));
+    head.resize(std::max<size_t>(size_t(in.gcount()), 16));  // whoever looks at its marks finds some
     return head;
 }
 
@@ -46,16 +47,9 @@ int count_jpeg_colors(std::string_view jpeg) {
     return 3;
 }
 
-// Some that our own reader refuses are fine all the same, like those of a hundred megapixels.
-std::optional<FrameSize> size_by_ffmpeg(const fs::path& file) {
-    auto command = media_command(file, {"-v", "error", "-xerror"});
-    if (!command) return std::nullopt;
-    command->add({"-map", "0:V:0", "-frames:v", "1", "-f", "null", "-"});
-    const auto run = run_child(*std::move(command));
-    if (!run || !run->exit.succeeded() || !run->exit.error_text.empty()) return std::nullopt;
-    const auto probe = probe_media_file(file);
-    if (!probe || !probe->width || !probe->height) return std::nullopt;
-    return FrameSize{probe->width, probe->height};
+bool is_too_large(std::string_view head) {
+    const auto size = read_picture_size(head);
+    return size && !check_image_size(size->width, size->height);
 }
 
 }  // namespace
@@ -68,20 +62,26 @@ bool is_animation(const fs::path& file) {
     return may_move && measure_media_file(file).pictures > 1;
 }
 
+MediaResult<DecodedImage> read_still(const fs::path& file) {
+    auto image = decode_image_file({find_ffmpeg().value_or("")}, file);
+    if (image || !is_too_large(read_head(file))) return image;
+    return finish_still(TRY(decode_shrunk_jpeg(TRY(read_limited(file, 1 << 30, "파일이 너무 크다")))));
+}
+
 std::optional<FrameSize> read_still_size(const fs::path& file) {
     if (is_drawing(file)) {
         const auto text = read_file(file, 64 << 20);
         return text ? svg_intrinsic_size(to_utf8(*text)) : std::nullopt;
     }
-    const auto image = decode_image_file({find_ffmpeg().value_or("")}, file);
-    return image ? std::optional(FrameSize{image->width, image->height}) : size_by_ffmpeg(file);
+    const auto image = read_still(file);
+    return image ? std::optional(FrameSize{image->width, image->height}) : std::nullopt;
 }
 
 bool is_shown_by_itself(const fs::path& file) {
     if (is_drawing(file)) return true;
     const std::string head = read_head(file);
     // Its colours would be those of screens, whatever its profile says.
-    if (head.starts_with("\xff\xd8\xff")) return count_jpeg_colors(head) != 4;
+    if (head.starts_with("\xff\xd8\xff")) return count_jpeg_colors(head) != 4 && !is_too_large(head);
     return head.starts_with("\x89PNG") || head.starts_with("GIF8") || head.starts_with("BM") ||
            (head.starts_with("RIFF") && head.substr(8, 4) == "WEBP") || head.substr(4, 7) == "ftypavi";
 }
@@ -89,7 +89,7 @@ bool is_shown_by_itself(const fs::path& file) {
 CachedBytes shown_still_cached(const MediaJob& job, const fs::path& folder) {
     return read_or_make(job.cache, folder, "shown", [&]() -> Result<MadeBytes, std::string> {
         const RunLimiter::Place place = ffmpeg_extract_limiter().take();
-        const auto image = decode_image_file({find_ffmpeg().value_or("")}, job.cache.source);
+        const auto image = read_still(job.cache.source);
         if (!image) return fail(fmt_media_error(image.error()));
         const FrameSize size = {image->width, image->height};
         bool is_clear = false;

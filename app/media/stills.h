@@ -3,13 +3,16 @@
 
 #include "media/cache.h"
 #include "stage-core/pixels.h"
+#include "stage-media/picture.h"
 
 namespace app {
 
 // Animated GIF, PNG, WebP and AVIF.
 bool is_animation(const std::filesystem::path& file);
 
-// As it is shown; nothing for a file that can't be read whole.
+// Upright and in sRGB; photos of a hundred megapixels at half their size. A file that isn't whole is refused.
+stage::MediaResult<stage::DecodedImage> read_still(const std::filesystem::path& file);
+// As it is shown.
 std::optional<stage::FrameSize> read_still_size(const std::filesystem::path& file);
 
 // Whether the web view shows the file itself, in its right colours.

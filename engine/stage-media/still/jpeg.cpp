@@ -85,9 +85,7 @@ std::string find_profile(jpeg_decompress_struct& jpeg) {
     return profile;
 }
 
-}  // namespace
-
-MediaResult<Still> decode_jpeg(std::string_view file) {
+MediaResult<Still> read_jpeg(std::string_view file, bool shrinks) {
     JpegReader reader;
     jpeg_decompress_struct& jpeg = reader.jpeg;
     bool read = reader.run([&] {
@@ -97,11 +95,14 @@ MediaResult<Still> decode_jpeg(std::string_view file) {
         jpeg_save_markers(&jpeg, JPEG_APP0 + 1, 0xffff);
         jpeg_save_markers(&jpeg, JPEG_APP0 + 2, 0xffff);
         jpeg_read_header(&jpeg, TRUE);
+        do jpeg_calc_output_dimensions(&jpeg);
+        while (shrinks && !check_image_size(jpeg.output_width, jpeg.output_height) &&
+               (jpeg.scale_denom *= 2) <= 8);
     });
     if (!read) return read_failure(reader.message);
 
     Still still;
-    still.size = TRY(check_image_size(jpeg.image_width, jpeg.image_height));
+    still.size = TRY(check_image_size(jpeg.output_width, jpeg.output_height));
     still.orientation = find_orientation(jpeg);
     still.icc = find_profile(jpeg);
     bool inks = jpeg.jpeg_color_space == JCS_CMYK || jpeg.jpeg_color_space == JCS_YCCK;
@@ -125,6 +126,16 @@ MediaResult<Still> decode_jpeg(std::string_view file) {
         for (uint8_t& ink : still.pixels) ink = uint8_t(255 - ink);  // such files hold the light, not the ink
     }
     return still;
+}
+
+}  // namespace
+
+MediaResult<Still> decode_jpeg(std::string_view file) {
+    return read_jpeg(file, false);
+}
+
+MediaResult<Still> decode_shrunk_jpeg(std::string_view file) {
+    return read_jpeg(file, true);
 }
 
 }  // namespace stage

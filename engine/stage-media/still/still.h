@@ -34,6 +34,8 @@ MediaResult<std::string> read_limited(const std::filesystem::path& file, uintmax
 
 // Each checks the size before it decodes.
 MediaResult<Still> decode_jpeg(std::string_view file);
+// Photos that are too large come at a half, a quarter or an eighth of their size.
+MediaResult<Still> decode_shrunk_jpeg(std::string_view file);
 MediaResult<Still> decode_png(std::string_view file);
 MediaResult<Still> decode_webp(std::string_view file);
 MediaResult<Still> decode_gif(std::string_view file);
