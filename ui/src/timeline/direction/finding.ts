@@ -27,10 +27,13 @@ export async function bringSounds(projectId: string, keys: Iterable<string>): Pr
   for (const item of added) known.set(item.path, item)
   const found = new Map<string, Found>()
   sounds.forEach((sound, at) => {
-    const media = sound && known.get(sound.path)
-    const key = wanted[at]!
-    if (media) found.set(key, { media, key, title: sound.title, hit: sound.hit })
-    else if (sound) faults.push(`${sound.title}: 가져오지 못했어요`)
+    if (!sound) return
+    const media = known.get(sound.path),
+      key = wanted[at]!
+    // The program's own music tells its whole length, of which a film hears less.
+    const title = key.startsWith('bgm:') ? sound.title.replace(/ \d+초$/, '') : sound.title
+    if (media) found.set(key, { media, key, title, hit: sound.hit })
+    else faults.push(`${title}: 가져오지 못했어요`)
   })
   return { found, faults }
 }
