@@ -147,13 +147,12 @@ class Reel {
     const media = id && (await listMedia(id))
     if (media && this.id === id) this.#take(media)
   }
-  // Files may be back: a drive was plugged in, or a folder got its name again.
-  async #seekMissing() {
+  // Files come and go: a drive was plugged in or pulled out, a folder got another name.
+  async #lookAfterFiles() {
     const { id, media } = this
-    if (!id || document.hidden || !media.some(({ missing }) => missing)) return
+    if (!id || document.hidden || !media.length) return
     const now = await call('editor_media_list', { projectId: id }).catch(() => [])
-    const isBack = (item: EditorMediaEntry) => !item.missing && this.known.get(item.id)?.missing
-    if (this.id === id && now.some(isBack)) this.#take(now)
+    if (this.id === id && now.some(item => item.missing !== this.known.get(item.id)?.missing)) this.#take(now)
   }
   #take(media: EditorMediaEntry[]) {
     this.media = media
@@ -186,7 +185,7 @@ class Reel {
 
   // While the page is open.
   follow = () => {
-    const looking = setInterval(() => void this.#seekMissing(), 5000)
+    const looking = setInterval(() => void this.#lookAfterFiles(), 5000)
     const offs = [
       () => clearInterval(looking),
       beforeQuitting(() => this.saving.now()),

@@ -80,8 +80,9 @@ class Picture {
     const mediaOrigin = await call('editor_media_origin')
     const frame = await this.#careful(scene, () => SceneFrame.open(holder, { ...this.of(scene), mediaOrigin }))
     frame.runs = ids => {
-      const own = ids.filter(id => reel.modules.some(module => module.id === id && !module.is_builtin))
-      note(own.length ? own : ids)
+      const modules = reel.modules.filter(({ id }) => ids.includes(id)) // films and sounds are none
+      const own = modules.filter(module => !module.is_builtin)
+      note((own.length ? own : modules).map(({ id }) => id))
     }
     return frame
   }
