@@ -96,8 +96,8 @@ class Bending {
           event,
           '점 옮기기',
           event => {
-            const to = into(event)
-            return withMoved(own, points, [to[0] - pos[0], to[1] - pos[1]])
+            const [x, y] = into(event).map(Math.round) as Point
+            return withMoved(own, points, [x - pos[0], y - pos[1]])
           },
           () => {
             if (!event.shiftKey) choose([index])
