@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "curve/overlay.h"
 #include "stage-doc/records/digest.h"
 #include "stage-engine/scene/bounds.h"
 #include "stage-engine/scene/build.h"
@@ -71,13 +72,6 @@ class LocalTimes {
     std::optional<ArtboardContext> contexts_[2];
 };
 
-void add_area(ControlEntry& entry, const Polylines& area) {
-    for (size_t i = 0; i < area.size(); ++i) {
-        auto& polygon = entry.area.emplace_back();
-        for (const Point& point : area[i]) polygon.push_back({point.x, point.y});
-    }
-}
-
 StageResult<ControlEntry> control_of(const SceneLayer& layer, JsonValue sample) {
     const auto bounds = compute_layer_bounds(layer);
     if (!bounds) return fail(engine_error_record(bounds.error()));
@@ -91,6 +85,50 @@ StageResult<ControlEntry> control_of(const SceneLayer& layer, JsonValue sample) 
     for (const Point& point : bounds->outline) entry.points.push_back({point.x, point.y});
     return entry;
 }
+
+// Thousandths of a pixel, of which there can be many.
+double short_number(double value) {
+    return std::round(value * 1000) / 1000;
+}
+
+const GroupContent* group_in(const LayerContent& content) {
+    const auto* staged = std::get_if<StagedContent>(&content.kind);
+    return staged ? group_in(*staged->inner) : std::get_if<GroupContent>(&content.kind);
+}
+
+struct ControlList {
+    PreparedDocument& document;
+    const LocalTimes& times;
+    FontCache& fonts;
+    std::vector<ControlEntry> entries = {};
+
+    // Behind a group that is one picture come the layers within it, of which as much counts as it shows.
+    StageResult<void> add(const SceneLayer& layer, bool pickable = true, const Polylines* shown = nullptr) {
+        const CheckedLayer* checked = layer.pick ? document.checked->find_layer(layer.pick->layer) : nullptr;
+        const std::optional<double> time = checked ? times.of(layer.pick->layer) : std::nullopt;
+        if (!time || checked->layer->adjustment || !can_be_pointed_at(layer)) return {};
+        ControlEntry entry = TRY(control_of(layer, TRY(sample_layer(document, *checked, *time))));
+        entry.pickable = entry.pickable && pickable;
+        Polylines area = find_drawn_area(document, layer, fonts);
+        if (shown) area = overlay_contours(area, *shown, OverlayRule::Intersect, FillRule::NonZero);
+        for (size_t i = 0; i < area.size(); ++i) {
+            auto& polygon = entry.area.emplace_back();
+            polygon.reserve(area[i].size());
+            for (const Point& point : area[i])
+                polygon.push_back({short_number(point.x), short_number(point.y)});
+        }
+        const GroupContent* within = entry.plane ? nullptr : group_in(*layer.content);
+        pickable = entry.pickable;
+        entries.push_back(std::move(entry));
+        if (!within) return {};
+        const bool cut = shown || stages_of(*layer.content).masks;
+        for (SceneLayer inner : within->layers) {
+            inner.transform = layer.transform * inner.transform;
+            TRY(add(inner, pickable, cut ? &area : nullptr));
+        }
+        return {};
+    }
+};
 
 }  // namespace
 
@@ -113,15 +151,9 @@ StageResult<std::vector<ControlEntry>> list_controls(DrawingThreadState& state, 
     if (!times) return fail(StageThreadError{"그림판이 없습니다"});
 
     state.drawn_fonts.drop_unused();
-    std::vector<ControlEntry> entries;
-    for (const SceneLayer& layer : scene->layers) {
-        const CheckedLayer* checked = layer.pick ? document.checked->find_layer(layer.pick->layer) : nullptr;
-        const std::optional<double> time = checked ? times->of(layer.pick->layer) : std::nullopt;
-        if (!time || checked->layer->adjustment || !can_be_pointed_at(layer)) continue;
-        entries.push_back(TRY(control_of(layer, TRY(sample_layer(document, *checked, *time)))));
-        add_area(entries.back(), find_drawn_area(document, layer, state.drawn_fonts));
-    }
-    return entries;
+    ControlList list{document, *times, state.drawn_fonts};
+    for (const SceneLayer& layer : scene->layers) TRY(list.add(layer));
+    return std::move(list.entries);
 }
 
 }  // namespace app

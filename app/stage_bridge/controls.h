@@ -22,7 +22,7 @@ struct ControlEntry {
     std::optional<ControlPlane> plane = {};
     std::vector<std::array<double, 2>> points = {};  // the outline of its whole picture
     bool pickable = true;
-    // What is drawn of it, as polygons that fill by the non-zero rule.
+    // What is drawn of it, as polygons that fill by the non-zero rule; none where nothing is.
     std::vector<std::vector<std::array<double, 2>>> area = {};
 };
 
@@ -40,7 +40,7 @@ constexpr auto json_record(ControlEntry*) {
                                stage::json_member<&ControlEntry::plane>("plane", stage::Sparse),
                                stage::json_member<&ControlEntry::points>("points", stage::Always),
                                stage::json_member<&ControlEntry::pickable>("pickable", stage::Always),
-                               stage::json_member<&ControlEntry::area>("area", stage::Sparse));
+                               stage::json_member<&ControlEntry::area>("area", stage::Always));
 }
 
 }  // namespace app

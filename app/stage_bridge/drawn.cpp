@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/match.h"
+#include "curve/measure.h"
 #include "curve/stroke/offset.h"
 #include "curve/stroke/stroker.h"
 #include "stage-3d/instances.h"
@@ -19,7 +20,7 @@ using namespace stage;
 
 namespace {
 
-constexpr double tolerance = 0.1;    // of curves, in pixels
+constexpr double tolerance = 0.25;   // of curves, in pixels
 constexpr size_t max_points = 2000;  // what has more counts as the box around it
 
 Polylines rectangle(const Box& box) {
@@ -40,18 +41,17 @@ Box box_around(const Polylines& area) {
 void append(Polylines& area, const Polylines& more) {
     for (size_t i = 0; i < more.size(); ++i) area.append(more[i], true);
 }
-Polylines united(const Polylines& lines, FillRule rule) {
-    return lines.points.size() > max_points ? rectangle(box_around(lines)) : overlay_contours(lines, rule);
-}
 Polylines combined(const Polylines& a, const Polylines& b, OverlayRule how) {
     return overlay_contours(a, b, how, FillRule::NonZero);
 }
-// Filled areas go on turning the same way in a mirror.
+// All areas turn the same way, so that where they overlap they don't cancel each other out.
+void turn_back(Polylines& area) {
+    for (const Polylines::Line& line : area.lines)
+        std::reverse(area.points.begin() + line.begin, area.points.begin() + line.end);
+}
 Polylines moved(Polylines area, const Affine& by) {
     for (Point& point : area.points) point = by * point;
-    if (by.determinant() < 0)
-        for (const Polylines::Line& line : area.lines)
-            std::reverse(area.points.begin() + line.begin, area.points.begin() + line.end);
+    if (by.determinant() < 0) turn_back(area);
     return area;
 }
 
@@ -69,13 +69,21 @@ Polylines placed(Polylines area, const SceneLayer& layer) {
 
 Polylines filled(Path path, const Affine& place, FillRule rule) {
     path.transform(place);
-    const auto contours = path_to_contours(path, tolerance);
-    return contours ? united(*contours, rule) : Polylines();
+    auto contours = path_to_contours(path, tolerance);
+    if (!contours) return {};
+    if (contours->points.size() > max_points) return rectangle(box_around(*contours));
+    if (rule != FillRule::NonZero) return overlay_contours(*contours, rule);
+    double size = 0;
+    for (size_t i = 0; i < contours->size(); ++i) size += signed_area((*contours)[i]);
+    if (size < 0) turn_back(*contours);
+    return *std::move(contours);
 }
 Polylines stroked(const Path& path, const StrokeStyle& style, const Affine& place) {
     Polylines lines;
     stroke_path(path, style, place, tolerance, lines);
-    return united(lines, FillRule::NonZero);
+    if (lines.points.size() > max_points) return rectangle(box_around(lines));
+    if (place.determinant() < 0) turn_back(lines);
+    return lines;
 }
 
 struct ItemArea {

@@ -5,7 +5,7 @@
 namespace app {
 namespace {
 
-// Around what is drawn of a layer, in whole pixels; nothing where nothing is.
+// Around what is drawn of a layer, in whole pixels.
 std::string box_of(TestStage& stage, std::string_view id) {
     const std::string answer = stage.call(
         "stage_controls", stage::fill(R"({"revision":{},"frame":0})", stage.session->snapshot()->revision));
@@ -13,7 +13,6 @@ std::string box_of(TestStage& stage, std::string_view id) {
     for (const stage::JsonValue& entry : *entries->get<stage::JsonValue::Array>()) {
         if (*entry.find("id") != id) continue;
         const stage::JsonValue* area = entry.find("area");
-        if (!area) return "";
         double box[] = {1e9, 1e9, -1e9, -1e9};
         for (const stage::JsonValue& polygon : *area->get<stage::JsonValue::Array>())
             for (const stage::JsonValue& point : *polygon.get<stage::JsonValue::Array>())
@@ -71,6 +70,9 @@ TEST(DrawnArea, IsWhatCanBeSeen) {
     stage.edit(R"({"op":"set_parent","layer":"drawn","parent":"group"},)"
                R"({"op":"set_layer","layer":"group","isolate":true})");
     EXPECT_EQ(box_of(stage, "group"), "260 170 340 230");
+    // What lies in it can be taken by itself.
+    stage.edit(R"({"op":"set_prop","path":{"target":"group","prop":"position.x"},"value":10})");
+    EXPECT_EQ(box_of(stage, "drawn"), "270 170 350 230");
 }
 
 }  // namespace

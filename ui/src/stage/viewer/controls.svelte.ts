@@ -3,6 +3,7 @@ import { call } from '../../native/native'
 import { film } from '../../film/film.svelte'
 import { player } from '../../film/playing/player.svelte'
 import { lookOf, type Value } from '../../film/document/document'
+import { selection } from '../../film/selection.svelte'
 import type { ControlEntry } from '../../native/commands'
 import { bounds, type Point } from '../../kit/picture/geometry'
 import { close, touches } from './outline'
@@ -21,6 +22,12 @@ const isVeil = (entry: Control) => {
   return !!layer && /^(cloud|html)$/.test(lookOf(layer, film.project.media ?? [])) && fillsPicture(entry)
 }
 
+// The groups around a layer, the nearest first.
+export function* groupsOf(id: string): Generator<string> {
+  const group = film.layer(id)?.parent
+  if (group) yield* [group, ...groupsOf(group)]
+}
+
 class Controls {
   entries = $state.raw<Control[]>([])
   frame = $state(-1)
@@ -32,10 +39,20 @@ class Controls {
     const reach = 4 / view.rect.scale
     return this.entries.filter(entry => entry.pickable && touches(entry, point, reach)).reverse()
   }
-  // What a person means there: not a veil over the picture, as long as something smaller lies beneath it.
-  meant = (under: Control[]): Control | undefined => {
+  // Not a veil over the picture, as long as something smaller lies beneath it.
+  #top(under: Control[]): Control | undefined {
     const seen = under.find(entry => !isVeil(entry))
     return seen && !fillsPicture(seen) ? seen : under[0]
+  }
+  // A group that is one picture is taken as a whole, until something in it is selected.
+  #whole({ id }: Control): string {
+    const entered = new Set(selection.ids.flatMap(id => [...groupsOf(id)]))
+    return [...groupsOf(id)].findLast(group => this.byId.has(group) && !entered.has(group)) ?? id
+  }
+  // What a press there would take.
+  hint(point: Point): string | null {
+    const top = this.#top(this.under(point))
+    return top ? this.#whole(top) : null
   }
   #busy = false
   #wanted = ''
@@ -60,15 +77,18 @@ class Controls {
       this.#busy = false
     }
   }
-  // The layer that a click means. For the program a drawn shape fills its whole canvas, but only it knows which of
-  // several planes lies in front.
-  async at([x, y]: Point): Promise<string | null> {
+  // The layer that a click means; a double click means the one within a group. Only the program knows which of several
+  // planes lies in front, but for it a drawn shape fills its whole canvas.
+  async at([x, y]: Point, within = false): Promise<string | null> {
     await this.caughtUp()
     const under = this.under([x, y])
-    const meant = this.meant(under)
-    if (!meant || !under.some(entry => entry.plane)) return meant?.id ?? null
-    const { layer } = await call('stage_pick', { x, y, frame: player.frame }).catch(() => ({ layer: null }))
-    return under.some(entry => entry.id === layer && !isVeil(entry)) ? layer! : meant.id
+    let top = this.#top(under)
+    if (top && under.some(entry => entry.plane)) {
+      const { layer } = await call('stage_pick', { x, y, frame: player.frame }).catch(() => ({ layer: null }))
+      const front = under.find(entry => entry.id === layer && !isVeil(entry))
+      if (front && ![...groupsOf(top.id)].includes(front.id)) top = front
+    }
+    return top ? (within ? top.id : this.#whole(top)) : null
   }
   // After an edit: what a drag left stays until the picture and the outlines have it.
   async caughtUp() {

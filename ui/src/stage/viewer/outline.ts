@@ -9,9 +9,9 @@ type Outlined = Pick<ControlEntry, 'matrix' | 'plane' | 'points' | 'area'>
 // A box that is turned as the layer is, and upright around one in space.
 export function close<Entry extends Outlined>(entry: Entry): Entry {
   const matrix = entry.plane ? identity : entry.matrix
-  const back = entry.area && invert(matrix)
+  const back = entry.area.length ? invert(matrix) : null
   if (!back) return entry
-  const { left, top, right, bottom } = bounds(entry.area!.flat().map(point => apply(back, point)))
+  const { left, top, right, bottom } = bounds(entry.area.flat().map(point => apply(back, point)))
   const corners: Point[] = [
     [left, top],
     [right, top],
@@ -27,7 +27,7 @@ function away([x, y]: Point, [ax, ay]: Point, [bx, by]: Point): number {
   return distance([x, y], [ax + part * dx, ay + part * dy])
 }
 // In what is drawn, or as near as `reach`: lines are thin.
-export function touches({ points, area = [points] }: Outlined, at: Point, reach: number): boolean {
+export function touches({ area }: Pick<Outlined, 'area'>, at: Point, reach: number): boolean {
   let turns = 0
   for (const polygon of area) {
     for (let i = 0, j = polygon.length - 1; i < polygon.length; j = i++) {

@@ -22,16 +22,13 @@ import {
   type Point,
 } from '../../kit/picture/geometry'
 import { handlePoint, lineUp, snapStep } from '../../kit/picture/handles'
-import { controls } from './controls.svelte'
+import { controls, groupsOf } from './controls.svelte'
 import { anchored, frameOf, grown, moved, resize, together, turned, type Frame } from '../../kit/picture/placing'
 import { placementOf } from './placing'
 import { fullOf, parentOf, valuesOf } from './values.svelte'
 import { view } from './view.svelte'
 
-const liesIn = (id: string, isGroup: (id: string) => boolean): boolean => {
-  const parent = film.layer(id)?.parent
-  return parent !== undefined && (isGroup(parent) || liesIn(parent, isGroup))
-}
+const liesIn = (id: string, isGroup: (id: string) => boolean) => [...groupsOf(id)].some(isGroup)
 // A group draws nothing itself: its outline goes around what lies in it.
 export function outlineOf(layer: Layer): Point[] | null {
   const own = controls.byId.get(layer.id)
