@@ -18,9 +18,8 @@ import { keyActions, removeChosenKeys } from './keyactions'
 import { toggleKeyed } from '../opened.svelte'
 import { selection } from '../selection.svelte'
 import { newId } from '../edits/ids'
-import { noteFilm } from '../files/recent'
 import { sound } from '../playing/sound.svelte'
-import { snap } from '../document/time'
+import { secondsOf, snap } from '../document/time'
 import type { Layer } from '../document/document'
 
 const some = () => selection.ids.length > 0
@@ -34,13 +33,11 @@ export function afterSaving(next: () => void) {
 }
 // Another film takes the place of this one, whose unsaved changes are gone.
 export async function openFilm(file: string) {
-  await noteFilm()
   await film.open(file, true)
   selection.clear()
   player.rewind()
 }
 export async function newFilm() {
-  await noteFilm()
   await film.create(true)
   selection.clear()
   player.rewind()
@@ -88,7 +85,8 @@ async function ungroup() {
   const groups = free().filter(
     layer => layer.kind.type === 'group' && !(layer.parent && selection.set.has(layer.parent)),
   )
-  const commands = groups.map(layer => ungroupLayer(film.layers.get(layer.id)!.board, layer))
+  const frame = secondsOf(1, film.project.fps)
+  const commands = groups.map(layer => ungroupLayer(film.layers.get(layer.id)!.board, layer, frame))
   if (commands.includes(null))
     return void floating.complain('안의 레이어가 그룹의 움직임을 이어받을 수 없습니다. 그룹의 키를 지운 다음 푸세요.')
   const inside = groups.flatMap(group =>

@@ -33,7 +33,7 @@ const matrixOf = (props: Props): Matrix => {
 }
 function ungroup(group: Layer, child: Layer): Command[] | null {
   const board: Artboard = { id: 'b', name: '', width: 1, height: 1, layers: [{ ...child, parent: group.id }, group] }
-  return ungroupLayer(board, group)
+  return ungroupLayer(board, group, 0.5)
 }
 const valuesOf = (commands: Command[], op = 'set_prop') =>
   Object.fromEntries(
@@ -92,6 +92,12 @@ test('layers take over how their group comes in', () => {
     ),
   ).toEqual({ 'position.x': [100, 300], 'scale.x': [0, 1], 'scale.y': [0, 1] })
 })
+test('movements that differ are added frame by frame', () => {
+  const steady = (time: number, value: number): Key => ({ time, value, interp: { type: 'linear' } })
+  const moving = (end: number, to: number) => ({ 'position.x': { keys: [steady(0, 0), steady(end, to)] } })
+  const commands = ungroup(layer('g', {}, { channels: moving(1, 90) }), layer('c', {}, { channels: moving(2, 8) }))!
+  expect(valuesOf(commands, 'set_channel')).toEqual({ 'position.x': [0, 47, 94, 96, 98] })
+})
 test('what its layers could not do alone keeps a group together', () => {
   const turns = layer('g', {}, { channels: { rotation: { keys: [key(0, 0), key(1, 90)] } } })
   expect(ungroup(turns, layer('c', { 'position.x': 300 }))).toBeNull()
@@ -99,13 +105,6 @@ test('what its layers could not do alone keeps a group together', () => {
     ungroup(
       layer('g', { 'scale.x': 2 }),
       layer('c', {}, { channels: { rotation: { keys: [key(0, 0), key(1, 90)] } } }),
-    ),
-  ).toBeNull()
-  const one = { 'position.x': { keys: [key(0, 0), key(1, 90)] } }
-  expect(
-    ungroup(
-      layer('g', {}, { channels: one }),
-      layer('c', {}, { channels: { 'position.x': { keys: [key(0, 0), key(2, 9)] } } }),
     ),
   ).toBeNull()
 })

@@ -1,6 +1,7 @@
 // Layers gathered under a group, and set free again where they are.
 import { matrixValues, multiply, ownMatrix, type Matrix, type Placement, type Point } from '../../kit/picture/geometry'
 import { clockOf } from '../document/clocks'
+import { valueAt } from '../keys/curves'
 import { keysOf, type Artboard, type Key, type Layer } from '../document/document'
 import { holdStill, makeWay } from './edits'
 import type { Command } from '../document/command'
@@ -55,13 +56,22 @@ export function scaled(track: Track, by: number, plus = 0): Track {
 }
 const product = (a: Track, b: Track): Track =>
   typeof a === 'number' ? scaled(b, a) : typeof b === 'number' ? scaled(a, b) : null
-// Two movements add up where they go from key to key in the same way.
-function sum(a: Track, b: Track): Track {
+const mostFrames = 3000
+// Two movements add up key by key where they go from one to the next in the same way, all others frame by frame.
+function sum(a: Track, b: Track, frame: number): Track {
   if (typeof a === 'number') return scaled(b, 1, a)
   if (typeof b === 'number') return scaled(a, 1, b)
+  if (!a || !b) return null
   const plain = (keys: Key[]) => keys.map(({ time, interp }) => [time, interp])
-  if (!a || !b || a.some(key => key.interp.type === 'value_curve') || !isSame(plain(a), plain(b))) return null
-  return a.map((key, index) => ({ ...key, value: (key.value as number) + (b[index]!.value as number) }))
+  if (!a.some(key => key.interp.type === 'value_curve') && isSame(plain(a), plain(b)))
+    return a.map((key, index) => ({ ...key, value: (key.value as number) + (b[index]!.value as number) }))
+  const start = Math.min(a[0]!.time, b[0]!.time)
+  const frames = Math.round((Math.max(a.at(-1)!.time, b.at(-1)!.time) - start) / frame)
+  if (frames > mostFrames) return null
+  return Array.from({ length: frames + 1 }, (_, index): Key => {
+    const time = start + index * frame
+    return { time, value: valueAt(a, time) + valueAt(b, time), interp: { type: 'linear' } }
+  })
 }
 
 const members = {
@@ -89,12 +99,13 @@ function tracksOf(layer: Layer): Tracks {
 function shapeOf(
   group: Tracks,
   own: Tracks,
+  frame: number,
 ): Pick<Tracks, 'scaleX' | 'scaleY' | 'rotation' | 'skewX' | 'skewY'> | null {
   const scale = { scaleX: product(group.scaleX, own.scaleX), scaleY: product(group.scaleY, own.scaleY) }
   if (!own.rotation && !own.skewX && !own.skewY)
     return { ...scale, rotation: group.rotation, skewX: group.skewX, skewY: group.skewY }
   if (!group.skewX && !group.skewY && isSame(group.scaleX, group.scaleY))
-    return { ...scale, rotation: sum(group.rotation, own.rotation), skewX: own.skewX, skewY: own.skewY }
+    return { ...scale, rotation: sum(group.rotation, own.rotation, frame), skewX: own.skewX, skewY: own.skewY }
   const still = [group, own].every(
     tracks => !(['scaleX', 'scaleY', 'rotation', 'skewX', 'skewY'] as const).some(member => moves(tracks[member])),
   )
@@ -103,11 +114,12 @@ function shapeOf(
   const [outer, inner] = [group, own].map(tracks => ({ ...(tracks as unknown as Placement), ...at }))
   return matrixValues(multiply(ownMatrix(outer!), ownMatrix(inner!)), outer!.rotation + inner!.rotation)
 }
-function freed(group: Tracks, own: Tracks): Partial<Tracks> | null {
-  const shape = shapeOf(group, own)
+function freed(group: Tracks, own: Tracks, frame: number): Partial<Tracks> | null {
+  const shape = shapeOf(group, own, frame)
   if (!shape || moves(group.rotation) || moves(group.skewX) || moves(group.skewY)) return null
+  const add = (a: Track, b: Track) => sum(a, b, frame)
   // From the group's anchor to the layer's, along its own axes; then turned as the group is.
-  const from = (axis: 'x' | 'y', anchor: Track, scale: Track) => product(scale, sum(own[axis], scaled(anchor, -1)))
+  const from = (axis: 'x' | 'y', anchor: Track, scale: Track) => product(scale, add(own[axis], scaled(anchor, -1)))
   const [dx, dy] = [from('x', group.anchorX, group.scaleX), from('y', group.anchorY, group.scaleY)]
   const [a, b, c, d] = ownMatrix({
     ...(group as unknown as Placement),
@@ -119,19 +131,19 @@ function freed(group: Tracks, own: Tracks): Partial<Tracks> | null {
     anchorY: 0,
   }).map(tidy) as Matrix
   const place = (start: Track, alongX: number, alongY: number) =>
-    sum(start, sum(scaled(dx, alongX), scaled(dy, alongY)))
+    add(start, add(scaled(dx, alongX), scaled(dy, alongY)))
   return { ...shape, x: place(group.x, a, c), y: place(group.y, b, d), opacity: product(group.opacity, own.opacity) }
 }
 
-// Null for a group whose movement its layers couldn't take over.
-export function ungroupLayer(board: Artboard, group: Layer): Command[] | null {
+// Null for a group whose movement its layers couldn't take over. `frame` is its length in seconds.
+export function ungroupLayer(board: Artboard, group: Layer, frame: number): Command[] | null {
   if (group.transform_3d) return null
   const outer = tracksOf(group)
   const commands = board.layers
     .filter(layer => layer.parent === group.id)
     .map((layer): Command[] | null => {
       const own = tracksOf(layer)
-      const next = freed(outer, own)
+      const next = freed(outer, own, frame)
       // Keys of a layer with a time of its own would come at other moments.
       if (!next || Object.values(next).includes(null) || (clockOf(layer, layer) && Object.values(outer).some(moves)))
         return null
