@@ -210,14 +210,12 @@ test('parts lie within parts, and effects take their picture from others', async
   await page.getByRole('button', { name: '채우기', exact: true }).last().click()
   await page.getByRole('button', { name: '채우기 안에 더하기' }).click()
   await pick('선형 그러데이션')
-  await comes(async () => (await layer('hill')).parts.shapes[0].children[1].children?.[0].kind, 'shape_linear')
+  const star = async () => (await layer('hill')).parts.shapes[1] // behind the rectangle that was there
+  await comes(async () => (await star()).children[1].children?.[0].kind, 'shape_linear')
   await page.getByRole('button', { name: /색 단계 고치기/ }).click()
   const ramp = await page.locator('.steps .ramp').boundingBox()
   await page.mouse.click(ramp.x + ramp.width / 2, ramp.y + 8)
-  await comes(
-    async () => (await layer('hill')).parts.shapes[0].children[1].children[0].props?.gradient?.stops.length,
-    3,
-  )
+  await comes(async () => (await star()).children[1].children[0].props?.gradient?.stops.length, 3)
   await page.keyboard.press('Escape')
   await shot('parts')
 })
