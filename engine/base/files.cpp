@@ -45,7 +45,7 @@ Result<std::string, std::string> read_file(const std::string& path, uint64_t mos
     TRY(check_regular(info));
     if (uint64_t(info.st_size) > most) return system_error(EFBIG);
 
-    // One byte more than the file has, so that the last read shows the end. Some files have no size.
+    // One byte more than the file's size, so that the last read reports the end. Some files report no size.
     std::string content(size_t(info.st_size) + 1, '\0');
     for (size_t size = 0;;) {
         if (size > most) return system_error(EFBIG);
@@ -63,7 +63,7 @@ Result<std::string, std::string> read_file(const std::string& path, uint64_t mos
 
 namespace {
 
-// The file behind links, also when the last one leads nowhere yet.
+// The file that a chain of links leads to, even if it doesn't exist yet.
 fs::path real_target(fs::path path) {
     std::error_code error;
     for (int links = 0; links < 40 && fs::is_symlink(path, error); ++links) {
@@ -97,7 +97,7 @@ Result<void, std::string> fill_and_rename(int fd, std::string_view content, cons
     struct stat old;
     if (::stat(to.c_str(), &old) == 0) {
         TRY(check_regular(old));
-        // To rename is allowed in place of a read-only file, but nobody expects that one to change.
+        // The system lets us rename over a read-only file, but nobody expects such a file to change.
         if (::faccessat(AT_FDCWD, to.c_str(), W_OK, AT_EACCESS) < 0) return system_error();
         ::fchmod(fd, old.st_mode & 0777);
     }
@@ -119,8 +119,8 @@ Result<void, std::string> write_file(const std::string& path, std::string_view c
         ::unlink(temporary.c_str());
         return done;
     }
-    // The new name reaches the disk with its folder. The content is safe already, so a failure changes
-    // nothing.
+    // The new name reaches the disk when the folder is synced. The content is safe already, so a failure here
+    // doesn't matter.
     File directory(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (directory.fd >= 0) ::fsync(directory.fd);
     return {};
@@ -130,7 +130,7 @@ Result<void, std::error_code> move_file_no_replace(const std::string& from, cons
     auto error = [](int code) { return fail(std::error_code(code, std::generic_category())); };
     if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return {};
     if (errno != EINVAL && errno != ENOSYS) return error(errno);
-    // Some drives can't do it in one step. A second name for the file never replaces one either.
+    // Some drives can't do it in one step. Linking a second name never replaces a file either.
     if (::link(from.c_str(), to.c_str()) == 0) {
         ::unlink(from.c_str());
         return {};

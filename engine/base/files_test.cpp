@@ -35,7 +35,7 @@ TEST_F(Files, WritesAndReadsWholeFiles) {
     EXPECT_EQ(entries(), 1u);
     EXPECT_EQ(read_file(path("none")).error(), "No such file or directory");
     EXPECT_FALSE(read_file(folder));
-    EXPECT_GT(read_file("/proc/self/maps")->size(), 0u);  // says that it has no size
+    EXPECT_GT(read_file("/proc/self/maps")->size(), 0u);  // its reported size is 0
 }
 
 TEST_F(Files, OnlyRegularOnesOfABoundedSize) {
@@ -66,7 +66,7 @@ TEST_F(Files, MovesWithoutReplacing) {
 }
 
 TEST_F(Files, KilledRunsLeaveNothingForLong) {
-    folder /= "fresh";  // each folder is cleaned once
+    folder /= "fresh";  // each folder is cleaned only once
     fs::create_directory(folder);
     pid_t killed = ::fork();
     if (killed == 0) {

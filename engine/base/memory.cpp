@@ -17,8 +17,8 @@ void* allocate_memory(size_t size) {
     void* memory = nullptr;
     const bool is_large = size >= large_page;
     if (::posix_memalign(&memory, is_large ? large_page : 64, size ? size : 1) != 0) return nullptr;
-    // What goes beyond whole large pages keeps small ones, or it could take twice the memory. If the system
-    // refuses, small ones do for all.
+    // The rest beyond whole large pages stays on small ones, or it could take twice the memory. If the system
+    // refuses large pages, small ones will do.
     if (is_large) ::madvise(memory, size / large_page * large_page, MADV_HUGEPAGE);
     return memory;
 }
@@ -30,7 +30,7 @@ uint64_t machine_memory() {
 }  // namespace stage
 
 #ifndef __SANITIZE_ADDRESS__
-// The library's `delete` is `free`.
+// The standard library's `delete` calls `free`.
 void* operator new(size_t size) {
     for (;;) {
         if (void* memory =

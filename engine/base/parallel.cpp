@@ -16,14 +16,14 @@ namespace {
 
 using Body = std::function<void(size_t, size_t)>;
 
-// A loop lies on the stack of its caller, who leaves it only when no helper is in it any more.
+// A loop lives on its caller's stack; the caller returns only when no helper is working on it any more.
 struct Loop {
     const Body& body;
     const size_t count, pieces;
     std::atomic<size_t> next_piece = 0;
     // Guarded by the pool.
     size_t wanted = 0;  // helpers that may still join
-    size_t active = 0;  // helpers that are in it
+    size_t active = 0;  // helpers at work
     std::atomic_flag failed = {};
     std::exception_ptr failure = {};  // the first one
 
@@ -41,8 +41,8 @@ struct Loop {
     }
 };
 
-// Each caller works on its own loop and waits only for helpers that are inside it. Helpers never wait for a
-// loop that they didn't open themselves, so loops within loops can't block each other.
+// Each caller works on its own loop and waits only for helpers that are inside it. Helpers never wait for
+// loops that they didn't start themselves, so nested loops can't block each other.
 class Pool {
   public:
     void run(Loop& loop, size_t helpers) {
@@ -63,7 +63,7 @@ class Pool {
     }
 
   private:
-    // The system may refuse more threads; the caller can do all the work.
+    // The system may refuse more threads; the caller can do all the work alone.
     bool start_thread() {
         try {
             std::thread([this] { serve(); }).detach();
@@ -91,7 +91,7 @@ class Pool {
 
     std::mutex mutex_;
     std::condition_variable arrived_, left_;
-    std::vector<Loop*> open_;  // loops that want helpers
+    std::vector<Loop*> open_;  // loops that could use more helpers
     size_t threads_ = 0;
 };
 
@@ -101,8 +101,8 @@ Pool& pool() {
 }
 
 std::atomic<size_t> thread_limit = 0;
-thread_local size_t loop_share = 0;  // see LoopShare; 0: none
-// How much larger a loop must be then, before it takes a second thread.
+thread_local size_t loop_share = 0;  // see LoopShare; 0 if none is set
+// With a share set, a loop must be this many times larger before it takes a second thread.
 constexpr size_t share_grain = 8;
 
 void run(size_t count, size_t pieces, size_t threads, const Body& body) {
@@ -134,7 +134,7 @@ void parallel_for(size_t count, const std::function<void(size_t)>& body) {
         for (size_t i = begin; i < end; ++i) body(i);
     };
     if (count < 2 || threads == 1) return range(0, count);
-    // Many small pieces, so that a slow one at the end keeps nobody waiting for long.
+    // Many small pieces, so that nobody waits long for a slow one at the end.
     run(count, std::min(count, threads * 16), threads, range);
 }
 

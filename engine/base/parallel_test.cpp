@@ -33,7 +33,7 @@ TEST_P(Parallel, VisitsEachIndexOnce) {
     }
 }
 
-// Three levels deep and from several callers at once: a pool that lets helpers wait for each other hangs
+// Nests three levels deep, from several callers at once: a pool whose helpers wait for each other would hang
 // here.
 TEST_P(Parallel, LoopsWithinLoopsFinish) {
     std::atomic<size_t> sum = 0;

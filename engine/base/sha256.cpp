@@ -16,7 +16,7 @@ void Sha256::Free::operator()(void* context) const {
 }
 
 Sha256::Sha256() : context_(EVP_MD_CTX_new()) {
-    // EVP_sha256() would be looked up again for each digest.
+    // EVP_sha256() would look the algorithm up again for each digest.
     static const EVP_MD* const algorithm = EVP_MD_fetch(nullptr, "SHA256", nullptr);
     EVP_DigestInit_ex2(evp(context_), algorithm, nullptr);
 }

@@ -22,7 +22,7 @@ namespace fs = std::filesystem;
 
 constexpr std::string_view prefix = ".stage-", file_end = ".tmp";
 
-// The process in a name of ours, else nothing.
+// Returns the process that one of our names belongs to, or nothing if the name isn't ours.
 std::optional<pid_t> owner_of(std::string_view name) {
     if (!name.starts_with(prefix)) return {};
     name.remove_prefix(prefix.size());
@@ -34,7 +34,8 @@ std::optional<pid_t> owner_of(std::string_view name) {
     return pid_t(*id);
 }
 
-// Two signs, since each can lie: another container's processes can't be seen, and a new one isn't marked yet.
+// Checks two signs, since either can mislead: processes in other containers can't be seen, and a new file
+// isn't marked yet.
 bool in_use(const fs::path& path, pid_t owner) {
     if (::kill(owner, 0) == 0 || errno != ESRCH) return true;
     int fd = ::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC);

@@ -13,7 +13,7 @@ bool is_finite(const Affine& m) {
 }
 
 double largest_scale(const Affine& m) {
-    // The larger singular value of the linear part.
+    // This is the larger singular value of the linear part.
     return (std::hypot(m.a + m.d, m.b - m.c) + std::hypot(m.a - m.d, m.b + m.c)) / 2;
 }
 

@@ -7,26 +7,26 @@ namespace stage {
 
 namespace {
 
-// A curve as c0 + c1·t + c2·t² + c3·t³.
+// A curve written as c0 + c1·t + c2·t² + c3·t³.
 struct Curve {
     Point c0, c1, c2, c3;
 
     Point at(double t) const { return ((c3 * t + c2) * t + c1) * t + c0; }
     Point speed(double t) const { return (c3 * (3 * t) + c2 * 2) * t + c1; }
-    Point change(double t) const { return c3 * (6 * t) + c2 * 2; }  // of the speed
+    Point change(double t) const { return c3 * (6 * t) + c2 * 2; }  // second derivative
 };
 
 double size(Point p) {
     return std::sqrt(dot(p, p));
 }
 
-// A line over a step h of t misses the curve by at most h²/8 times the change of the speed, and only the part
-// of it across the curve counts. So one part may need far fewer lines than another.
+// A line over a step h of t misses the curve by at most h²/8 times the second derivative, of which only the
+// part across the curve counts. So some parts need far fewer lines than others.
 constexpr int parts = 4;
-// Curves of fewer lines aren't worth the look.
+// With fewer lines than this, looking at each part doesn't pay off.
 constexpr double few_lines = 3;
 
-// The lines that each part needs for a unit of t.
+// How many lines each part needs for a unit of t.
 struct Densities {
     double of[parts];
 
@@ -57,7 +57,7 @@ void flatten_curve(const Curve& curve, Point end, double tolerance, std::vector<
     const double lines = std::accumulate(densities.of, densities.of + parts, 0.0) / parts;
     size_t count = lines > 1 ? size_t(std::min(std::ceil(lines), double(max_flat_points))) : 1;
     const double share = lines / double(count);
-    double left = share;  // of the current line
+    double left = share;  // what remains of the current line
     for (int i = 0; i < parts && count > 1; ++i) {
         const double density = densities.of[i], part_end = (i + 1.0) / parts;
         double t = double(i) / parts;

@@ -1,8 +1,8 @@
-// The limits of paths, and the flattener that gets by with the fewest lines.
+// The limits for paths, and the flattener that needs the fewest lines.
 //
-// A parabola needs lines in proportion to the integral of the root of its curvature. That integral and its
-// inverse have good closed approximations, so the lines of a whole curve can be counted first and then spread
-// evenly over its error. Cubics are cut into parabolas for it.
+// A parabola needs lines in proportion to the integral of the square root of its curvature. There are good
+// closed approximations of that integral and its inverse, so the lines of a whole curve can be counted first
+// and then spread evenly over its error. For this, cubics are cut into parabolas.
 #include "curve/flatten.h"
 
 #include <algorithm>
@@ -15,7 +15,7 @@ constexpr std::string_view magnification_message = "경로 근사 확대율 한�
 constexpr std::string_view limits_message = "경로 좌표 또는 원소 수 초과";
 constexpr std::string_view flat_points_message = "경로를 펼친 점 수 초과";
 
-// The part of the tolerance that cutting cubics into parabolas may take.
+// How much of the tolerance cutting cubics into parabolas may use up.
 constexpr double cut_share = 0.1;
 
 // The integral of (1 + 4x²)^(-1/4).
@@ -31,8 +31,8 @@ double parabola_integral_inverse(double x) {
 struct Parabola {
     PathSegment quad;
     double integral_from, integral_to;
-    double from, scale;  // of the inverse
-    double lines;        // twice the number of lines × the root of the tolerance
+    double from, scale;  // for the inverse
+    double lines;        // twice the number of lines × the square root of the tolerance
     double fold = 0;     // where a parabola without width turns back, if it does
 
     double parameter(double share) const {
@@ -53,7 +53,7 @@ Parabola measure_parabola(const PathSegment& quad, double root_tolerance) {
         return result;
     }
     const double root = std::sqrt(scale), span = std::abs(result.integral_to - result.integral_from);
-    // Over the vertex of a very narrow parabola the curvature exceeds what the tolerance can see.
+    // At the vertex of a very narrow parabola the curvature is higher than the tolerance can notice.
     const bool over_vertex = std::signbit(x0) != std::signbit(x1);
     result.lines =
         over_vertex ? root_tolerance * span / parabola_integral(root_tolerance / root) : span * root;
@@ -62,7 +62,7 @@ Parabola measure_parabola(const PathSegment& quad, double root_tolerance) {
     return result;
 }
 
-// Collects points until one more than allowed is there.
+// Collects points until there is one more than allowed.
 struct Collector {
     std::vector<Point> points;
 
@@ -127,7 +127,7 @@ Result<void, std::string_view> check_path_limits(PathView path) {
 Result<std::vector<Point>, std::string_view> flatten_path_checked(PathView subpath, double tolerance) {
     Collector out;
     PathSegment segment;
-    bool drawing = false;  // a curve right after a Close has no start and gives nothing
+    bool drawing = false;  // a curve right after a Close has no start and is dropped
     const Point* next = subpath.points.data();
     for (const Verb verb : subpath.verbs) {
         if (verb == Verb::Close) {

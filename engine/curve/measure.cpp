@@ -9,8 +9,9 @@ namespace stage {
 
 namespace {
 
-// The places in (0, 1) where a polynomial changes its sign, in order. Coefficients stand lowest first.
-// Between two extremes it is monotone, so each change is found by bisection sped up with Newton's steps.
+// The places in (0, 1) where a polynomial changes its sign, in order. Coefficients come lowest first. The
+// polynomial is monotone between two extremes, so each change is found by bisection, sped up with Newton's
+// steps.
 struct Roots {
     std::array<double, 5> at;
     int count = 0;
@@ -116,7 +117,7 @@ double MeasuredSegment::speed(double t) const {
     return std::sqrt(dot(d, d));
 }
 
-// Gauss and Legendre's rule with 8 points.
+// Gauss-Legendre quadrature with 8 points.
 double MeasuredSegment::quick_length(double t0, double t1) const {
     constexpr double at[] = {0.1834346424956498, 0.5255324099163290, 0.7966664774136267, 0.9602898564975363};
     constexpr double weight[] = {0.3626837833783620, 0.3137066458778873, 0.2223810344533745,
@@ -131,7 +132,7 @@ double MeasuredSegment::quick_length(double t0, double t1) const {
 void MeasuredSegment::measure(double t0, double t1, double known, double accuracy, int depth) {
     const double middle = (t0 + t1) / 2;
     const double first = quick_length(t0, middle), second = quick_length(middle, t1);
-    // The halves are far more exact than their difference from the whole says.
+    // The halves are far more accurate than their difference from the whole suggests.
     if (depth == 0 || !(std::abs(first + second - known) > accuracy)) {
         length_ += first + second;
         stretches_.push_back({t1, length_});
@@ -161,7 +162,7 @@ double MeasuredSegment::parameter_at(double wanted) const {
     const auto stretch = std::find_if(stretches_.begin(), stretches_.end(),
                                       [&](const Stretch& s) { return s.length >= wanted; });
     const Stretch before = stretch == stretches_.begin() ? Stretch{0, 0} : stretch[-1];
-    // Newton's steps, kept between what is too short and too long.
+    // Newton's method, kept between a place that is too early and one that is too late.
     double low = before.t, high = stretch->t;
     double t = low + (high - low) * (wanted - before.length) / (stretch->length - before.length);
     for (int i = 0; i < 60; ++i) {
@@ -176,11 +177,11 @@ double MeasuredSegment::parameter_at(double wanted) const {
 
 namespace {
 
-// The derivative runs along a line, so the speed is the root of a parabola in t.
+// The derivative runs along a line, so the speed is the square root of a parabola in t.
 double quad_length(const PathSegment& quad) {
     const Point start = quad.p[1] - quad.p[0], bend = quad.p[2] - quad.p[1] - start;
     const double a = dot(bend, bend), c = dot(start, start);
-    // Nearly a line: the closed form would cancel out, and the measured length is exact.
+    // Nearly a straight line: the closed form would lose its digits, while measuring is exact.
     if (a <= 1e-6 * c) return MeasuredSegment(quad, 1).length();
     const double from = dot(start, bend) / a, to = from + 1, gap = std::abs(cross(start, bend)) / a;
     const auto antiderivative = [&](double u) {
@@ -205,7 +206,7 @@ double arc_length(PathView path, double accuracy) {
 
 NearestPoint nearest_point(const PathSegment& segment, Point to) {
     const auto c = power_basis(segment);
-    // Nearest where the curve runs square to the way there: (B(t) - to) · B'(t) = 0.
+    // At the nearest point the curve runs at a right angle to the line towards `to`: (B(t) - to) · B'(t) = 0.
     std::array<double, 6> product{};
     for (int i = 0; i < 4; ++i)
         for (int j = 1; j < 4; ++j) product[i + j - 1] += dot(i ? c[i] : c[0] - to, c[j]) * j;
@@ -223,13 +224,13 @@ NearestPoint nearest_point(const PathSegment& segment, Point to) {
 double signed_area(PathView path) {
     double sum = 0;
     for (const PathView& subpath : split_subpaths(path)) {
-        // Seen from the start, the line that closes the subpath adds nothing.
+        // Measured from the start, the line that closes the subpath adds nothing.
         const Point origin = subpath.points.front();
         for (const PathSegment& segment : segments(subpath)) {
             const PathSegment cubic = to_cubic(segment);
             const Point a = cubic.p[0] - origin, b = cubic.p[1] - origin, c = cubic.p[2] - origin,
                         d = cubic.p[3] - origin;
-            // Green's theorem for a cubic.
+            // Green's theorem, applied to a cubic.
             sum += (cross(a, b) * 6 + cross(a, c) * 3 + cross(a, d) + cross(b, c) * 3 + cross(b, d) * 3 +
                     cross(c, d) * 6) /
                    20;

@@ -13,10 +13,10 @@ const PathSegment shapes[] = {
     {Verb::Cubic, {{0, 0}, {0, 55.2}, {44.8, 100}, {100, 100}}},
     {Verb::Cubic, {{0, 0}, {100, 100}, {0, 100}, {100, 0}}},     // a cusp
     {Verb::Cubic, {{0, 0}, {200, 100}, {-100, 100}, {100, 0}}},  // a loop
-    {Verb::Cubic, {{0, 0}, {0, 0}, {10, 10}, {100, 0}}},         // stands still at its start
+    {Verb::Cubic, {{0, 0}, {0, 0}, {10, 10}, {100, 0}}},         // doesn't move at its start
 };
 
-// Everything that can be measured, against a million small steps.
+// Compares all measurements with a million small steps.
 TEST(Measure, AgreesWithSmallSteps) {
     const int steps = 200000;
     for (const PathSegment& shape : shapes) {
@@ -56,7 +56,7 @@ TEST(Measure, PiecesAndTangents) {
             const Point expected = evaluate(shape, 0.2 + 0.5 * t);
             EXPECT_LT(distance(evaluate(piece, t), expected), 1e-9);
             EXPECT_LT(distance(evaluate(back, 1 - t), expected), 1e-9);
-            if (shape.verb == Verb::Line) continue;  // its cubic runs at another pace
+            if (shape.verb == Verb::Line) continue;  // its cubic runs at a different pace
             EXPECT_LT(distance(evaluate(to_cubic(shape), t), evaluate(shape, t)), 1e-9);
         }
         const Point ahead = evaluate(shape, 1e-4) - shape.start();

@@ -9,10 +9,10 @@ namespace stage {
 
 namespace {
 
-// The library counts in integers. Up to 2^30 it gets by with 64-bit products, which are several times faster;
-// the centre of everything lies at 0, and the scale is a power of two, so that round numbers stay round.
+// The library counts in integers. Up to 2^30 it can use 64-bit products, which are several times faster.
+// Everything is centred on 0, and the scale is a power of two, so that round numbers stay round.
 constexpr int grid_bits = 29;
-// It gives up on some rare crossings, which a coarser grid doesn't have.
+// The library fails on a few rare crossings, which go away on a coarser grid.
 constexpr int coarsest_grid_bits = 23;
 
 struct Grid {

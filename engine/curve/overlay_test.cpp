@@ -82,7 +82,7 @@ TEST(Overlay, Booleans) {
         EXPECT_EQ(found(*boolean_paths(c.a, c.b, c.how, FillRule::NonZero, 0.1)), c.expected) << c.name;
 }
 
-// Round numbers come back round, also far from the origin.
+// Round numbers stay round, even far from the origin.
 TEST(Overlay, KeepsCoordinates) {
     const Path path = *simplify_path(square(99'999'000, -50.25, 1000), FillRule::NonZero, 0.1);
     EXPECT_THAT(path.points, ::testing::UnorderedElementsAreArray(square(99'999'000, -50.25, 1000).points));
@@ -119,7 +119,7 @@ TEST(Offset, GrowsAndShrinks) {
     }
 }
 
-// Tangled polygons: what lies where is known from winding numbers and distances alone.
+// Tangled polygons, where winding numbers and distances alone tell which points are covered.
 class Tangles : public ::testing::Test {
   protected:
     std::mt19937 random{3};

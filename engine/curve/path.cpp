@@ -35,8 +35,8 @@ std::vector<PathView> split_subpaths(PathView path) {
 
 namespace {
 
-// A closed subpath keeps its start: the implied closing line is then the first one, and the line that now
-// comes last is implied.
+// A closed subpath keeps its start: the implied closing line now comes first, and the line that now comes
+// last is implied.
 void append_reversed(Path& out, Point start, std::vector<PathSegment>& run, bool closed) {
     const Point end = run.empty() ? start : run.back().end();
     out.move_to(closed ? start : end);

@@ -13,12 +13,12 @@ TEST(Path, SegmentsIncludeImpliedLines) {
     path.line_to({1, 0});
     path.quad_to({2, 0}, {2, 1});
     path.close();
-    path.line_to({5, 5});  // goes on from the start
+    path.line_to({5, 5});  // continues from the start
     path.move_to({9, 9});
     path.move_to({7, 7});
     path.line_to({8, 8});
     path.line_to({7, 7});
-    path.close();  // already there
+    path.close();  // is there already
     std::vector<std::pair<Point, Point>> ends;
     for (const PathSegment& s : segments(path)) ends.emplace_back(s.start(), s.end());
     const std::vector<std::pair<Point, Point>> expected{{{0, 0}, {1, 0}}, {{1, 0}, {2, 1}}, {{2, 1}, {0, 0}},

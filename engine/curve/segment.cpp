@@ -53,14 +53,15 @@ Point derivative(const PathSegment& segment, double t) {
 
 namespace {
 
-constexpr double still = 1e-24;  // a squared speed below this has no direction
+constexpr double still = 1e-24;  // below this squared speed there is no direction
 
 }  // namespace
 
 Point segment_tangent(const PathSegment& segment, double t) {
     Point d = derivative(segment, t);
     const int last = verb_points(segment.verb);
-    // Towards the nearer handle, seen from the nearer end; then the farther one; the last try is the chord.
+    // Points towards the nearer handle, seen from the nearer end, else towards the farther one, and finally
+    // along the chord.
     for (int i = 1; dot(d, d) <= still && i <= last; ++i)
         d = t < 0.5 ? segment.p[i] - segment.p[0] : segment.p[last] - segment.p[last - i];
     const double l = length(d);

@@ -1,4 +1,4 @@
-// Documents as a whole.
+// Requests about whole documents.
 #include "driver/requests.h"
 #include "stage-doc/check/check.h"
 #include "stage-doc/records/digest.h"

@@ -1,4 +1,4 @@
-// Documents as pictures and films.
+// Requests for pictures and films.
 #include <algorithm>
 #include <functional>
 #include <future>
@@ -12,7 +12,7 @@
 
 namespace stage::driver {
 
-// What is kept from one picture to the next.
+// Kept from one picture to the next.
 struct Drawing {
     SharedGpu gpu;
     std::shared_ptr<FrameRenderer> renderer;
@@ -42,7 +42,7 @@ Result<T, Error> engine(Result<T, EngineError> result) {
     return *std::move(result);
 }
 
-// A lost device costs the frame that was being drawn: the next one gets a new device.
+// If the device is lost, only the frame being drawn fails: the next one gets a new device.
 Result<void, Error> open_device(Drawing& drawing) {
     if (drawing.gpu && !gpu_loss(*drawing.gpu)) return {};
     auto gpu = create_stage_gpu();
@@ -52,10 +52,10 @@ Result<void, Error> open_device(Drawing& drawing) {
     return {};
 }
 
-// Waits for the device.
+// Waits until the device is open.
 using FindRenderer = std::function<Result<FrameRenderer*, Error>()>;
 
-// Calls use(document, find_renderer) with the document as it is now, while the device is still being opened.
+// Calls use(document, find_renderer) with the current document while the device is still being opened.
 template <class Use>
 auto with_document(Driver& driver, Use&& use)
     -> decltype(use(std::declval<PreparedDocument&>(), std::declval<FindRenderer>())) {
@@ -106,7 +106,8 @@ Result<FilmSettings, Error> film_settings(const Request& request, const Prepared
 Result<int64_t, Error> write_film(PreparedDocument& document, const FindRenderer& find_renderer,
                                   const FilmSettings& settings) {
     FilmExport film = TRY(engine(start_film(document, settings)));
-    // Reads pictures and videos while encoder and device start. If that fails, it will again.
+    // Reads pictures and videos while the encoder and the device start. An error here can be ignored, as it
+    // comes up again when the frame is drawn.
     (void)plan_frame_scene(document, settings.start, true);
     film.renderer = TRY(find_renderer());
     while (TRY(engine(advance_film(film)))) {
@@ -139,7 +140,7 @@ Answer frame_picture(Driver& driver, const Request& request) {
 }
 
 Answer export_film(Driver& driver, const Request& request) {
-    // Whether it is an ffmpeg is only asked while it already encodes.
+    // Encoding starts before it is certain that the program found is really ffmpeg.
     auto located = std::async(std::launch::async, [] { return locate_ffmpeg(); });
     return with_document(driver,
                          [&](PreparedDocument& document, const FindRenderer& find_renderer) -> Answer {

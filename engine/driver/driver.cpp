@@ -58,7 +58,7 @@ std::string answer_line(Driver& driver, std::string_view line) {
     Answer answered = JsonValue();
     try {
         answered = answer(driver, line);
-    } catch (const std::exception& failure) {  // no memory left, above all
+    } catch (const std::exception& failure) {  // most likely out of memory
         answered = fail(error_of(failure.what()));
     }
     if (answered) return json_text(JsonValue::Object{{"ok", *std::move(answered)}});

@@ -1,4 +1,4 @@
-// Edits and the history.
+// Requests that edit the document or move through its history.
 #include "base/match.h"
 #include "driver/requests.h"
 #include "stage-doc/command/read.h"

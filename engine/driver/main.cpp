@@ -19,7 +19,7 @@ int run() {
 
 }  // namespace
 
-// The system frees what is left faster than the GPU's driver would.
+// The system frees the remaining memory faster than the GPU's driver would.
 int main() {
     std::_Exit(run());
 }

@@ -1,4 +1,4 @@
-// What agents and pages ask for.
+// Requests for the tables and values that agents and pages ask for.
 #include "base/message.h"
 #include "driver/requests.h"
 #include "stage-anim/expr/expr.h"

@@ -1,4 +1,4 @@
-// Reading requests, and the form of errors.
+// Reads requests and writes errors.
 #include "base/message.h"
 #include "driver/driver.h"
 #include "stage-doc/edit/hint.h"

@@ -74,7 +74,7 @@ std::string element_count(size_t count) {
 
 std::string json_path(const JsonTree& tree, uint32_t node, uint32_t from) {
     std::string path;
-    // Down through the nodes around it.
+    // Walks down through the nodes that contain it.
     while (from != node) {
         bool object = tree[from].kind == JsonKind::Object;
         uint32_t child = from + 1;
@@ -83,7 +83,7 @@ std::string json_path(const JsonTree& tree, uint32_t node, uint32_t from) {
         if (object) {
             if (!path.empty()) path += '.';
             path += tree.string(child);
-            if (child == node) break;  // the name of a member stands for the member
+            if (child == node) break;  // a fault in a member's name is reported at the member
             from = child + 1;
         } else {
             path += fill("[{}]", index);

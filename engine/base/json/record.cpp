@@ -16,7 +16,7 @@ std::vector<std::string_view> member_names(const JsonRecord& record) {
     return names;
 }
 
-// Written texts have their members in order, so the search begins where the last one ended.
+// Written files keep their members in order, so each search begins where the last one ended.
 size_t find_member(const JsonRecord& record, const JsonTree& tree, uint32_t name, size_t from) {
     size_t count = record.members.size();
     for (size_t i = 0; i < count; ++i) {
@@ -26,7 +26,7 @@ size_t find_member(const JsonRecord& record, const JsonTree& tree, uint32_t name
     return none;
 }
 
-// The last value of each member.
+// Finds the last value given for each member.
 std::array<uint32_t, 64> find_last_values(const JsonRecord& record, const JsonTree& tree, uint32_t node) {
     std::array<uint32_t, 64> last = {};
     size_t index = none;
@@ -128,7 +128,7 @@ void write_members(const JsonRecord& record, JsonWriter& out, const void* value)
 
 namespace {
 
-// Files are read from the text, where a value that can't be a choice is a fault of its own.
+// In files, a value that can't name a choice is reported as an error of its own.
 bool refuse_choice(JsonReader& in, uint32_t node, std::string_view expected) {
     if (!in.in_file()) return in.wrong_type(node, "string or map");
     if (!expected.empty()) return in.wrong_type(node, expected);
@@ -181,7 +181,7 @@ bool read_single(JsonReader& in, uint32_t node, float& value) {
     JsonKind kind = in.tree[node].kind;
     if (kind != JsonKind::Integer && kind != JsonKind::Real) return in.wrong_type(node, "f32");
     double number = in.tree.number(node);
-    // Converting a number beyond the range would be undefined.
+    // Converting a number out of range would be undefined.
     constexpr float most = std::numeric_limits<float>::max();
     constexpr float infinity = std::numeric_limits<float>::infinity();
     value = number > most ? infinity : number < -most ? -infinity : float(number);

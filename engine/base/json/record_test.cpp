@@ -27,7 +27,7 @@ struct Outer {
     std::string name;
     Colour colour = Colour::Red, shade = Colour::Red;
     std::vector<Inner> inner;
-    std::optional<std::optional<std::string>> change;  // none: keep, null: clear
+    std::optional<std::optional<std::string>> change;  // nothing: keep; null: clear
     std::array<double, 2> pair = {};
     Names strict, loose;
     bool operator==(const Outer&) const = default;
@@ -64,7 +64,7 @@ constexpr JsonMember guest_members[] = {
 constexpr JsonRecord guest_record = {"Guest", guest_members, JsonRecord::PassOver};
 constexpr JsonForm<Guest> guest_form = record_or_array_form<Guest>(guest_record);
 
-// What is read, written again; or the fault with its path.
+// Returns the text written again after reading, or the error with its path.
 template <class T = Outer>
 std::string read_back(std::string_view text, JsonDialect dialect, const JsonForm<T>& form = outer_form) {
     JsonTree tree = scan_json(text).value();
@@ -100,13 +100,13 @@ TEST(JsonRecord, ReadsAndWrites) {
 
 TEST(JsonRecord, Faults) {
     struct Case {
-        std::string_view text, in_file, in_command;  // the same when the second is empty
+        std::string_view text, in_file, in_command;  // empty if the same as in_file
     };
     const Case cases[] = {
         {"[]", ".: invalid type: sequence, expected JSON 객체", ""},
         {"{}", ".: missing field `name`", ""},
         {R"({"name": "a", "name": "a"})", ".: duplicate field `name`", ""},
-        // Unknown names are found before wrong values that follow.
+        // Unknown names are reported before wrong values that come after them.
         {R"({"nam": 1, "name": 1})",
          "nam: unknown field `nam`, expected one of `name`, `colour`, `shade`, `inner`, `change`, `pair`, "
          "`strict`, `loose`",
@@ -141,7 +141,7 @@ TEST(JsonRecord, Faults) {
         {R"({"colour": {"red": {}}, "name": "a"})", "colour.red: invalid type: map, expected unit",
          R"({"name":"a","colour":"red"})"},
         {R"({"strict": []})", "strict: invalid type: sequence, expected names", ""},
-        // A repeated name is found before its value, but after the values in front of it.
+        // A repeated name is reported before its own value, but after errors in earlier values.
         {R"({"strict": {"a": "1", "a": 2}})", "strict: 같은 이름이 두 번 있다: a", ""},
         {R"({"strict": {"b": 1, "a": "1", "a": "2"}})",
          "strict.b: invalid type: integer `1`, expected a string", ""},
@@ -155,13 +155,13 @@ TEST(JsonRecord, Faults) {
 
 TEST(JsonRecord, PagesMaySayMoreAndRepeat) {
     const struct {
-        std::string_view text, on_page, in_command;  // the same when the last is empty
+        std::string_view text, on_page, in_command;  // empty if the same as on_page
     } cases[] = {
         {R"({"other": [1], "size": -2147483648, "more": 2})", R"({"size":-2147483648})", ""},
         {R"({"size": 2147483648})", "size: invalid value: integer `2147483648`, expected i32", ""},
         {R"([1, "a", [-9223372036854775808, 9223372036854775807]])",
          R"({"size":1,"name":"a","list":[-9223372036854775808,9223372036854775807]})", ""},
-        // What a later one replaces may be anything.
+        // A value that a later one replaces may be anything.
         {R"({"size": "x", "list": [1], "size": 3, "list": [2], "map": {"a": 1, "a": 2}})",
          R"({"size":3,"list":[2],"map":{"a":2}})", "size: invalid type: string \"x\", expected i32"},
         {R"({"list": [1], "list": [2]})", ".: missing field `size`", ".: duplicate field `list`"},

@@ -10,7 +10,7 @@
 namespace stage {
 namespace {
 
-// Eight bytes at a time. The lowest byte is the first of the text.
+// Loads eight bytes at a time. The lowest byte comes first in the text.
 static_assert(std::endian::native == std::endian::little);
 constexpr uint64_t low_bits = 0x0101010101010101;
 constexpr uint64_t high_bits = 0x8080808080808080;
@@ -20,7 +20,7 @@ uint64_t load_block(const char* at) {
     std::memcpy(&block, at, sizeof block);
     return block;
 }
-// The high bit of each byte that is 0. Bytes behind the first one found may be wrong.
+// Sets the high bit of each byte that is 0. Only the first byte found is reliable.
 constexpr uint64_t zero_bytes(uint64_t block) {
     return (block - low_bits) & ~block & high_bits;
 }
@@ -47,8 +47,8 @@ int hex_unit(const char* at) {
     return value;
 }
 
-// One pass over the text, without recursion. With a tree it keeps the nodes and ends where they nest too
-// deeply; without one it only judges the syntax.
+// Goes over the text once, without recursion. With a tree it keeps the nodes and stops when they nest too
+// deeply; without one it only checks the syntax.
 template <bool keeps_tree>
 class Scanner {
   public:
@@ -66,7 +66,7 @@ class Scanner {
     JsonFault fault;
 
   private:
-    // Reads up to the beginning of the next value, or to the end of the outermost one.
+    // Reads up to the start of the next value, or to the end of the outermost one.
     bool value() {
         skip_space();
         if (at_ == end_) return fail("EOF while parsing a value", at_);
@@ -101,7 +101,7 @@ class Scanner {
                 fault.too_deep = true;
                 return fail("recursion limit exceeded", at_);
             }
-            // Until the end is known, `next` leads to the enclosing node.
+            // Until the end is known, `next` points to the enclosing node.
             add(begin, close == '}' ? JsonKind::Object : JsonKind::Array);
             nodes_.back().next = open_;
             open_ = uint32_t(nodes_.size() - 1);
@@ -145,7 +145,7 @@ class Scanner {
         return true;
     }
 
-    // The name of a member, and its colon.
+    // Reads a member's name and its colon.
     bool name() {
         if (at_ == end_) return fail_open();
         if (*at_ != '"') return fail("key must be a string", at_ + 1);
@@ -160,7 +160,7 @@ class Scanner {
     bool string() {
         const char* begin = at_++;
         bool escaped = false;
-        uint64_t seen = 0;  // whether a byte beyond ASCII was met
+        uint64_t seen = 0;  // has the high bit set if there was a byte beyond ASCII
         while (true) {
             while (end_ - at_ >= 8) {
                 uint64_t block = load_block(at_);
@@ -191,7 +191,7 @@ class Scanner {
         return true;
     }
 
-    // Behind the backslash.
+    // Reads an escape; the backslash has been read already.
     bool escape() {
         if (at_ == end_) return fail("EOF while parsing a string", at_);
         char c = *at_++;
@@ -216,7 +216,7 @@ class Scanner {
     }
 
     bool fail_utf8(const char* begin) {
-        // The first character that, taken together with all before it, isn't UTF-8.
+        // Finds the first character that makes the text invalid UTF-8 up to there.
         std::string_view bytes(begin, size_t(at_ - begin));
         size_t good = 0;
         for (size_t next = 0; next < bytes.size(); good = next) {
@@ -249,7 +249,7 @@ class Scanner {
             if (at_ < end_ && (*at_ == '+' || *at_ == '-')) ++at_;
             if (!digits()) return false;
         }
-        // Without an exponent it takes more than 300 digits to leave the range.
+        // Without an exponent, only a number with more than 300 digits can be out of range.
         if ((exponent || at_ - begin > 300) && !parse_number({begin, size_t(at_ - begin)})) {
             return fail("number out of range", at_);
         }
@@ -277,7 +277,7 @@ class Scanner {
     void skip_space() {
         if (at_ < end_ && uint8_t(*at_) > ' ') return;
         while (end_ - at_ >= 8) {
-            // Indentation is most of a file.
+            // Most of a file is indentation.
             uint64_t others = load_block(at_) ^ (low_bits * ' ');
             if (others == 0) {
                 at_ += 8;

@@ -52,7 +52,7 @@ TEST(JsonScan, FaultsWithTheirPlace) {
         {"[1,]", "trailing comma at line 1 column 4"},
         {R"({"a":1,})", "trailing comma at line 1 column 8"},
         {"{} {}", "trailing characters at line 1 column 4"},
-        // Bytes that aren't UTF-8: cut short, too long a form, a surrogate, beyond the last character.
+        // Invalid UTF-8: cut short, overlong, a surrogate, beyond the last character.
         {"[\"가\xea\xb0\"]", "invalid unicode code point at line 1 column 6"},
         {"[\"0123456789\xc0\x80\"]", "invalid unicode code point at line 1 column 13"},
         {"[\"\xed\xa0\x80\"]", "invalid unicode code point at line 1 column 3"},

@@ -38,7 +38,7 @@ char* append_quoted(char* at, std::string_view text) {
     *at++ = '"';
     return at;
 }
-// The most that a text can take.
+// The longest that a text can get when quoted.
 constexpr size_t quoted_size(std::string_view text) {
     return text.size() * 6 + 2;
 }
@@ -49,7 +49,7 @@ JsonWriter::JsonWriter(JsonStyle style, Drain drain) : style_(style), drain_(std
 
 void JsonWriter::grow(size_t bytes) {
     size_t used = this->used();
-    // Memory that is never touched costs nothing, copying does.
+    // Memory that is never touched costs nothing; copying does.
     buffer_.resize_and_overwrite(std::max(buffer_.size() * 8, used + bytes + 4096),
                                  [](char*, size_t size) { return size; });
     end_ = buffer_.data() + used;

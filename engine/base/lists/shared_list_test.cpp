@@ -1,4 +1,4 @@
-// The list against a plain vector, under random changes.
+// Compares the list with a plain vector under random changes.
 #include "base/lists/shared_list.h"
 
 #include <gtest/gtest.h>
@@ -12,7 +12,7 @@ std::vector<int> plain(const SharedList<int>& list) {
     return {list.begin(), list.end()};
 }
 
-// Rebuilds the new list from the old one and what stands in the differences.
+// Rebuilds the new list from the old one and the reported differences.
 std::vector<int> replay(const SharedList<int>& old_list, const SharedList<int>& new_list) {
     std::vector<int> out;
     size_t at = 0;
@@ -31,7 +31,7 @@ TEST(SharedList, ChangesLikeAVector) {
     SharedList<int> list;
     SharedList<int> older;
     for (int step = 0; step < 6000; ++step) {
-        // Grows to some thousand elements, then shrinks to none.
+        // Grows to a few thousand elements, then shrinks to none.
         bool grow = random() % 10 < (step < 4000 ? 8u : 1u);
         size_t at = expected.empty() ? 0 : random() % expected.size();
         if (grow) {

@@ -1,4 +1,4 @@
-// The map against a plain one, under random changes.
+// Compares the map with a plain one under random changes.
 #include <gmock/gmock.h>
 
 #include <map>

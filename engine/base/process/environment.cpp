@@ -16,11 +16,11 @@ struct Before {
     const char* name;
     std::optional<std::string> value;
 };
-std::mutex lock;  // the system guards nothing
+std::mutex lock;  // the system doesn't guard the environment itself
 std::vector<Before> changed;
 
-// `setenv` may free the list that another thread is reading: the program ended so when it started. So a new
-// list takes the place of the old one, which stays. They are few and small.
+// `setenv` may free the list while another thread reads it, which has crashed the program at its start. So a
+// new list replaces the old one, which is never freed. There are few of them, and they are small.
 void put(const std::string& name, const std::optional<std::string>& value) {
     static auto& lists = *new std::deque<std::vector<char*>>;
     static auto& texts = *new std::deque<std::string>;

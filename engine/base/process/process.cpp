@@ -68,7 +68,7 @@ std::string exit_status_text(int status) {
 
 namespace {
 
-// How long what the child left running may still write.
+// How long processes that the child left behind may keep writing.
 constexpr auto left_patience = milliseconds(500);
 
 auto failure(int code) {
@@ -91,8 +91,8 @@ int above_standard(int fd) {
     return higher;
 }
 
-// Both ends of a pipe, above the standard descriptors and closed in every other child: an end that a second
-// child inherits would keep the first one's input open for ever.
+// Both ends of a pipe. They lie above the standard descriptors and are closed in every other child: an end
+// that a second child inherits would keep the first one's input open for ever.
 struct Pipe {
     int read_end = -1, write_end = -1;
 
@@ -123,7 +123,7 @@ std::vector<std::string> child_environment(const std::vector<ChildVariable>& cha
     return environment;
 }
 
-// Where a shell with that environment would find the program.
+// Finds the program as a shell with that environment would.
 std::string find_program(const std::string& program, const std::vector<std::string>& environment) {
     if (program.find('/') != program.npos) return program;
     std::string_view folders = "/usr/local/bin:/usr/bin:/bin";
@@ -144,7 +144,7 @@ std::string find_program(const std::string& program, const std::vector<std::stri
 
 }  // namespace
 
-// Reads the error output and feeds the input, whatever the program does meanwhile.
+// Reads the error output and feeds the input while the program runs.
 struct ChildProcess::Helper {
     int errors = -1, input = -1;
     std::atomic<bool> child_ended = false;
@@ -153,7 +153,7 @@ struct ChildProcess::Helper {
     size_t head_limit = 0;
     std::string head;
     TailText tail;
-    size_t left = 65536;  // what a usual pipe holds: more comes from others, once the child has ended
+    size_t left = 65536;  // a pipe usually holds this much; more is from other processes
 
     explicit Helper(size_t tail_limit) : tail(tail_limit) {}
     ~Helper() {
@@ -162,7 +162,7 @@ struct ChildProcess::Helper {
     }
 
     void run() {
-        // Of this thread alone: a child that has ended must not end the program.
+        // Blocked in this thread only: writing to a child that has ended must not end the program.
         sigset_t sigpipe;
         ::sigemptyset(&sigpipe);
         ::sigaddset(&sigpipe, SIGPIPE);
@@ -175,7 +175,7 @@ struct ChildProcess::Helper {
             const bool is_left = ended && steady_clock::now() - *ended >= left_patience;
             pollfd waiting[] = {{errors, POLLIN, 0}, {input, POLLOUT, 0}};
             const int ready = ::poll(waiting, 2, is_left ? 0 : int(left_patience.count()));
-            // What the child left running in a session of its own may keep the error output open for ever.
+            // A process that the child left in another session may keep the error output open for ever.
             if (ended && (ready == 0 || left == 0)) return;
             if (ready <= 0) continue;
             if (waiting[0].revents) read_errors();
@@ -236,8 +236,8 @@ ChildResult<ChildProcess> start_child(const ChildCommand& command) {
     process.helper_->head_limit = command.error_head;
     if (command.input_text) process.helper_->input_text = *command.input_text;
     (command.input_text ? process.helper_->input : process.input_) = take(input.write_end);
-    close_end(errors.write_end);  // else the reader never sees the end
-    close_end(input.read_end);    // else the writer doesn't
+    close_end(errors.write_end);  // otherwise the reader never sees the end
+    close_end(input.read_end);    // the same for the writer
     try {
         process.helper_thread_ = std::thread([helper = process.helper_] { helper->run(); });
         ::pthread_setname_np(process.helper_thread_.native_handle(), "child errors");
@@ -249,8 +249,8 @@ ChildResult<ChildProcess> start_child(const ChildCommand& command) {
     return process;
 }
 
-// The kernel ends only the child itself when this program crashes. A shell in its group then reads the end of
-// a pipe that nobody else holds, and takes all others along.
+// If this program crashes, the kernel ends only the child itself. A shell in the child's group then sees the
+// pipe close that nobody else holds, and ends the whole group.
 ChildResult<void> ChildProcess::start_guard() {
     Pipe input;
     const int nothing = above_standard(::open("/dev/null", O_RDWR | O_CLOEXEC));
@@ -324,7 +324,7 @@ void ChildProcess::close_output() {
 
 namespace {
 
-// The processes of that group that run.
+// The running processes of a group.
 std::vector<pid_t> group_members(pid_t group) {
     std::vector<pid_t> members;
     std::error_code error;
@@ -358,15 +358,15 @@ bool ChildProcess::is_late() const {
     return time_limit_ > milliseconds(0) && steady_clock::now() - started_ >= time_limit_;
 }
 
-// Time spent working counts, not time passed: a long film may take minutes to reach its first wanted frame.
-// Some programs let others do the work.
+// Measures processor time rather than elapsed time: a long film may take minutes to reach its first wanted
+// frame. Counts the whole group, as some programs let others do the work.
 bool ChildProcess::is_idle() {
     if (idle_limit_ <= milliseconds(0)) return false;
     int64_t busy = 0;
     for (pid_t member : group_members(child_->id_)) busy += processor_time(member);
     const steady_clock::time_point now = steady_clock::now();
     if (busy == busy_) return now - busy_at_ > idle_limit_;
-    busy_ = busy;  // less than before when one of them has ended, which is work too
+    busy_ = busy;  // a drop means that one of them has ended, which is progress too
     busy_at_ = now;
     return false;
 }
@@ -376,11 +376,12 @@ void ChildProcess::end_late() {
     child_->signal(SIGKILL);
 }
 
-// Returns when the descriptor is ready, or its other end closed: at the latest when a child that hangs is
-// killed here. False when `wait` is over before, or when only others hold the other end.
+// Returns true when the descriptor is ready or its other end is closed; a child that hangs is killed here,
+// which closes it. Returns false when `wait` has passed, or when only other processes still hold the other
+// end.
 bool ChildProcess::wait_ready(int fd, short events, std::optional<milliseconds> wait) {
     const steady_clock::time_point begin = steady_clock::now();
-    if (idle_limit_ > milliseconds(0)) busy_at_ = begin;  // else two threads may wait here, one for each pipe
+    if (idle_limit_ > milliseconds(0)) busy_at_ = begin;  // without it two threads may wait here
     pollfd waiting = {fd, events, 0};
     for (;;) {
         const bool left = is_left(), may_hang = !timed_out_ && !child_->ended();
@@ -418,7 +419,7 @@ ChildResult<size_t> ChildProcess::read_full(std::span<uint8_t> bytes) {
         size_t got = TRY(read(bytes.subspan(size)));
         if (got == 0) break;
         size += got;
-        // ffmpeg writes pieces of 32 KB. Waking up for each of them costs more than what they hold.
+        // ffmpeg writes in pieces of 32 KB. Waking up for each one costs more than reading it.
         constexpr size_t piece = 32768;
         if (got <= 2 * piece && bytes.size() - size > 4 * piece) ::usleep(100);
     }
@@ -455,8 +456,8 @@ ChildResult<ChildLine> ChildProcess::read_line(std::string& line, std::optional<
 
 namespace {
 
-// Writing to a child that has ended raises SIGPIPE, which would end this program too. Its handling belongs to
-// the application, so the signal is held back and taken away here.
+// Writing to a child that has ended raises SIGPIPE, which would end this program too. How to handle that
+// signal is up to the application, so it is held back and discarded here.
 class HeldSigpipe {
   public:
     HeldSigpipe() {
@@ -541,7 +542,7 @@ ChildResult<ChildExit> ChildProcess::wait() {
     siginfo_t info;
     while (::waitid(P_PID, id_t(child_->id_), &info, WEXITED | WNOWAIT) < 0 && errno == EINTR) {
     }
-    child_->signal(SIGKILL);  // what a wrapper script left running would keep the error output open
+    child_->signal(SIGKILL);  // processes left by a wrapper script would keep the error output open
 
     if (guard_ > 0) {
         while (::waitpid(guard_, nullptr, 0) < 0 && errno == EINTR) {

@@ -29,7 +29,7 @@ TEST(Process, KeepsTheEndOfItsErrorsInOrder) {
 }
 
 TEST(Process, FeedsItsInputWhileItsOutputsAreRead) {
-    // More than any pipe holds, in all three directions.
+    // More than any pipe holds, through input, output and errors at once.
     ChildCommand command = shell("tee /dev/stderr");
     command.input_text.emplace(3'000'000, 'x');
     command.error_head = 4'000'000;
@@ -87,7 +87,7 @@ TEST(Process, WritingToADeadChildIsNoSignal) {
     EXPECT_FALSE(*process.write(std::string(3'000'000, 'x')));
 }
 
-// The shell waits for a grandchild: both have to go, or the error output would never end.
+// The shell waits for a grandchild: both must be ended, or the error output would stay open for ever.
 constexpr const char* sleeper = "echo $$ ; sleep 1000; echo never";
 
 TEST(Process, EndsWithItsOwnerItsTokenOrItsLimits) {
@@ -112,11 +112,11 @@ TEST(Process, EndsWithItsOwnerItsTokenOrItsLimits) {
     command.idle_limit = 50ms;
     EXPECT_TRUE(run_child(command)->exit.timed_out);
 
-    command = shell("yes");  // always has something to say
+    command = shell("yes");  // never stops writing
     command.time_limit = 50ms;
     EXPECT_TRUE(run_child(command, size_t(1) << 40)->exit.timed_out);
 
-    // What it leaves behind in a session of its own isn't waited for.
+    // Doesn't wait for a process that was left in another session.
     EXPECT_TRUE(start_child(shell("setsid sleep 15 & exit 0"))->wait()->succeeded());
     EXPECT_LT(steady_clock::now() - begin, 10s);
 }
@@ -146,8 +146,8 @@ TEST(Process, WorksWhileItsOwnChildrenDo) {
     EXPECT_EQ(run_child(command)->output, "done\n");
 }
 
-// A program that crashes takes its children along, also when another thread started them, and guarded ones
-// with all that they started.
+// When a program crashes, its children end too, even if another thread started them; guarded children take
+// along everything that they started.
 class Crash : public testing::TestWithParam<bool> {};
 INSTANTIATE_TEST_SUITE_P(Process, Crash, testing::Bool());
 
@@ -172,7 +172,7 @@ TEST_P(Crash, TakesChildrenAlong) {
     waitpid(parent, nullptr, 0);
     pid_t child = atoi(line);
     for (int i = 0; i < 500 && kill(child, 0) == 0; ++i) usleep(10000);
-    // Whoever adopts it may not have reaped it yet.
+    // Its new parent may not have reaped it yet.
     std::string state;
     std::getline(std::ifstream("/proc/" + std::to_string(child) + "/stat"), state);
     EXPECT_TRUE(state.empty() || state.find(") Z") != state.npos) << state;

@@ -18,10 +18,11 @@
 namespace stage {
 namespace {
 
-// Runs in the child, in memory shared with the parent: only system calls, and nothing is changed.
+// Runs in the child, in memory that it shares with the parent: makes only system calls and changes nothing.
 [[noreturn]] void become(const ChildPlan& plan, char* const* arguments, char* const* environment,
                          pid_t parent, volatile int* error) {
-    // Handlers of the parent mustn't run here. An ignored SIGPIPE would make a child write on for ever.
+    // The parent's handlers must not run here. If SIGPIPE stayed ignored, a child would go on writing for
+    // ever.
     struct sigaction usual = {};
     usual.sa_handler = SIG_DFL;
     for (int signal = 1; signal < NSIG; ++signal) ::sigaction(signal, &usual, nullptr);
@@ -38,7 +39,7 @@ namespace {
     ::_exit(127);
 }
 
-// vfork: copying the page tables of a large program would take longer than starting most programs.
+// Uses vfork: copying the page tables of a large program takes longer than starting most programs.
 [[gnu::noinline]] pid_t fork_and_become(const ChildPlan& plan, char* const* arguments,
                                         char* const* environment, pid_t parent, volatile int* error) {
     pid_t child = ::vfork();
@@ -66,12 +67,12 @@ Result<pid_t, int> start_here(const ChildPlan& plan) {
     return fail(int(error));
 }
 
-// The kernel kills a child when the thread ends that started it, not when the program does. So one thread
+// The kernel kills a child when the thread that started it ends, not when the program does. So one thread
 // that never ends starts them all.
 class Starter {
   public:
-    // Never destroyed: its thread outlives all static objects. A program that forked needs a thread of its
-    // own.
+    // Never destroyed, since its thread outlives all static objects. After a fork the new process needs a
+    // thread of its own.
     static Starter& get() {
         static std::mutex lock;
         static Starter* starter = nullptr;
@@ -110,7 +111,7 @@ class Starter {
         for (;;) {
             std::unique_lock guard(lock_);
             wake_.wait(guard, [&] { return !requests_.empty(); });
-            // The promise moves here: the waiting side may be gone before set_value returns.
+            // The promise is moved here, since the waiting side may be gone before set_value returns.
             Request request = std::move(*requests_.front());
             requests_.pop_front();
             guard.unlock();

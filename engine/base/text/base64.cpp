@@ -9,7 +9,7 @@
 namespace stage {
 
 std::string base64_text(std::string_view bytes) {
-    std::string text((bytes.size() + 2) / 3 * 4 + 1, 0);  // the encoder ends it with a zero
+    std::string text((bytes.size() + 2) / 3 * 4 + 1, 0);  // the encoder adds a zero at the end
     EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()),
                     reinterpret_cast<const unsigned char*>(bytes.data()), int(bytes.size()));
     text.pop_back();
@@ -36,7 +36,7 @@ Result<std::string, std::string> base64_bytes(std::string_view text) {
     while (padding < 2 && text.size() > padding && text[text.size() - 1 - padding] == '=') ++padding;
     const size_t count = text.size() - padding;
     std::string bytes(text.size() / 4 * 3, 0);
-    uint32_t bad = 0;  // grows by no_digit with the first character that isn't one
+    uint32_t bad = 0;  // at least no_digit once there was an invalid character
     for (size_t i = 0, out = 0; i < text.size(); i += 4, out += 3) {
         uint32_t group = 0;
         for (size_t k = i; k < i + 4; ++k) {
@@ -53,7 +53,7 @@ Result<std::string, std::string> base64_bytes(std::string_view text) {
         while (digits[uint8_t(text[at])] != no_digit) ++at;
         return fail(fill("Invalid symbol {}, offset {}.", uint8_t(text[at]), at));
     }
-    // What the padding cuts off must be empty.
+    // The bits that the padding cuts off must be 0.
     for (size_t i = 0; i < padding; ++i, bytes.pop_back())
         if (bytes.back() != 0) return fail(std::string("Invalid last symbol"));
     return bytes;

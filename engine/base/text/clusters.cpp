@@ -13,7 +13,7 @@ struct CloseIterator {
     void operator()(UBreakIterator* iterator) const { ubrk_close(iterator); }
 };
 
-// To open an iterator costs more than to split a line of text.
+// Opening an iterator costs more than splitting a line of text.
 UBreakIterator* thread_iterator() {
     thread_local const std::unique_ptr<UBreakIterator, CloseIterator> iterator = [] {
         UErrorCode error = U_ZERO_ERROR;
@@ -23,15 +23,15 @@ UBreakIterator* thread_iterator() {
     return iterator.get();
 }
 
-// Between two of these there is always a boundary. They are most of what is written in Latin, Korean, Chinese
-// and Japanese.
+// There is always a boundary between two of these. They make up most text in Latin, Korean, Chinese and
+// Japanese.
 bool stands_alone(char32_t c) {
     return (c < 0x300 && c != '\r') || (c >= 0xAC00 && c < 0xD7A4) || (c >= 0x4E00 && c < 0xA000) ||
            (c >= 0x3000 && c < 0x302A) || (c >= 0x3041 && c < 0x3097) || (c >= 0x30A0 && c < 0x3100) ||
            (c >= 0x2010 && c < 0x2028);
 }
 
-// Adds the clusters of a part of the text that has boundaries at both ends.
+// Adds the clusters of a piece of text that has boundaries at both ends.
 void split_part(std::string_view text, size_t begin, size_t end, std::vector<TextCluster>& clusters) {
     UErrorCode error = U_ZERO_ERROR;
     UText source = UTEXT_INITIALIZER;
@@ -52,8 +52,8 @@ void split_part(std::string_view text, size_t begin, size_t end, std::vector<Tex
 std::vector<TextCluster> split_text_clusters(std::string_view text) {
     std::vector<TextCluster> clusters;
     clusters.reserve(text.size() / 2);
-    size_t begin = 0;     // of the part that isn't split yet
-    size_t previous = 0;  // character
+    size_t begin = 0;     // start of the piece that isn't split yet
+    size_t previous = 0;  // the character before
     bool alone = false;
     for (size_t at = 0; at < text.size();) {
         const size_t start = at;

@@ -5,7 +5,7 @@
 namespace stage {
 namespace {
 
-// Forms hold line breaks only between their own lines: texts in them are quoted.
+// Line breaks occur only between the lines of a form, as texts within it are quoted.
 void append_indented(std::string& out, std::string_view form) {
     out += "\n    ";
     for (char c : form) {
@@ -15,7 +15,7 @@ void append_indented(std::string& out, std::string_view form) {
     out += ',';
 }
 
-// `space` stands inside the brackets of the compact form.
+// `space` goes inside the brackets of the compact form.
 std::string enclose(std::string_view open, std::span<const std::string> forms, std::string_view close,
                     std::string_view space, bool pretty) {
     std::string out(open);

@@ -7,11 +7,11 @@
 namespace stage {
 namespace {
 
-// std::to_chars finds the shortest digits, but its plain notation prints 1e23 as 99999999999999991611392 and
-// its exponents have two digits. So the point and the exponent are placed here.
+// std::to_chars finds the shortest digits, but prints 1e23 as 99999999999999991611392 in plain notation and
+// pads exponents to two digits. So the point and the exponent are placed here.
 struct Digits {
     bool negative = false;
-    char digits[20];  // without zeros at the end, except for the one of 0
+    char digits[20];  // no trailing zeros, except for the number 0
     int count = 0;
     int exponent = 0;  // of the first digit
 };
@@ -22,7 +22,7 @@ Digits shortest_digits(Float value) {
     out.negative = std::signbit(value);
     value = std::abs(value);
 
-    // Whole numbers below this have their own digits as the shortest, and are far quicker to print.
+    // Below this, a whole number's own digits are the shortest, and much faster to print.
     constexpr Float exact_limit = sizeof(Float) == 4 ? Float(1 << 24) : Float(1LL << 53);
     if (value < exact_limit && value == std::trunc(value)) {
         out.count = int(std::to_chars(out.digits, std::end(out.digits), int64_t(value)).ptr - out.digits);
@@ -30,7 +30,7 @@ Digits shortest_digits(Float value) {
         while (out.count > 1 && out.digits[out.count - 1] == '0') --out.count;
         return out;
     }
-    // With at most six decimals and 15 digits, the digits of the millionths are the shortest ones.
+    // With at most six decimals and 15 digits, the digits of the number in millionths are the shortest.
     if constexpr (sizeof(Float) == 8) {
         constexpr double scale = 1e6;
         double millionths = std::nearbyint(value * scale);
@@ -73,7 +73,7 @@ void append_scientific(std::string& out, const Digits& number, bool plus) {
     out += std::to_string(number.exponent);
 }
 
-// The exponents for which a number stands in plain notation.
+// The exponents for which a number is written in plain notation.
 struct PlainRange {
     int min, max;
 };
@@ -156,7 +156,7 @@ bool is_digit(char c) {
     return c >= '0' && c <= '9';
 }
 
-// The parts of -12.5e3, or nothing when the text has another form.
+// The parts of -12.5e3, or nothing if the text isn't a number.
 struct NumberForm {
     std::string_view whole, fraction, exponent;
 };
@@ -183,9 +183,9 @@ std::optional<NumberForm> number_form(std::string_view text) {
     return at == text.size() ? std::optional(form) : std::nullopt;
 }
 
-// Whether a number that no double can hold is too small rather than too large.
+// Tells whether a number that no double can hold is too small rather than too large.
 bool is_tiny(const NumberForm& form) {
-    int64_t first = 0;  // the exponent of the first digit that isn't 0
+    int64_t first = 0;  // exponent of the first digit that isn't 0
     if (size_t at = form.whole.find_first_not_of('0'); at != std::string_view::npos) {
         first = int64_t(form.whole.size() - at) - 1;
     } else {
@@ -208,7 +208,7 @@ std::optional<double> parse_number(std::string_view text) {
     std::optional<NumberForm> form = number_form(text);
     if (!form) return {};
     double value = 0;
-    // Too small and too large are one error here.
+    // from_chars reports the same error for too small and too large.
     if (std::from_chars(text.data(), text.data() + text.size(), value).ec == std::errc::result_out_of_range) {
         if (!is_tiny(*form)) return {};
         return text.starts_with('-') ? -0.0 : 0.0;

@@ -10,7 +10,7 @@
 namespace stage {
 namespace {
 
-// The first byte from `at` on that isn't ASCII, or the end.
+// Finds the first byte from `at` on that isn't ASCII, or the end.
 size_t skip_ascii(std::string_view text, size_t at) {
     for (uint64_t block; at + sizeof block <= text.size(); at += sizeof block) {
         std::memcpy(&block, text.data() + at, sizeof block);
@@ -100,7 +100,7 @@ using CaseMapping = decltype(&ucasemap_utf8ToLower);
 std::string map_case(std::string_view text, CaseMapping mapping) {
     UErrorCode error = U_ZERO_ERROR;
     static const UCaseMap* const root =
-        ucasemap_open("", 0, &error);  // "" is no language, null that of the machine
+        ucasemap_open("", 0, &error);  // "" means no language, null the system's
     std::string out(text.size() + 16, '\0');
     for (;;) {
         error = U_ZERO_ERROR;

@@ -15,9 +15,9 @@ TEST(Unicode, TellsUtf8FromOtherBytes) {
         {"ASCII, and then 한글 with more ASCII", "ASCII, and then 한글 with more ASCII"},
         {"\xf0\x9f\x98\x80", "😀"},
         {"eight by\xff", "eight by\uFFFD"},
-        {"\xc0\xaf", "\uFFFD\uFFFD"},            // too long a form
+        {"\xc0\xaf", "\uFFFD\uFFFD"},            // overlong
         {"\xed\xa0\x80", "\uFFFD\uFFFD\uFFFD"},  // half of a surrogate pair
-        {"\xea\xb0", "\uFFFD"},                  // cut off
+        {"\xea\xb0", "\uFFFD"},                  // cut short
     };
     for (const auto& c : cases) {
         EXPECT_EQ(is_utf8(c.bytes), c.bytes == c.repaired) << c.repaired;

@@ -10,12 +10,12 @@ namespace stage {
 namespace {
 
 constexpr double dash_accuracy = 1e-6;
-// A dash without length is this long, so that its caps know where the path runs.
+// The length given to dashes without one, so that their caps know which way the path runs.
 constexpr double dot_length = 1e-6;
-// Finer patterns can't be told from a solid line, and their sums no longer grow.
+// Finer patterns look like a solid line, and their sums would stop growing.
 constexpr double max_lengths = 1e6;
 
-// Cuts stretches out of a subpath, each behind the last one.
+// Cuts stretches out of a subpath, one after another.
 class Cutter {
   public:
     explicit Cutter(PathView subpath) {
@@ -51,7 +51,7 @@ class Cutter {
   private:
     struct Piece {
         MeasuredSegment measured;
-        double begin, end;  // along the subpath
+        double begin, end;  // positions along the subpath
     };
 
     static void add_dot(const Piece& piece, double where, Path& out) {
@@ -67,8 +67,8 @@ class Cutter {
     double length_ = 0;
 };
 
-// Moves the first dash, which holds the first `verbs` and `points` behind the given places, to the end of the
-// last one.
+// Moves the first dash to the end of the last one. The first dash has `verbs` verbs and `points` points from
+// the given places on.
 void join_first_to_last(Path& path, size_t verb, size_t point, size_t verbs, size_t points) {
     const auto verb_at = path.verbs.begin() + ptrdiff_t(verb);
     const auto point_at = path.points.begin() + ptrdiff_t(point);

@@ -7,7 +7,7 @@
 namespace stage {
 namespace {
 
-// Each dash as "x0,y0 x1,y1 …".
+// Writes each dash as "x0,y0 x1,y1 …".
 std::string text(const Path& path) {
     std::string out;
     for (const PathView& dash : split_subpaths(path)) {

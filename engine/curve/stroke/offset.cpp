@@ -8,8 +8,8 @@ namespace stage {
 
 namespace {
 
-// One side of the contour, which needs the overlay to become a region: its winding number counts the contour
-// itself plus (or, on the inside, minus) everything within the distance.
+// Adds one side of the contour. Only the overlay turns it into a region: its winding number counts the
+// contour itself plus (or, on the inside, minus) everything within the distance.
 void add_side(std::span<const Point> contour, const Pen& pen, double side, std::vector<Edge>& edges,
               std::vector<Point>& out) {
     edges.clear();
@@ -33,7 +33,7 @@ Polylines offset_contours(const Polylines& region, double distance, const Offset
     Polylines sides;
     std::vector<Edge> edges;
     for (size_t i = 0; i < region.size(); ++i) {
-        // Filled area lies to the left of its contours.
+        // The filled area lies to the left of its contours.
         add_side(region[i], pen, distance > 0 ? -1 : 1, edges, sides.points);
         sides.end_line(true);
     }

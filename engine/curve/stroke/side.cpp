@@ -6,7 +6,8 @@ namespace stage {
 
 Pen make_pen(double half, double tolerance, Join join, double miter_limit) {
     Pen pen{half, miter_limit, join, tolerance};
-    // A line over the angle 2a misses its circle by r·(1 - cos a). Between a quarter turn and 60,000 lines.
+    // A line across the angle 2a misses its circle by r·(1 - cos a). Limited to between a quarter turn and
+    // 60,000 lines.
     const double miss = std::clamp(tolerance / half, 1e-9, 1 - std::sqrt(0.5));
     const double half_cos = 1 - miss, half_sin = std::sqrt(miss * (2 - miss));
     pen.step_cos = half_cos * half_cos - half_sin * half_sin;
@@ -26,19 +27,19 @@ void add_arc(const Pen& pen, Point centre, Point from, Point to, double turn, st
 
 namespace {
 
-// Where the left sides of two edges cross, seen from the point in which the edges meet. The right sides cross
-// opposite to it.
+// Where the left sides of two edges cross, relative to the point where the edges meet. The right sides cross
+// at the opposite point.
 struct Crossing {
     Point at;
-    bool reachable;  // on both edges, so that it serves the inner side of the corner
-    bool flat;       // and the outer side as well
+    bool reachable;  // lies on both edges, so it can serve as the inner side of the corner
+    bool flat;       // can serve as the outer side as well
 };
 
 Crossing cross_sides(const Pen& pen, const Edge& before, const Edge& after) {
     const Point a = before.end_normal, b = after.start_normal;
     const double cosine = dot(a, b), sum = 1 + cosine;
     const Point at = (a + b) * (pen.half / sum);
-    // Also false where the path turns back, and the sides never cross.
+    // Also false if the path turns back, as its sides never cross then.
     const bool reachable = 2 * std::abs(dot(at, before.direction)) <= before.length &&
                            2 * std::abs(dot(at, after.direction)) <= after.length && sum > 1e-9;
     return {at, reachable, reachable && pen.half * (1 - cosine) <= 2 * pen.tolerance * sum};
@@ -50,9 +51,9 @@ void add_outer_corner(const Pen& pen, const Edge& before, const Edge& after, Cro
     const Point from = before.end_normal * (pen.half * side), to = after.start_normal * (pen.half * side);
     if (after.smooth || pen.join == Join::Round) return add_arc(pen, corner, from, to, -side, out);
     const double longest = pen.miter_limit * pen.half;
-    // Written so that sides which never cross fail.
+    // Written so that it is false for sides that never cross.
     const bool miter = pen.join == Join::Miter && dot(crossing.at, crossing.at) <= longest * longest;
-    // Between two lines the tip alone says it all.
+    // Between two straight lines the tip alone is enough.
     const bool only_tip = miter && dot(from, before.direction) == 0 && dot(to, after.direction) == 0;
     if (!only_tip) out.push_back(corner + from);
     if (miter) out.push_back(corner + crossing.at * side);

@@ -7,12 +7,12 @@ namespace stage {
 
 namespace {
 
-// Edges shorter than this part of the tolerance have no direction worth a corner.
+// Edges shorter than this part of the tolerance get no corner, as their direction means nothing.
 constexpr double shortest_edge = 1e-6;
-// Two curves that meet at less than a quarter of a degree go on smoothly.
+// Two curves that meet at less than a quarter of a degree count as one smooth curve.
 constexpr double smooth_cosine = 0.99999;
 
-// The end of a line that arrives with the normal `normal`, from its right side to its left one.
+// Ends a line that arrives with the given normal, from its right side to its left.
 void add_cap(const Pen& pen, Cap cap, Point at, Point normal, std::vector<Point>& out) {
     const Point side = normal * pen.half, ahead = {side.y, -side.x};
     if (cap == Cap::Round) {
@@ -33,7 +33,7 @@ void add_dot(const Pen& pen, Cap cap, Point at, Polylines& out) {
     out.end_line(true);
 }
 
-// Draws both sides of a subpath at once, edge by edge.
+// Draws both sides of a subpath in one go, edge by edge.
 class Stroker {
   public:
     void stroke_subpath(PathView subpath, const Pen& pen, StrokeCaps caps, Polylines& out) {
@@ -83,13 +83,13 @@ class Stroker {
         turn_normal(last_, end_tangent, last_.end_normal);
     }
 
-    // One line of a curve.
+    // One of the lines that a curve is drawn with.
     struct Step {
         Point from, direction;
         double length;
     };
 
-    // False when it is too short for its direction to matter.
+    // Returns false if the line is too short for its direction to matter.
     bool add_step(Point from, Point to) {
         const Point way = to - from;
         const double length = std::sqrt(dot(way, way));
@@ -104,7 +104,7 @@ class Stroker {
         return {step.from, step.direction, step.length, normal, normal, i > 0};
     }
 
-    // The sides where a curve's step i begins: nearly always one point each, where they cross.
+    // Adds both sides where step i of a curve begins: nearly always one point each, where they cross.
     void add_bend(size_t i) {
         const Step &before = steps_[i - 1], &after = steps_[i];
         const double cosine = dot(before.direction, after.direction), part = pen_.half / (1 + cosine);
@@ -119,8 +119,8 @@ class Stroker {
         }
     }
 
-    // A curve's own normal instead of that of its first or last line, unless the pen is too wide for it
-    // there.
+    // Uses the curve's own normal instead of that of its first or last line, unless the pen is too wide for
+    // it there.
     void turn_normal(const Edge& edge, Point tangent, Point& normal) const {
         const Point own = left_of(tangent);
         if (dot(tangent, edge.direction) > 0 &&
@@ -158,7 +158,7 @@ class Stroker {
     Point first_tangent_, last_tangent_;
 };
 
-// One for each thread, so that strokes by the thousand allocate nothing.
+// Each thread keeps one, so that thousands of strokes allocate nothing.
 thread_local Stroker stroker;
 
 }  // namespace
@@ -170,7 +170,7 @@ void stroke_path(PathView path, const StrokeStyle& style, StrokeCaps caps, const
     const Pen pen = make_pen(style.width / 2, tolerance / scale, style.join, style.miter_limit);
     const size_t before = out.points.size();
     for (size_t i = 0, point = 0; i < path.verbs.size();) {
-        // split_subpaths without its memory.
+        // Does what split_subpaths does, without allocating.
         const size_t verb = i, first = point;
         do point += verb_points(path.verbs[i++]);
         while (i < path.verbs.size() && path.verbs[i] != Verb::Move);

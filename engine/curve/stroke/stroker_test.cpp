@@ -19,7 +19,7 @@ double distance_to(PathView path, Point p) {
     return std::sqrt(best);
 }
 
-// Of any size beside its pen, and now and then with a curve that runs along itself.
+// Paths of any size compared with the pen, some with a curve that runs along itself.
 Path random_path(std::mt19937& random, double size, bool closed) {
     std::uniform_real_distribution<double> place(0, size);
     const auto point = [&] { return Point{place(random), place(random)}; };
@@ -37,7 +37,7 @@ Path random_path(std::mt19937& random, double size, bool closed) {
     return path;
 }
 
-// With round joins and caps a stroke is all that lies within half its width, whatever the path does.
+// With round joins and caps a stroke covers everything within half its width, whatever the path does.
 TEST(Stroker, CoversWhatLiesWithinHalfTheWidth) {
     std::mt19937 random(7);
     const double tolerance = 0.05;
@@ -117,7 +117,7 @@ TEST(Stroker, JoinsAndCaps) {
     }
 }
 
-// The pen is as wide as the path's units say, and slants with them.
+// The pen's width is measured in the path's own units, and it slants with them.
 TEST(Stroker, TransformsTheOutline) {
     Polylines out;
     stroke_path(polyline({{0, 0}, {10, 0}}, false), {.width = 2}, Affine::scale(3, 10), 0.1, out);
@@ -126,7 +126,7 @@ TEST(Stroker, TransformsTheOutline) {
     EXPECT_EQ(box, (Box{{0, -10}, {30, 10}}));
 }
 
-// The ends of a curve are cut square to the curve, not to its first line.
+// The ends of a curve are cut at a right angle to the curve, not to its first line.
 TEST(Stroker, CapsFollowTheTangent) {
     Path arc;
     arc.move_to({0, 0});
