@@ -35,7 +35,7 @@ PropDef camera_prop_label(std::string_view name, PropUnit unit, std::optional<Pr
 const std::vector<PropDef>& build_camera_prop_defs() {
     static const std::vector<PropDef> defs = [] {
         std::vector<PropDef> out;
-        // The table of labels begins with the names of the transform, in their order.
+        // The table of labels begins with the properties of the transform, in their order.
         for (const Label& row : std::span(labels).first(15)) {
             bool scale = row.name.starts_with("scale.");
             bool angle = row.name.starts_with("orientation.") || row.name.starts_with("rotation.");
@@ -49,7 +49,7 @@ const std::vector<PropDef>& build_camera_prop_defs() {
 
 std::vector<PropDef> camera_prop_defs(CameraType type, uint32_t width, uint32_t height) {
     constexpr PropRange positive = {1e-6, 1e9}, not_negative = {0, 1e9};
-    const double zoom = double(width) * 50 / 36;  // a lens of 50 mm before film 36 mm wide
+    const double zoom = double(width) * 50 / 36;  // a 50 mm lens on 36 mm film
     std::vector<PropDef> defs;
     for (const PropDef& def : build_camera_prop_defs()) {
         if (def.unit == PropUnit::Degrees) defs.push_back(def);

@@ -1,4 +1,4 @@
-// Tests of the small tables and rules: identifiers, frames, areas, optics and the camera.
+// Tests the small tables and rules: identifiers, frames, areas, optics and the camera.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -13,7 +13,7 @@
 namespace stage {
 namespace {
 
-// A name for each.
+// Whether every value has a name.
 template <auto& names, auto last>
 constexpr bool is_complete = names.size() == size_t(last) + 1 && !names.back().empty();
 static_assert(is_complete<blend_mode_names, BlendMode::LinearDodgeClamped>);
@@ -66,7 +66,7 @@ TEST(FrameTime, BoundsRoundUpAndShownTimesDown) {
         int64_t bound, shown;
         double snapped;
     } cases[] = {
-        {0.05, 2, 1, 2.0 / 30},  // 1.5 frames go up
+        {0.05, 2, 1, 2.0 / 30},  // 1.5 frames are rounded up
         {1.02, 31, 30, 31.0 / 30},
         {1.00000001, 30, 30, 1},
         {0.99999999, 30, 30, 1},
@@ -128,7 +128,7 @@ TEST(Pixels, FramesNeedFourBytesAPixel) {
     EXPECT_TRUE(check_frame_bytes({3, 2}, 24));
     EXPECT_EQ(fmt_frame_size_error(check_frame_bytes({3, 2}, 23).error()),
               "프레임의 바이트 수가 크기와 맞지 않는다: 3×2에는 24바이트가 필요한데 23바이트다");
-    EXPECT_FALSE(check_frame_bytes({0x80000000, 0x80000000}, 0));  // 2^64 bytes aren't none
+    EXPECT_FALSE(check_frame_bytes({0x80000000, 0x80000000}, 0));  // 2^64 bytes must not count as 0
 }
 
 TEST(Pixels, TransferCurvesUndoEachOther) {

@@ -24,7 +24,7 @@ double frames(FpsParts fps, double time) {
     return time * fps.num() / fps.den();
 }
 
-// A plain cast of a number outside the type, or of NaN, is undefined.
+// A plain cast of NaN or of a number out of range would be undefined.
 int64_t to_frame(double frame) {
     return std::isnan(frame) ? 0 : int64_t(std::clamp(frame, -9.0e18, 9.0e18));
 }
@@ -52,7 +52,7 @@ double wrap_into_loop(double start, double end, double time) {
     const double length = end - start;
     double into = std::fmod(time - start, length);
     if (into < 0) into += length;
-    // What rounding leaves just before the end is the beginning of the next round.
+    // If rounding leaves it just before the end, the next round has begun.
     return length - into <= key_time_tolerance ? start : start + into;
 }
 

@@ -73,7 +73,7 @@ std::string fmt_frame_size_error(const FrameSizeError& error) {
 }
 
 Result<void, FrameSizeError> check_frame_bytes(FrameSize size, uint64_t found) {
-    // Sides of 32 bits can ask for more than 64 bits of bytes; no picture is that large.
+    // Two 32-bit sides can need more bytes than 64 bits can count; no picture is that large.
     uint64_t pixels = uint64_t(size.width) * size.height;
     uint64_t expected = std::min(pixels, std::numeric_limits<uint64_t>::max() / 4) * 4;
     if (found == expected) return {};

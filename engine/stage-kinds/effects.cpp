@@ -9,7 +9,7 @@ namespace {
 
 struct Effects {
     std::vector<EffectDef> all;
-    size_t catalogue = 0;  // how many of them, from the first
+    size_t catalogue = 0;  // the first so many belong to the catalogue
 };
 
 const Effects& effects() {

@@ -16,7 +16,7 @@ namespace {
 
 using namespace rows;
 
-// Ports tell the effects of one layer whose picture they take and where their own goes.
+// Ports say which effect of the layer provides the picture, and where the result goes.
 PropDef port(std::string_view name) {
     return fixed(text(name, name));
 }

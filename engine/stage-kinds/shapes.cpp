@@ -1,4 +1,4 @@
-// The parts that shapes are made of: sources of paths, paints, strokes, brushes and path operators.
+// The parts of shapes: path sources, fills, strokes, brushes and path operators.
 #include "stage-kinds/shapes.h"
 
 #include "stage-kinds/rows.h"

@@ -7,7 +7,7 @@
 namespace stage {
 namespace {
 
-// A number as the sum of two doubles, good for some 106 bits.
+// A number as the sum of two doubles, accurate to about 106 bits.
 struct Double2 {
     double high, low = 0;
 };
@@ -42,12 +42,12 @@ double slope(double x1, double x2, double s) {
     return 3 * (r * r * x1 + 2 * s * r * (x2 - x1) + s * s * (1 - x2));
 }
 
-constexpr double exact_below = 1e-12;  // the plain residual is off by up to some 1e-16
+constexpr double exact_below = 1e-12;  // the plain residual can be off by about 1e-16
 constexpr double steep = 0.05;
 constexpr double good_enough = 1e-14;
 constexpr double narrowest = 1e-15;
 
-// A first guess by Halley's method, which is quick where the curve is tame. Elsewhere it only costs its time.
+// A first guess by Halley's method, which is quick for gentle curves. For others it would only waste time.
 double first_guess(double x1, double x2, double u) {
     double c = 3 * x1, b = 3 * (x2 - x1) - c, a = 1 - c - b;
     double s = u, f = bezier_unit(x1, x2, u) - u;
@@ -73,8 +73,8 @@ double bezier_x_residual_exact(double x1, double x2, double s, double u) {
     return result.high + result.low;
 }
 
-// Newton's method inside a bracket that only shrinks. Where the curve is flat, so that a step says nothing, a
-// probe beside the point or the middle of the bracket takes its place.
+// Newton's method inside a bracket that only shrinks. Where the curve is flat and a step says nothing, it
+// tries a point close by or the middle of the bracket instead.
 double solve_bezier_x(double x1, double x2, double u) {
     if (!(u > 0)) return 0;
     if (u >= 1) return 1;
@@ -84,7 +84,8 @@ double solve_bezier_x(double x1, double x2, double u) {
     double best = s, best_error = infinity, previous_error = infinity;
     for (int i = 0; i < 160; ++i) {
         double f = bezier_unit(x1, x2, s) - u, d = slope(x1, x2, s), error = std::abs(f);
-        // The curve bends by at most 12, so a last step from here leaves less than 1e-15.
+        // The curve's second derivative is at most 12, so one last step from here leaves an error below
+        // 1e-15.
         if (d >= steep && error * error <= 1.6e-16 * d * d * d) return std::clamp(s - f / d, low, high);
         if (error < exact_below) {
             f = bezier_x_residual_exact(x1, x2, s, u);

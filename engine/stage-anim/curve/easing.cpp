@@ -17,8 +17,8 @@ Easing bezier_easing(const interp::Bezier& curve) {
     return {Easing::Kind::Bezier, Ease::In, curve.x1, curve.y1, curve.x2, curve.y2};
 }
 
-// With its handles at a third and two thirds of the time, the curve's time runs evenly. That leaves two
-// unknowns, y1 and y2, which least squares find over 257 points.
+// With its handles at one and two thirds of the time, the curve runs evenly in time. That leaves two
+// unknowns, y1 and y2, which least squares find from 257 points.
 interp::Bezier fit_bezier(const Easing& easing) {
     double s11 = 0, s12 = 0, s22 = 0, r1 = 0, r2 = 0;
     for (int i = 0; i <= 256; ++i) {

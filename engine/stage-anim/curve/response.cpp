@@ -27,7 +27,7 @@ double spring_step(const SpringMotion& spring, double u) {
     if (u <= 0) return 0;
     if (u >= 1) return 1;
     const auto [w, z, v] = spring;
-    double position, momentum;  // of a spring that starts at 1 without speed, and at 0 with speed 1
+    double position, momentum;  // of a spring released at 1, and of one pushed off from 0 with speed 1
     if (z < 1) {
         double envelope = std::exp(-w * z * u);
         double damped = w * std::sqrt((1 - z) * (1 + z));
@@ -49,7 +49,7 @@ double spring_step(const SpringMotion& spring, double u) {
 double spring_fit_omega(double damping) {
     constexpr double ln_1000 = 6.907755278982137;
     double z =
-        damping < 0.9999 ? damping : 0.9999;  // a critical spring never crosses 1: take the nearest that does
+        damping < 0.9999 ? damping : 0.9999;  // a critical spring never crosses 1: use the nearest that does
     return (std::log(1 + z / std::sqrt((1 - z) * (1 + z))) + ln_1000) / z;
 }
 

@@ -12,7 +12,7 @@ namespace {
 
 constexpr double infinity = std::numeric_limits<double>::infinity();
 
-// Both handles of the segment from a key to the next, as (seconds, value) from their own keys.
+// Both handles of the segment between a key and the next, each as (seconds, value) from its own key.
 struct SegmentHandles {
     Point out, in;
 };
@@ -28,7 +28,8 @@ bool opposite(double in, double out) {
     return std::abs(in + out) <= std::max({std::abs(in), std::abs(out), 1e-300}) * 1e-9;
 }
 
-// The best mode that two handles keep. Time and value are taken as they are, without a scale between them.
+// The strictest mode that two handles fulfil. Time and value are compared as they are, without scaling them
+// to each other.
 Tangent kept_tangent(Point in, Point out) {
     if (opposite(in.y, out.y) && opposite(in.x, out.x)) return Tangent::Mirrored;
     double size = std::sqrt(dot(in, in)) * std::sqrt(dot(out, out));
@@ -76,7 +77,8 @@ std::vector<double> key_times(std::span<const Key> a, std::span<const Key> b) {
     return times;
 }
 
-// 63 moments between each two keys, then each key's own moment and its neighbourhood, where jumps are.
+// 63 moments between neighbouring keys, then each key's own moment and the ones right beside it, where jumps
+// are.
 std::vector<double> sample_times(const std::vector<double>& times) {
     std::vector<double> samples;
     samples.reserve(times.size() * 66);
@@ -90,7 +92,7 @@ std::vector<double> sample_times(const std::vector<double>& times) {
     return samples;
 }
 
-// How far two curves may lie apart and still count as one, by the size of the old curve's numbers.
+// How far apart two curves may lie and still count as the same, given the size of the old curve's numbers.
 double kept_tolerance(std::span<const Key> keys) {
     if (keys.empty()) return 0;
     switch (value_kind(keys[0].value)) {

@@ -11,7 +11,7 @@
 namespace stage {
 namespace {
 
-// The first of the two keys between which the time lies.
+// Finds the first of the two keys around a time.
 Result<size_t, AnimError> find_segment(std::span<const Key> keys, double time) {
     TRY(check_sample_time(time));
     if (keys.empty()) return refuse(AnimError::NoKeys{});
@@ -24,7 +24,7 @@ Result<size_t, AnimError> find_segment(std::span<const Key> keys, double time) {
     return *first;
 }
 
-// Tests the edited keys begin … end - 1 and compares them with what they replace.
+// Checks the edited keys begin … end - 1 and compares their curve with the one that they replace.
 Result<KeyEditResult, AnimError> finish(std::vector<Key> keys, ValueKind kind, size_t begin, size_t end,
                                         std::span<const Key> replaced, bool exact) {
     TRY(check_channel_keys(keys, kind));

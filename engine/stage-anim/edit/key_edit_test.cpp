@@ -28,7 +28,7 @@ void expect_near(const Interp& interp, const interp::Bezier& expected, double to
     EXPECT_NEAR(bezier->y2, expected.y2, tolerance);
 }
 
-// Channels of every kind, with handles that pull the time forward only.
+// Makes channels of every kind, with handles that never pull time backward.
 class RandomChannels {
   public:
     double number(double low, double high) { return std::uniform_real_distribution(low, high)(random_); }
@@ -90,13 +90,13 @@ class RandomChannels {
     std::mt19937 random_{20240607};
 };
 
-// The largest distance at moments that the edit itself doesn't look at.
+// The largest distance, measured at moments that the edit itself doesn't sample.
 double independent_deviation(const std::vector<Key>& a, const std::vector<Key>& b) {
     double first = a.front().time, length = a.back().time - first, largest = 0;
     for (int i = 0; i <= 997; ++i) {
         double time = first + length * i / 997;
         if (find_key_at_time(a, time) || find_key_at_time(b, time))
-            continue;  // just before a key its value shows
+            continue;  // close to a key, its own value applies
         largest = std::max(largest, prop_value_distance(*sample_keys(a, time), *sample_keys(b, time)));
     }
     return largest;
@@ -121,7 +121,7 @@ TEST(KeyEdit, KeepsTheCurveOfRandomChannels) {
         ASSERT_EQ(inserted->keys.size(), keys.size() + 1);
         EXPECT_EQ(inserted->keys[segment + 1].time, time);
         double apart = independent_deviation(keys, inserted->keys);
-        size_t interp = from.interp.index();  // up to value_curve a number's curve can be cut in two
+        size_t interp = from.interp.index();  // for numbers, all types up to value_curve can be cut
         if (interp == 0 || (kind == ValueKind::Number && interp <= 4)) {
             EXPECT_EQ(inserted->outcome, CurveOutcome::Kept) << trace();
         }
@@ -164,7 +164,7 @@ TEST(KeyEdit, InsertionSplitsASegment) {
     expect_near(half->keys[0].interp, {0.42, 0, 0.71, 0.5});
     expect_near(half->keys[1].interp, {0.29, 0.5, 0.58, 1});
 
-    // A value that its property doesn't allow is clamped, and the claim to have kept the curve falls.
+    // A value that its property doesn't allow is clamped, so the curve no longer counts as kept.
     def.range = PropRange{0, 10};
     keys[0].interp = interp::Bezier{0.3, 0, 0.5, 2};
     auto clamped = insert_key_on_curve(keys, def, 0.8);
@@ -172,7 +172,7 @@ TEST(KeyEdit, InsertionSplitsASegment) {
     EXPECT_EQ(clamped->keys[1].value, PropValue(10.0));
     EXPECT_EQ(clamped->outcome, CurveOutcome::Changed);
 
-    // So does a colour that 8 bits can't show.
+    // The same goes for a colour that 8 bits can't show.
     std::vector<Key> colors{{0, Rgba{0, 0, 0, 1}, interp::Linear{}}, {1, Rgba{1, 1, 1, 1}, {}}};
     auto grey = insert_key_on_curve(colors, def_of(ValueKind::Color), 0.5);
     ASSERT_TRUE(grey);
@@ -233,7 +233,7 @@ TEST(KeyEdit, RemovalMergesTwoSegments) {
         EXPECT_EQ(result->outcome, c.outcome) << c.what;
         EXPECT_TRUE(c.max_error < 0 || result->max_error == c.max_error) << c.what << result->max_error;
     }
-    // Nothing else fits: the outer handles stay.
+    // Nothing else fits, so the outer handles stay.
     std::vector<Key> mixed{{0, 0.0, interp::Bezier{0.5, 1, 0.5, 1}}, {1, 4.0, interp::Hold{}}, {2, 8.0, {}}};
     auto result = remove_key_on_curve(mixed, ValueKind::Number, 1);
     ASSERT_TRUE(result);
@@ -255,7 +255,8 @@ TEST(KeyEdit, RemovalAtTheEndsOnlyRemoves) {
 }
 
 TEST(KeyEdit, TangentsFallToWhatTheirHandlesKeep) {
-    // Handles of a value curve over a second: (x1, dv1) goes out, (x2 - 1, dv2) comes in.
+    // The handles of a value curve one second long: (x1, dv1) leaves the first key, (x2 - 1, dv2) arrives at
+    // the second.
     auto tangent = [](double out_time, double out_value, Tangent had = Tangent::Mirrored) {
         std::vector<Key> keys{{0, 0.0, interp::ValueCurve{0.5, 0, 0.5, -2}},
                               {1, 0.0, interp::ValueCurve{out_time, out_value, 0.5, 0}, had},

@@ -24,13 +24,13 @@ bool is_spring(const Interp& interp) {
     return is<interp::Spring>(interp) || is<interp::SpringFit>(interp);
 }
 
-// The two segments, with the removed key at the fraction u of their time.
+// Two neighbouring segments. The removed key lies at the fraction u of their whole time.
 struct Joint {
     const Key &before, &removed, &after;
     double u;
 };
 
-// As easing curves from 0 to 1, when the removed key lies at the progress y.
+// Easing curves from 0 to 1 that could replace both segments if the removed key lies at the progress y.
 std::vector<Interp> bezier_candidates(const Joint& joint, double y) {
     auto [x1a, y1a, x2a, y2a] = interp_bezier_form(joint.before.interp);
     auto [x1b, y1b, x2b, y2b] = interp_bezier_form(joint.removed.interp);
@@ -44,7 +44,7 @@ std::vector<Interp> bezier_candidates(const Joint& joint, double y) {
     return candidates;
 }
 
-// Three numbers as changes from the first.
+// The values of the three keys, and how far the later ones are from the first.
 struct Numbers {
     double a, m, b;
     double to_m() const { return m - a; }
@@ -62,11 +62,12 @@ void add_value_curves(std::vector<Interp>& candidates, const Joint& joint, const
     }
 }
 
-// How far a candidate, split at the removed key again, misses the two segments.
+// A curve that could replace the two segments, and how far it misses them when split at the removed key
+// again.
 struct MergeCandidate {
     Interp interp;
     double value_error, time_error;
-    double scale;  // of the values that are compared
+    double scale;  // of the compared values
     bool exact;
 };
 std::optional<MergeCandidate> score_merge_candidate(const Interp& candidate, const Joint& joint, double m,
@@ -118,7 +119,7 @@ std::optional<MergedInterp> best_candidate(const std::vector<Interp>& candidates
     return best;
 }
 
-// A spring has no handles of its own: the curve that fits it lends them.
+// A spring has no handles of its own, so it takes those of the curve that fits it best.
 Interp fitted(const Joint& joint) {
     return spring_bezier_fit(joint.removed.interp, joint.after.time - joint.removed.time);
 }
@@ -143,7 +144,7 @@ MergedInterp merge_numbers(const Joint& joint) {
         add_value_curves(candidates, joint, n);
         if (auto found = best_candidate(candidates, joint, n)) return *found;
     }
-    // The outer handles keep their length in seconds and in value.
+    // The outer handles keep their length in both seconds and value.
     interp::ValueCurve left = value_curve_handles(first, n.a, n.m);
     interp::ValueCurve right = value_curve_handles(fitted(joint), n.m, n.b);
     return {interp::ValueCurve{outer_x1(left.x1, joint.u), left.dv1, outer_x2(right.x2, joint.u), right.dv2}};
@@ -173,7 +174,7 @@ std::optional<Interp> find_colour_merge(const std::vector<Interp>& candidates, V
     return {};
 }
 
-// The component that changes most tells how far the removed key had come.
+// The component that changes most shows how far the colour had come at the removed key.
 struct ColourChange {
     double to_m = 0, to_b = 0;
 };

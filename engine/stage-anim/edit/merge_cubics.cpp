@@ -1,5 +1,5 @@
-// A curve cut at s leaves halves a and b with a[3] = b[0]. Each coordinate gives equations for s; every root
-// is tried, as rounding can spoil one and a flat coordinate gives none.
+// Cutting a curve at s gives two halves a and b with a[3] = b[0]. Each coordinate gives equations for s.
+// Every root is tried, since rounding can spoil one, and a flat coordinate gives none.
 #include <algorithm>
 #include <cmath>
 
@@ -20,22 +20,22 @@ struct Roots {
         double square = beta * beta, product = 4 * alpha * gamma, discriminant = square - product;
         if (discriminant < 0) {
             if ((square + std::abs(product)) * 1e-12 < -discriminant) return;
-            discriminant = 0;  // a double root, but for rounding
+            discriminant = 0;  // a double root, spoilt by rounding
         }
         double root = std::sqrt(discriminant);
-        double q = -(beta >= 0 ? beta + root : beta - root) / 2;  // without cancellation
+        double q = -(beta >= 0 ? beta + root : beta - root) / 2;  // avoids cancellation
         if (q == 0) return add(-beta / (2 * alpha));
         add(q / alpha);
         add(gamma / q);
     }
-    // The four control values of each half in one coordinate.
+    // The arguments are the control values of both halves in one coordinate.
     void add_coordinate(double a1, double a2, double a3, double b1, double b2) {
-        add((a3 - a2) / (b1 - a2));                         // where the joint divides the handles
-        add_quadratic(b2 - a1, 2 * a1 - a2 - b1, a2 - a1);  // where both halves agree on the middle point
+        add((a3 - a2) / (b1 - a2));                         // where the joint lies between its handles
+        add_quadratic(b2 - a1, 2 * a1 - a2 - b1, a2 - a1);  // where both halves lead to the same middle point
     }
 };
 
-// The whole curve, rebuilt from the longer half.
+// Rebuilds the whole curve from the longer half.
 Cubic rebuild(const Cubic& a, const Cubic& b, double s) {
     double r = 1 - s;
     auto over = [](Point p, double d) { return Point{p.x / d, p.y / d}; };
@@ -50,7 +50,7 @@ Cubic rebuild(const Cubic& a, const Cubic& b, double s) {
     return {{a.p[0], first, second, b.p[3]}};
 }
 
-// Rounding can push a time out of its range by a hair.
+// Rounding can push a time slightly out of range.
 void clamp_hair(double& time) {
     if (time >= -1e-9 && time <= 1.000000001) time = std::clamp(time, 0.0, 1.0);
 }

@@ -11,14 +11,14 @@
 namespace stage {
 namespace {
 
-// The inner control points of one half of a curve. Their x is a fraction of the half's own time.
+// The inner control points of one half of a curve. Their x is a fraction of that half's duration.
 struct Half {
     Point first, second;
 };
 
-// A curve cut at s by de Casteljau's construction.
+// A curve cut at s by de Casteljau's method.
 struct Cut {
-    Half left, right;  // on the scale of the whole curve
+    Half left, right;  // measured on the scale of the whole curve
     Point at;
 };
 Cut cut_curve(Point p0, Point p1, Point p2, Point p3, double s) {
@@ -27,8 +27,8 @@ Cut cut_curve(Point p0, Point p1, Point p2, Point p3, double s) {
     return {{p01, p012}, {p123, p23}, lerp(p012, p123, s)};
 }
 
-// A handle that leaves its half's time is shortened to the end of it. `start` and `end` are the curve's
-// values at the half's ends. True when that changed the curve.
+// Shortens handles that reach beyond their half's time. `start` and `end` are the curve's values at both ends
+// of the half. Returns true if that changed the curve.
 bool clamp_times(Half& half, double start, double end) {
     auto& [a, b] = half;
     bool outside = a.x < 0 || a.x > 1 || b.x < 0 || b.x > 1;
@@ -47,7 +47,7 @@ PropValue normalize_split_value(PropValue value, const PropDef* def) {
     return def ? clamp_prop_value_to_def(std::move(value), def->range) : value;
 }
 
-// Numbers carry rounding errors of their own size besides those of the change between them.
+// Numbers carry rounding errors in proportion to their own size, not only to the change between them.
 double number_tolerance(double change, double a, double m, double b) {
     return change * 1e-9 + std::max({std::abs(a), std::abs(m), std::abs(b)}) * 0x1p-50;
 }
@@ -77,8 +77,8 @@ SplitResult split_value_curve(const Interp& interp, double a, double m, double b
     };
 }
 
-// Both halves of an easing curve, each stretched to run from (0, 0) to (1, 1) again. A half in which the
-// curve doesn't advance can't be stretched.
+// Both halves of an easing curve, each stretched to run from (0, 0) to (1, 1) again. A half can't be
+// stretched if the curve doesn't advance in it.
 struct EasingHalves {
     double progress;
     std::optional<Half> left, right;
@@ -106,8 +106,8 @@ interp::Bezier to_bezier(const Half& half) {
     return {half.first.x, half.first.y, half.second.x, half.second.y};
 }
 
-// Whether the halves' handles, which pull by the change of their own half, still pull as the whole curve did
-// when the new value isn't exactly the curve's.
+// Handles scale with the change over their own half. This tells whether they still have their old effect when
+// the new value differs slightly from the curve's.
 bool halves_fit(const EasingHalves& halves, const PropValue& a, const PropValue& m, const PropValue& b) {
     auto pull = [](const Half& half) {
         return std::max({1.0, std::abs(half.first.y), std::abs(half.second.y)});
@@ -127,7 +127,7 @@ bool halves_fit(const EasingHalves& halves, const PropValue& a, const PropValue&
            fits(from->b, middle->b, to->b, 1e-6) && fits(from->a, middle->a, to->a, 1e-6);
 }
 
-// `faithful`: the new key's value is the curve's.
+// `faithful` says that the new key has the curve's own value.
 SplitResult split_bezier(const Interp& interp, const PropValue& a, PropValue m, const PropValue& b, double u,
                          bool faithful) {
     EasingHalves halves = split_easing(interp_bezier_form(interp), u);

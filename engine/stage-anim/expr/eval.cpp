@@ -8,8 +8,8 @@
 namespace stage {
 namespace {
 
-// The first error is kept and the evaluation goes on with any number: nothing it does has an effect, and
-// plain numbers are much faster to hand around than results.
+// Keeps the first error and goes on with any number: evaluating has no side effects, and plain numbers are
+// much faster to pass around than results.
 class Evaluation {
   public:
     Evaluation(const AnimExpr& expr, const ExprEnv& env) : expr_(expr), env_(env) {}

@@ -12,7 +12,7 @@ namespace {
 
 constexpr double nan = std::numeric_limits<double>::quiet_NaN();
 
-// The number, or the error's text.
+// Returns the number or the error's text.
 std::string error_of(std::string_view text, std::span<const std::string_view> inputs = {}) {
     auto expr = parse_anim_expr(text, inputs);
     if (!expr) return fmt_motion_error(expr.error());
@@ -46,7 +46,7 @@ TEST(Expression, Values) {
         {"0 ? 1 : 0 ? 2 : 3", 3},
         {"1 < 2 && 2 < 3", 1},
         {"!1 || !0 && +1", 1},
-        // Truth.
+        // Logic.
         {"!2", 0},
         {"1 && 0", 0},
         {"0 || 2", 1},
@@ -82,7 +82,7 @@ TEST(Expression, Values) {
         {"ease_in(0.3, 0, 1) + ease_out(0.7, 0, 1)", 1},
         {"noise(3) + noise(-2)", 0},
         {"random(1, 5, 5)", 5},
-        {"wiggle(2, 10) - wiggle(2, 10, 1, 0.9)", 0},  // t · frequency is whole
+        {"wiggle(2, 10) - wiggle(2, 10, 1, 0.9)", 0},  // whole periods, as t · frequency is whole
     };
     for (const auto& [text, expected] : cases) {
         EXPECT_NEAR(value_of(text), expected, 1e-12 * std::max(1.0, std::abs(expected))) << text;
@@ -96,7 +96,7 @@ TEST(Expression, RandomNumbersDependOnTheCallAndItsArguments) {
     EXPECT_NE(value_of("random(1) - random(1)"), 0);
     EXPECT_NE(value_of("random(0)"), value_of("random(-0)"));
     EXPECT_EQ(value_of("0 * random(9) + random(1)"), value_of("0 * noise(9) + random(1)"));
-    // The inner call ends first and so counts first.
+    // The inner call finishes first, so it is the first to be counted.
     std::string inner = sentence_number(value_of("random(1)"));
     EXPECT_EQ(value_of("random(random(1))"), value_of("0 * random(1) + random(" + inner + ")"));
     for (double t = 0; t < 3; t += 0.01) {

@@ -19,7 +19,7 @@ using Call = const ExprCall&;
 
 constexpr double max_octaves = 10;
 
-// (x, from, to) eases over x = 0 to 1, (x, x0, x1, from, to) over x0 to x1.
+// (x, from, to) eases while x goes from 0 to 1, (x, x0, x1, from, to) while it goes from x0 to x1.
 template <class Curve>
 double eased(Call call, Curve curve) {
     const double* a = call.args;
@@ -42,7 +42,7 @@ double sign(double a) {
     return a < 0 ? -1 : a > 0 ? 1 : a;
 }
 
-// std::fmin and std::fmax pass NaN over.
+// std::fmin and std::fmax would ignore NaN.
 double fold(Call call, double (*join)(double, double)) {
     return std::accumulate(call.args + 1, call.args + call.count, call.args[0], join);
 }

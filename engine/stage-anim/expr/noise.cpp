@@ -12,7 +12,7 @@ uint64_t split_mix(uint64_t z) {
     return z ^ z >> 31;
 }
 
-// The nearest whole number that 64 bits hold: a plain conversion of an outsized one is undefined.
+// Limits the number to 64 bits, as converting a larger one is undefined.
 int64_t saturated(double whole) {
     constexpr double limit = 9223372036854775808.0;
     if (std::isnan(whole)) return 0;
@@ -28,7 +28,7 @@ double hash_unit(uint64_t value, uint64_t word, uint64_t seed) {
 
 double gradient_noise(uint64_t seed, uint64_t word, double x) {
     double floor = std::floor(x), c = x - floor;
-    uint64_t cell = uint64_t(saturated(floor));  // unsigned: the cell after the last is the first
+    uint64_t cell = uint64_t(saturated(floor));  // unsigned, so that the cell after the last is the first
     double left = c * (2 * hash_unit(cell, word, seed) - 1);
     double right = (c - 1) * (2 * hash_unit(cell + 1, word, seed) - 1);
     double fade = c * c * c * (c * (6 * c - 15) + 10);

@@ -10,11 +10,11 @@ namespace stage {
 namespace {
 
 constexpr size_t max_length = 1000;
-constexpr int max_depth = 32;  // of the parser's and the evaluation's recursion
+constexpr int max_depth = 32;  // limits the recursion of parser and evaluator
 constexpr size_t max_nodes = 256;
 
 using Kind = ExprToken::Kind;
-using Node = Result<uint16_t, MotionError>;  // its place in the list
+using Node = Result<uint16_t, MotionError>;  // its position in the list
 
 struct BinaryOperator {
     std::string_view sign;
@@ -56,7 +56,7 @@ class Parser {
     }
 
   private:
-    // Counts a level of nesting for as long as it lives.
+    // Counts one level of nesting for as long as it exists.
     struct Level {
         explicit Level(int& depth) : depth(depth) { ++depth; }
         ~Level() { --depth; }

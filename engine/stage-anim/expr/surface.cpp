@@ -11,7 +11,7 @@ namespace stage {
 namespace {
 
 constexpr size_t max_length = 512;
-constexpr size_t max_steps = 128;  // so that an evaluation's stack has a fixed size
+constexpr size_t max_steps = 128;  // gives the evaluation a stack of fixed size
 constexpr int max_depth = 32;
 
 using Done = Result<void, SurfaceExprError>;
@@ -142,7 +142,7 @@ Result<SurfaceExpr, SurfaceExprError> parse_surface_expression(std::string_view 
 Result<double, SurfaceExprError> eval_surface_expression(const SurfaceExpr& expr, double u, double v,
                                                          double t) {
     std::array<double, max_steps + 1> stack;
-    double* top = stack.data();  // the newest value; the lowest place stays unused
+    double* top = stack.data();  // the latest value; the first place stays unused
     *top = 0;
     for (const SurfaceOp& op : expr) {
         if (op.step >= SurfaceStep::Add) --top;

@@ -47,7 +47,7 @@ TEST(SurfaceExpression, Errors) {
         {"é", ascii},
         {repeat("(", 33) + "u" + repeat(")", 33), deep},
         {repeat("-", 33) + "u", deep},
-        {repeat("u+(", 17) + "u" + repeat(")", 17), deep},  // a right operand is a level too
+        {repeat("u+(", 17) + "u" + repeat(")", 17), deep},  // a right operand adds a level too
         {repeat("u+", 64) + "u", "식은 연산과 값을 합쳐 128개까지 허용한다"},
         {"sin u", "삼각함수에 괄호가 필요하다"},
         {"(u", closing},

@@ -21,7 +21,7 @@ std::string_view leading(std::string_view text, bool (*belongs)(char)) {
     return text.substr(0, std::ranges::find_if_not(text, belongs) - text.begin());
 }
 
-// The length of a number's text: 12, 1.5, 5., .5 or 1e-3. 0 when the exponent has no digits.
+// The length of a number such as 12, 1.5, 5., .5 or 1e-3. Returns 0 if its exponent has no digits.
 size_t number_length(std::string_view text) {
     size_t at = leading(text, is_digit).size();
     if (at < text.size() && text[at] == '.') at += 1 + leading(text.substr(at + 1), is_digit).size();
@@ -35,7 +35,7 @@ size_t number_length(std::string_view text) {
     return at;
 }
 
-// The text's first character, whole.
+// The first character of the text with all its bytes.
 std::string_view first_character(std::string_view text) {
     size_t end = 1;
     while (end < text.size() && (text[end] & 0xc0) == 0x80) ++end;

@@ -18,15 +18,15 @@ PathValue blend_paths(const PathValue& a, const PathValue& b, double p) {
     return path;
 }
 
-// Passes the stops at an offset, and tells how many they were. A broken offset is passed too, lest the caller
-// walks for ever.
+// Skips the stops up to an offset and returns how many there were. Also skips broken offsets, or the caller
+// would loop for ever.
 size_t pass_offset(std::span<const GradientStop> stops, size_t& at, double offset) {
     size_t begin = at;
     while (at < stops.size() && !(stops[at].offset > offset)) ++at;
     return at - begin;
 }
 
-// All offsets of both lists, each as often as the list that has it more often.
+// The offsets of both lists, each repeated as often as in the list that has more of it.
 std::vector<double> common_offsets(std::span<const GradientStop> a, std::span<const GradientStop> b) {
     std::vector<double> offsets;
     offsets.reserve(a.size() + b.size());
@@ -40,7 +40,7 @@ std::vector<double> common_offsets(std::span<const GradientStop> a, std::span<co
     return offsets;
 }
 
-// Between two stops colours blend premultiplied, so that a transparent stop lends no colour.
+// Colours between two stops blend premultiplied, so that a transparent stop doesn't tint its neighbour.
 Rgba color_between(const GradientStop& a, const GradientStop& b, double offset) {
     double w = (offset - a.offset) / (b.offset - a.offset);
     double alpha = blend(a.color.a, b.color.a, w);
@@ -102,7 +102,7 @@ Stops interp_gradient(std::span<const GradientStop> a, std::span<const GradientS
     Stops stops(a.size());
     double previous = 0;
     for (size_t i = 0; i < stops.size(); ++i) {
-        // Moving offsets can cross: none may fall behind the one before.
+        // Moving offsets can cross each other: none may fall behind the one before it.
         previous = std::max(previous, std::clamp(blend(a[i].offset, b[i].offset, p), 0.0, 1.0));
         stops[i] = {previous, blend(a[i].color, b[i].color, p)};
     }
@@ -112,8 +112,8 @@ Stops interp_gradient(std::span<const GradientStop> a, std::span<const GradientS
 Stops resample_stops(std::span<const GradientStop> stops, std::span<const double> offsets) {
     Stops result;
     result.reserve(offsets.size());
-    size_t begin = 0, end = 0;  // the stops that lie exactly at the offset
-    size_t copy = 0;            // how often the offset came before
+    size_t begin = 0, end = 0;  // the stops exactly at the offset
+    size_t copy = 0;            // how often the same offset came before
     for (size_t i = 0; i < offsets.size(); ++i) {
         double offset = offsets[i];
         copy = i > 0 && offset == offsets[i - 1] ? copy + 1 : 0;

@@ -15,7 +15,7 @@ bool holds(const Key& key) {
            kind == ValueKind::Text;
 }
 
-// The value at a time from key k on, and before key k + 1.
+// The value at a time between key k and the next.
 template <class EasingOf>
 Sample sample_after(std::span<const Key> keys, size_t k, double time, EasingOf&& easing) {
     const Key& key = keys[k];
@@ -25,7 +25,7 @@ Sample sample_after(std::span<const Key> keys, size_t k, double time, EasingOf&&
     return interp_key_values(easing(k), key.value, keys[k + 1].value, u);
 }
 
-// How many times are at most `time`, without a branch that a processor could guess wrong.
+// Counts the times up to `time`, without branches that a processor could mispredict.
 size_t count_until(const std::vector<double>& times, double time) {
     const double* begin = times.data();
     size_t size = times.size();
@@ -37,8 +37,8 @@ size_t count_until(const std::vector<double>& times, double time) {
     return size_t(begin - times.data()) + (size == 1 && *begin <= time);
 }
 
-// Brings a sample that isn't a number into the domain of its property. Paths, and gradients that a key holds,
-// are there already.
+// Brings a sample that isn't a number into the range of its property. Paths, and gradients held by a key, are
+// within it already.
 Sample into_domain(Sample sample) {
     switch (value_kind(*sample)) {
         case ValueKind::Color:
@@ -67,7 +67,7 @@ Result<void, AnimError> check_sample_time(double time) {
 }
 
 double segment_fraction(double from, double to, double time) {
-    // Times at opposite ends of what a double holds lie further apart than that.
+    // The distance between times at opposite ends of the range exceeds what a double can hold.
     double u =
         std::isfinite(to - from) ? (time - from) / (to - from) : (time / 2 - from / 2) / (to / 2 - from / 2);
     return std::clamp(u, 0.0, 1.0);

@@ -66,7 +66,7 @@ TEST(Sampling, EveryInterpolationOfNumbers) {
         {interp::SpringFit{0.5}, 0.999999, 1, 0.001},
         {interp::Spring{1, 100, 2, 0}, 0.9, 1.34, 0.01},
         {interp::Spring{1, 100, 2, 0}, 1, 1, 0},
-        {interp::Spring{1, 100, 20, 0}, 0.1, 1 - 2 * std::exp(-1)},  // critical
+        {interp::Spring{1, 100, 20, 0}, 0.1, 1 - 2 * std::exp(-1)},  // critically damped
         {interp::Spring{1, 100, 52, 0}, 0.5,
          1 - 25.0 / 24 * std::exp(-1) + std::exp(-25) / 24},  // roots 2 and 50
     };
@@ -87,7 +87,7 @@ TEST(Sampling, TheTimeOfABezierIsSolvedEverywhere) {
     }
     EXPECT_EQ(solve_bezier_x(0.4, 0.6, nan), 0);
     EXPECT_EQ(solve_bezier_x(0.4, 0.6, 2), 1);
-    // At the double root of x1 = 1, x2 = 0 the plain residual is 0 or noise.
+    // At the double root of x1 = 1, x2 = 0 the plain residual is 0 or just noise.
     EXPECT_EQ(bezier_x_residual_exact(1, 0, 0.5 + 0x1p-20, 0.5), 0x1p-58);
 }
 
@@ -103,11 +103,11 @@ TEST(Sampling, OtherKinds) {
     std::vector<Key> texts{{0, std::string("a"), interp::Linear{}}, {1, std::string("b"), {}}};
     EXPECT_EQ(sample_keys(texts, 0.9).get(), &texts[0].value);
 
-    // A stop that one list lacks is blended premultiplied: transparent black doesn't darken the red.
+    // A stop missing in one list is blended premultiplied: transparent black doesn't darken the red.
     std::vector<GradientStop> two{{0, red}, {1, {0, 0, 0, 0}}}, three{{0, red}, {0.5, red}, {1, red}};
     EXPECT_EQ(interp_gradient(two, three, 0),
               (std::vector<GradientStop>{{0, red}, {0.5, {1, 0, 0, 0.5}}, {1, {0, 0, 0, 0}}}));
-    // Doubled stops keep their order, and crossing ones never fall behind.
+    // Stops at the same offset keep their order, and crossing ones never fall behind each other.
     std::vector<GradientStop> hard{{0.5, red}, {0.5, clear_blue}};
     EXPECT_EQ(resample_stops(hard, std::vector{0.2, 0.5, 0.5, 0.5, 0.9}),
               (std::vector<GradientStop>{
@@ -158,7 +158,7 @@ TEST(Sampling, Errors) {
     EXPECT_EQ(text(large, number_def(), 0), "곡선 제어점 2000000000이(가) 한도 ±1000000000를 넘는다");
     EXPECT_EQ(text(path, number_def(), 0), "숫자 값 -2000000000이(가) 한도 ±1000000000를 넘는다");
     EXPECT_THAT(text(line, bad, 0), testing::StartsWith("속성 정의가 틀렸다. \"X\": "));
-    // A value curve may reach further than a double.
+    // A value curve may go beyond the range of a double.
     std::vector<Key> wild = ramp(interp::Elastic{1e308, 0.3, Ease::Out});
     wild[1].value = 1e9;
     EXPECT_EQ(text(wild, number_def(), 1.25), "1.25초의 값이 유한한 수가 아니다");

@@ -11,7 +11,7 @@
 namespace stage {
 namespace {
 
-// The members of InterpFields besides the type, in the order in which they are checked.
+// The members of InterpFields after the type, in the order in which they are checked.
 enum Field {
     X1,
     Y1,
@@ -32,10 +32,10 @@ constexpr std::string_view field_names[] = {"x1",        "y1",        "x2",     
                                             "dv2",       "amplitude", "period",   "ease",  "mass",
                                             "stiffness", "damping",   "velocity", "bounce"};
 
-using Build = Interp (*)(const InterpFields&);  // when all fields that the type requires are there
+using Build = Interp (*)(const InterpFields&);  // called once all required fields are there
 struct InterpType {
     std::string_view name;
-    unsigned required;  // a bit for each Field; the others are forbidden
+    unsigned required;  // a bit for each Field; all others are forbidden
     Build build;
     size_t place;
 };
@@ -141,7 +141,7 @@ namespace {
 
 using Checked = Result<void, std::string>;
 
-// Each check is false for NaN and infinities.
+// These checks are all false for NaN and infinities.
 Checked check_unit(std::string_view name, double x) {
     if (x >= 0 && x <= 1) return {};
     return fail(fill("{}은(는) 0~1이어야 한다: {}", name, x));
@@ -242,7 +242,7 @@ Result<void, KeyError> check_key_interps(std::span<const Key> keys, ValueKind ch
             !paths_blend(key.value, keys[i + 1].value)) {
             return refuse(E::BadInterp{"닫힘 또는 정점 수가 다른 경로 사이는 hold만 쓸 수 있다"});
         }
-        // The last key too, though nothing follows it.
+        // Checks the last key as well, though no segment follows it.
         auto checked = check_interp_params(key.interp, channel_kind);
         if (!checked) return refuse(E::BadInterp{std::move(checked).error()});
     }

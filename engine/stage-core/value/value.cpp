@@ -8,7 +8,7 @@
 
 namespace stage {
 
-// So that value_kind tells the truth.
+// The order of the variant must match ValueKind.
 template <class T>
 constexpr ValueKind kind_of = ValueKind(place_among<PropValue, T>);
 static_assert(kind_of<bool> == ValueKind::Bool && kind_of<double> == ValueKind::Number &&

@@ -58,7 +58,7 @@ TEST(Value, TellsOutsizedAndEndlessNumbers) {
         {path(2e9), true, false},
         {path(-INFINITY), false, false},
         {gradient(5, 0), true, true},
-        {gradient(0, NAN), false, true},  // colours have no such limit
+        {gradient(0, NAN), false, true},  // this limit doesn't apply to colours
         {Rgba{INFINITY, 0, 0, 1}, false, true},
         {std::string("a"), true, true},
         {true, true, true},

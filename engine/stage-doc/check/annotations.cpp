@@ -19,7 +19,7 @@ bool is_title(std::string_view text, size_t max_chars) {
 }
 
 bool is_good_marker(const Marker& marker) {
-    // The sum of two good times can be a little too large by rounding.
+    // Rounding can make the sum of two valid times slightly too large.
     return is_color_text(marker.color) && is_title(marker.label, 160) && count_chars(marker.notes) <= 2000 &&
            count_chars(marker.keywords) <= 256 && is_document_time(marker.time) &&
            is_document_time(marker.duration) && marker.time + marker.duration <= max_document_time + 1e-7;
@@ -63,7 +63,7 @@ bool are_good_colors(const Tag& tag) {
 const char* find_tag_fault(std::span<const Tag> tags, const MarkTargets& targets) {
     std::array<Names, tag_kind_names.size()> tagged;
     for (const Tag& tag : tags) {
-        // No target is an empty one: a document has no empty ID.
+        // A missing target counts as an empty one, since no ID in a document is empty.
         bool is_new = tagged[size_t(tag.kind)].insert(tag.target ? *tag.target : std::string_view()).second;
         if (!is_good_target(tag, targets) || !is_new || !are_good_colors(tag)) {
             return "분류 색상 또는 대상이 잘못되었습니다";

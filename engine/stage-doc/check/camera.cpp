@@ -10,7 +10,7 @@ void check_camera(Issues& issues, const Project& project, const Camera& camera) 
     check_props_against_defs(issues, "camera", {"카메라"}, camera.props, camera.channels,
                              [&](std::string_view name) { return find_prop_def_in_list(defs, name); });
 
-    // Keyed distances are left to their moments.
+    // Animated distances are checked at each moment instead.
     const PropValue near_default = 0.01, far_default = 1e9;
     auto fixed = [&](std::string_view name, const PropValue& otherwise) {
         const PropValue* value = camera.props.get(name);

@@ -13,7 +13,8 @@
 namespace stage {
 namespace {
 
-// All layers of the document. Few documents need it, and then several threads at once.
+// All layers of the document. Collected only when needed, which is rare, but then several threads may ask at
+// once.
 class LayerIds {
   public:
     explicit LayerIds(const Project& project) : project_(project) {}

@@ -1,4 +1,4 @@
-// Faulty documents with all that the check says about them, in its order.
+// Faulty documents, each with all the messages of the check in order.
 #include "stage-doc/check/check.h"
 
 #include <cmath>
@@ -106,7 +106,7 @@ TEST(Check, Files) {
 }
 
 TEST(Check, Scenes) {
-    // Scenes by start and end; their IDs are a, b and so on.
+    // Makes scenes from their start and end; their IDs are a, b and so on.
     auto scenes = [](std::vector<TimeRange> ranges) {
         return [=](Project& p) {
             p.scenes.clear();

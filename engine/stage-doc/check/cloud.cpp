@@ -9,7 +9,7 @@
 namespace stage {
 namespace {
 
-// All are false for NaN.
+// These are all false for NaN.
 bool is_size(double value) {
     return value >= 0 && value <= max_magnitude;
 }

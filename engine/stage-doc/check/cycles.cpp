@@ -6,7 +6,7 @@ namespace stage {
 
 std::vector<bool> find_ring_members(std::span<const uint32_t> next) {
     std::vector<bool> members(next.size());
-    std::vector<uint32_t> walk_of(next.size());  // the walk that came by first, from 1
+    std::vector<uint32_t> walk_of(next.size());  // which walk came by first, counted from 1
     for (uint32_t start = 0; start < next.size(); ++start) {
         uint32_t walk = start + 1, node = start;
         for (; node != no_node && walk_of[node] == 0; node = next[node]) walk_of[node] = walk;
@@ -16,14 +16,14 @@ std::vector<bool> find_ring_members(std::span<const uint32_t> next) {
     return members;
 }
 
-// Tarjan's algorithm with a stack of its own.
+// Tarjan's algorithm, with its own stack instead of recursion.
 std::vector<std::vector<uint32_t>> find_strong_components(std::span<const std::vector<uint32_t>> edges) {
     struct Visit {
         uint32_t node;
         size_t edge = 0;
     };
     std::vector<std::vector<uint32_t>> components;
-    std::vector<uint32_t> order(edges.size()), lowest(edges.size()), open;  // order from 1
+    std::vector<uint32_t> order(edges.size()), lowest(edges.size()), open;  // order counts from 1
     std::vector<bool> is_open(edges.size());
     std::vector<Visit> visits;
     uint32_t count = 0;

@@ -21,7 +21,7 @@ bool has_foreign_character(std::string_view name) {
     return false;
 }
 
-// Names that stand for a device on some systems, whatever their letters' case and their ending.
+// Some systems reserve these names for devices, whatever their case and extension.
 bool is_device_name(std::string_view name) {
     std::string stem(trim_white_space_end(name.substr(0, name.find('.'))));
     for (char& c : stem) {
@@ -34,7 +34,7 @@ bool is_device_name(std::string_view name) {
            stem[3] <= '9';
 }
 
-// nullptr when the name is good.
+// Returns nullptr if the name is fine.
 const char* find_name_fault(std::string_view name) {
     if (name == "." || name == "..") return nullptr;
     if (name.empty()) return "경로에 빈 이름이 있다(// 이나 끝의 /)";
@@ -50,7 +50,7 @@ const char* find_name_fault(std::string_view name) {
     return nullptr;
 }
 
-// Calls visit(name) for each name between slashes until it gives something.
+// Calls visit(name) for each name between slashes until it returns something.
 template <class Visit>
 auto visit_names(std::string_view path, Visit&& visit) {
     for (size_t at = 0;;) {

@@ -1,4 +1,4 @@
-// The properties of a layer: each against its table, then the rules between them.
+// Checks the properties of a layer: each against its table, then the rules between them.
 #include "stage-kinds/layer_props.h"
 #include "base/message.h"
 #include "base/text/clusters.h"

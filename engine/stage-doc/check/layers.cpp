@@ -60,7 +60,7 @@ void check_flags(Issues& issues, const DocLayer& layer) {
     }
 }
 
-// An effect can take only the outputs of those before it, and "source", the layer's own picture.
+// An effect can only use the outputs of effects before it, and "source", the layer's own picture.
 void check_effect_routing(Issues& issues, std::span<const Part> effects) {
     std::unordered_set<std::string_view> outputs = {"source"};
     bool has_route = false;
@@ -78,7 +78,7 @@ void check_effect_routing(Issues& issues, std::span<const Part> effects) {
             push_error(issues, effect.id, input, "앞에 있는 효과의 출력만 연결할 수 있습니다");
         }
         std::string_view output = text_of("node_key");
-        // Outputs have names of the same form as IDs.
+        // The names of outputs have the same form as IDs.
         if (!output.empty() && !(check_id(std::string(output)) && outputs.insert(output).second)) {
             push_error(issues, effect.id, "node_key", "유효하고 중복되지 않는 출력 이름을 입력하세요");
         }
@@ -95,7 +95,7 @@ void check_parts(Issues& issues, const PartKindRegistry& registry, const DocLaye
     }
 }
 
-// The layers whose origin one before them has.
+// Finds the layers that have the same origin as an earlier one.
 std::unordered_set<const DocLayer*> find_repeated_origins(const DocArtboard& artboard) {
     struct Less {
         static auto members(const MetaOrigin& origin) {
@@ -149,7 +149,7 @@ void check_document_layers(Issues& issues, const LayerSurroundings& around, cons
     references.check_mixed_cycles(issues);
     const auto repeated = find_repeated_origins(artboard);
 
-    // Each piece has a list of its own; joined in order they are as if one thread had come by.
+    // Each piece collects its own list; joined in order, they read as if one thread had done it all.
     constexpr size_t piece = 64;
     const size_t count = artboard.layers.size();
     auto found = parallel_map<Issues>((count + piece - 1) / piece, [&](size_t i) {

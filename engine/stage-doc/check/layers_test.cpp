@@ -1,4 +1,4 @@
-// The rules for layers and what they hold.
+// Tests the rules for layers and their contents.
 #include <cmath>
 
 #include "stage-doc/check/references.h"
@@ -179,7 +179,7 @@ TEST(CheckLayers, Effects) {
 }
 
 TEST(CheckLayers, PartTrees) {
-    // Groups in each other, the outermost on level 1.
+    // Nested groups, the outermost at level 1.
     auto chain = [](int levels) {
         return layer("rect", [=](DocLayer& l) {
             Part part = test_part("p" + std::to_string(levels), "shape_group");
@@ -260,7 +260,7 @@ TEST(CheckLayers, Properties) {
 
 TEST(CheckLayers, Texts) {
     const std::string prop = "offset.x";
-    // Five characters at one time, ten at another.
+    // Five characters at one moment, ten at another.
     auto ranges = [=](std::vector<std::pair<uint32_t, uint32_t>> ranges) {
         return layer("text", [=](DocLayer& l) {
             l.channels["text"].keys = {{.time = 0, .value = repeated("👍🏽", 5)},
@@ -326,7 +326,7 @@ TEST(CheckLayers, Texts) {
     });
 }
 
-// "a>b" a's parent is b, "a/b" its mask, "a+b" its clip.
+// "a>b": a's parent is b; "a/b": its mask; "a+b": its clip.
 auto references(std::vector<std::string> pairs) {
     return [=](Project& p) {
         for (char id = 'a'; id <= 'e'; ++id) add_layer(p, test_layer(std::string(1, id)));
@@ -393,7 +393,7 @@ TEST(CheckLayers, ALongRingStaysCheap) {
 }
 
 TEST(CheckLayers, ArtboardsInArtboards) {
-    // Each artboard with those that its layers show, in order.
+    // Lists each artboard with the ones that its layers show, in order.
     auto boards = [](std::vector<std::pair<std::string, std::vector<std::string>>> boards) {
         std::vector<DocArtboard> out;
         for (const auto& [id, shown] : boards) {
@@ -405,7 +405,7 @@ TEST(CheckLayers, ArtboardsInArtboards) {
         }
         return out;
     };
-    // The last one shown is followed first, and a way that was taken isn't taken again.
+    // The last one shown is followed first, and no way is taken twice.
     const auto artboards = boards(
         {{"a", {"b", "c"}}, {"b", {"d"}}, {"c", {"b", "d"}}, {"d", {"a"}}, {"e", {"e"}}, {"f", {"none"}}});
     using Chain = std::optional<std::vector<std::string>>;

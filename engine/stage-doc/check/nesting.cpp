@@ -4,15 +4,15 @@
 namespace stage {
 namespace {
 
-// So many artboards are visited for the chains of all cycles together. Beyond that the messages name only the
-// artboard: thousands in one ring would each need a search through all.
+// How many artboards are visited in total to describe cycles. After that, messages name only the artboard:
+// with thousands in one ring, each would need a search through all of them.
 constexpr size_t max_visited = 5'000'000;
 
 }  // namespace
 
 ArtboardNesting::ArtboardNesting(std::span<const DocArtboard> artboards)
     : artboards_(artboards), numbers_(artboards.size()), shown_(artboards.size()) {
-    // Of artboards with the same ID the first one counts.
+    // If several artboards have the same ID, the first one counts.
     for (size_t i = artboards.size(); i-- > 0;) numbers_.put(artboards[i].id, uint32_t(i));
 }
 
@@ -32,7 +32,7 @@ std::optional<std::vector<std::string>> ArtboardNesting::find_chain(std::string_
                                                                     std::string_view to) {
     struct Step {
         std::string_view artboard;
-        size_t before;  // the step that led here; the first leads to itself
+        size_t before;  // the step before this one; the first points to itself
     };
     std::vector<Step> steps = {{from, 0}};
     std::vector<size_t> waiting = {0};

@@ -11,7 +11,7 @@ bool contains(std::span<const std::string_view> names, std::string_view name) {
     return std::ranges::find(names, name) != names.end();
 }
 
-// Where the kind may stand, and whether it may hold parts.
+// Checks where the part stands, and whether it may contain others.
 void check_place(Issues& issues, const PartKindDef& kind, LayerType layer, PartList list, const Part& part) {
     if (auto checked = check_part_list(kind, list); !checked) {
         push_error(issues, part.id, "kind", std::move(checked).error());

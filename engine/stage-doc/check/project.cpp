@@ -147,7 +147,7 @@ void check_overlay(Issues& issues, const Project& project, const NameTable& nest
 }  // namespace
 
 void check_use(Issues& issues, const Project& project) {
-    // What scenes show, what layers show, and what parts take as pictures.
+    // Artboards shown by scenes, artboards shown by layers, media on layers, and pictures used by parts.
     NameTable staged, nested, played, pictures;
     for (const DocScene& scene : project.scenes) staged.put(scene.artboard);
     for (const DocArtboard& artboard : project.artboards) {

@@ -22,7 +22,7 @@ void check_channel_keys(Issues& issues, std::string_view target, std::string_vie
             push_error(issues, target, prop,
                        fill("{}: 키 {}의 시각 {}초가 0~86400초를 벗어난다", label, i, key.time));
         }
-        // The check above has judged values of another kind.
+        // The check above has already reported values of the wrong kind.
         if (value_kind(key.value) != def.kind) continue;
         if (auto checked = check_prop_value(def, key.value); !checked) {
             push_error(issues, target, prop,

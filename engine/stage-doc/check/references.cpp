@@ -90,7 +90,7 @@ void LayerReferences::check_layer(Issues& issues, const DocLayer& layer,
     }
 }
 
-// From the layer round to the layer. Only as much of a long way as is shown.
+// Describes the cycle from the layer back to itself. A long one is cut to what fits in a message.
 std::string LayerReferences::cycle_text(const DocLayer& layer, std::span<const uint32_t> next) const {
     std::vector<std::string> ids = {layer.id};
     uint32_t self = find(&layer.id);

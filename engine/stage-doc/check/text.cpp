@@ -22,7 +22,7 @@ size_t count_characters(const PropValue* value) {
     return text ? split_text_clusters(*text).size() : 0;
 }
 
-// `unused` says what a text that is shorter for a while leaves out.
+// `unused` names what goes unused while the text is shorter.
 void check_range_length(Issues& issues, const DocLayer& layer, std::string_view prop, std::string_view label,
                         CharCounts counts, uint32_t end, std::string_view unused) {
     if (counts.largest < end) {
@@ -147,7 +147,7 @@ void check_text_styles(Issues& issues, std::span<const DocFont> fonts, const Doc
 }
 
 void check_text_box(Issues& issues, const DocLayer& layer) {
-    // In the order of the messages.
+    // Listed in the order of their messages.
     constexpr std::string_view box_props[] = {
         "text.height",           "text.layout_rules",   "text.vertical_align", "text.overflow",
         "text.max_lines",        "text.trim",           "text.direction",      "font.italic",

@@ -4,7 +4,7 @@
 
 namespace stage {
 
-// A record of one member, written as the bare member.
+// A record with a single member, written as the value of that member alone.
 template <class T, auto& member_form>
 constexpr JsonForm<T> bare_form =
     converted_form<T, member_form, [](JsonValueOf<member_form> member) { return T{std::move(member)}; },
@@ -64,7 +64,7 @@ bool read_alternative(JsonReader& in, uint32_t node, AnnotationChange& change) {
 bool read_annotation_change(JsonReader& in, uint32_t node, AnnotationChange& change) {
     if (read_alternative(in, node, change)) return true;
     if (in.tree[node].kind == JsonKind::Null) return false;
-    // A change is one with its command: a fault has the place of what stands around the change.
+    // A change counts as part of its command, so an error is reported at the object around it.
     in.fault.node = node - 1;
     while (in.tree[in.fault.node].next <= node) --in.fault.node;
     return false;

@@ -19,11 +19,11 @@ struct RemovableValue<command::Removable<T>> {
     using Type = T;
 };
 
-// Absent, null or a value.
+// Can be missing, null or a value.
 template <auto& inner_form>
 constexpr auto& removable_form = optional_of<optional_of<inner_form, true>>;
 
-// Where a type stands in JSON in several ways, the word of the help tells them apart.
+// Some types are written in JSON in several ways. The type's name in the help tells which.
 template <class T>
 constexpr const JsonForm<T>& field_form(std::string_view type) {
     bool is_id = type.starts_with("id");
@@ -58,8 +58,8 @@ constexpr FieldHelp field(std::string_view name, std::string_view type, std::str
     return {json_member<pointer>(name, presence, field_form<Value>(type)), type, absent};
 }
 
-// The order in which a reader looks for missing fields and lists all of them. It is that of the help, but
-// some operations have another field in the second place.
+// The order in which the reader looks for missing fields and lists them all. It matches the help, except that
+// some operations have a different field in second place.
 template <auto& fields, size_t second>
 constexpr auto reader_members = [] {
     std::array<JsonMember, std::size(fields)> members = {};

@@ -1,4 +1,4 @@
-// What the types of fields are, for people and agents.
+// Describes the types of fields for people and agents.
 #include "stage-doc/command/op_table.h"
 
 namespace stage {

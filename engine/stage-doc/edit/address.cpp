@@ -15,7 +15,7 @@ std::unexpected<edit_error::Invalid> refuse(const PropPath& path, std::string re
 
 constexpr const char* only_for_text = "글자 범위(sub)는 글 레이어에만 쓴다";
 
-// Names a property of a layer's place in space: transform_3d.rotation.y.
+// Begins the names of properties that place a layer in space, such as transform_3d.rotation.y.
 constexpr std::string_view space_prefix = "transform_3d.";
 
 Result<const PropDef*, EditError> find_char_prop(const DocLayer& layer, const PropPath& path,

@@ -21,7 +21,7 @@ bool has_repeats(std::span<const std::string> ids) {
     return std::ranges::adjacent_find(sorted) != sorted.end();
 }
 
-// In their order along the axis.
+// Returns them in their order along the axis.
 Result<std::vector<Position>, std::string> read_positions(const Project& project, const DocIndex& index,
                                                           std::span<const std::string> layers,
                                                           std::string_view prop) {

@@ -14,7 +14,7 @@ class CsvReader {
   public:
     explicit CsvReader(std::string_view text) : text_(text) {}
 
-    // Empty lines are no records.
+    // Skips empty lines, which aren't records.
     bool skip_to_record() {
         while (at_ < text_.size() && is_line_end(text_[at_])) skip_line_end();
         return at_ < text_.size();
@@ -49,7 +49,7 @@ class CsvReader {
             if (!quoted && (c == ',' || is_line_end(c))) break;
             if (quoted && c == '\n') ++line_;
             if (quoted && c == '"') {
-                // Two quotes are one; a single one ends the quoted part.
+                // Two quotes stand for one; a single one ends the quoted part.
                 if (!text_.substr(at_ + 1).starts_with('"')) {
                     quoted = false;
                     continue;

@@ -8,7 +8,7 @@
 namespace stage {
 namespace {
 
-// Marks whose objects are gone go too. True when a marker went.
+// Removes the marks of objects that are gone. Returns true if a marker was among them.
 bool remove_dead_marks(Annotations& annotations, const DocIndex& index) {
     auto is_dead = [&](const std::string& id) {
         const IdEntry* entry = index.ids.get(id);
@@ -23,7 +23,7 @@ bool remove_dead_marks(Annotations& annotations, const DocIndex& index) {
     return lost_markers;
 }
 
-// True when a layer had to be changed.
+// Returns true if a layer had to be changed.
 bool normalize_layers(Project& project, std::span<const PlacedLayer> layers) {
     std::vector<LayerReplacement> tidied;
     for (const PlacedLayer& placed : layers) {

@@ -9,7 +9,7 @@
 namespace stage {
 namespace {
 
-// not_found becomes NotFound.
+// Turns not_found into NotFound.
 std::string type_name(std::string_view code) {
     std::string name;
     for (char before = '_'; char c : code) {
@@ -19,7 +19,7 @@ std::string type_name(std::string_view code) {
     return name;
 }
 
-// use(member, …) with all members of the kind.
+// Calls use(member, …) with all members of the error.
 template <class Kind, class Use>
 auto with_members(const Kind& kind, Use&& use) {
     constexpr size_t count = Kind::text.count();

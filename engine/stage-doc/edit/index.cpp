@@ -10,7 +10,7 @@ namespace {
 
 using Entries = std::vector<SharedMap<IdEntry>::Entry>;
 
-// ---- What has an ID
+// ---- Everything that has an ID
 
 template <class Record>
 void add_records(Entries& entries, const std::vector<Record>& records, ObjectKind kind) {
@@ -35,7 +35,7 @@ void add_parts(Entries& entries, const DocLayer& layer, const PartKindRegistry& 
     }
 }
 
-// ---- Who refers to what
+// ---- References
 
 using Counts = std::unordered_map<std::string, int>;
 
@@ -74,7 +74,7 @@ SharedMap<uint32_t> marker_map(std::span<const Marker> markers) {
     return SharedMap<uint32_t>(std::move(entries));
 }
 
-// Takes out what is gone and puts in what is new. True when an ID is there twice.
+// Removes entries that are gone and adds new ones. Returns true if an ID is used twice.
 bool replace_entries(SharedMap<IdEntry>& ids, const Entries& before, Entries after) {
     bool has_clash = false;
     NameTable olds(before.size()), news(after.size());
@@ -94,7 +94,7 @@ bool replace_entries(SharedMap<IdEntry>& ids, const Entries& before, Entries aft
 }  // namespace
 
 std::string origin_key(std::string_view artboard, const MetaOrigin& origin) {
-    // No member holds control characters.
+    // The members contain no control characters, so "\n" can separate them.
     std::string key(artboard);
     for (std::string_view text :
          {std::string_view(origin.source), std::string_view(origin.doc), std::string_view(origin.node)}) {
@@ -195,7 +195,7 @@ namespace {
 
 constexpr size_t nowhere = SIZE_MAX;
 
-// From `hint` outward.
+// Searches outward from `hint`.
 template <class List, class Matches>
 size_t search_around(const List& list, size_t hint, Matches&& matches) {
     const size_t size = list.size();
@@ -263,7 +263,7 @@ const Part& part_at(const Project& project, const PartLocation& location) {
 
 namespace {
 
-// visit(id) for each ID that has an entry in one index and not the same one in the other.
+// Calls visit(id) for each ID whose entry is missing or different in the other index.
 template <class Visit>
 void visit_changed_ids(const DocIndex& index, const DocIndex& other, Visit&& visit) {
     index.ids.for_each_difference(other.ids, [&](const auto& entry) { visit(entry.name); });
@@ -277,7 +277,7 @@ Result<void, EditError> note_retired_ids(const DocIndex& before, const RetiredId
     Result<void, EditError> result;
     visit_changed_ids(after, before, [&](const std::string& id) {
         IdLabel now = *id_label(after, id);
-        // A marker keeps the ID when another thing that had it too is gone.
+        // A marker keeps its ID when another object that shared it is gone.
         bool is_left_over = now.kind == ObjectKind::Marker && before.markers.contains(id);
         if (result && !is_left_over) result = check_id_label(id, id_label(before, id), retired, now);
     });

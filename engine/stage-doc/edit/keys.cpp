@@ -49,7 +49,7 @@ EditResult store_channel_keys(Project& project, const PropAddress& address, std:
         change_layer(project, address.layer, [&](DocLayer& layer) {
             std::erase_if(layer.char_channels, addresses(*address.chars, address.prop));
             if (keys.empty()) return;
-            // Their order is part of the layer's canonical form, which follows each command.
+            // A layer's canonical form, which it has after every command, keeps these in order.
             layer.char_channels.push_back(
                 {address.prop, address.chars->start, address.chars->end, std::move(keys)});
         });

@@ -12,7 +12,7 @@ void add_layers(std::vector<PlacedLayer>& out, const DocArtboard& artboard, size
     for (size_t i = begin; i < end; ++i, ++at) out.push_back({&*at, &artboard, i});
 }
 
-// A block is copied for one layer: the others in it are the same.
+// Changing one layer copies its whole block, so most layers in it are still the same.
 ListDifference without_same_ends(ListDifference part, const SharedList<LayerPtr>& before,
                                  const SharedList<LayerPtr>& after) {
     auto& [old_begin, old_end, new_begin, new_end] = part;
@@ -26,7 +26,7 @@ ListDifference without_same_ends(ListDifference part, const SharedList<LayerPtr>
     return part;
 }
 
-// The IDs of one side that the other has too.
+// The IDs on one side that the other side has too.
 std::vector<std::string_view> common_ids(std::span<const PlacedLayer> layers, const NameTable& others) {
     std::vector<std::string_view> out;
     for (const PlacedLayer& placed : layers) {
@@ -45,7 +45,7 @@ void add_changes(LayerChanges& changes, const DocArtboard& before, const DocArtb
     }
     if (olds.empty() && news.empty()) return;
 
-    // What lies between two parts is shared, so layers in another order show within the parts.
+    // Everything between two parts is shared, so a new order of layers shows up within the parts.
     NameTable old_ids(olds.size()), new_ids(news.size());
     for (const PlacedLayer& placed : olds) old_ids.put((*placed.layer)->id);
     for (const PlacedLayer& placed : news) new_ids.put((*placed.layer)->id);
@@ -82,8 +82,8 @@ LayerChanges find_layer_changes(const Project& before, const Project& after) {
     const NameTable old_numbers = numbers_by_id(before.artboards),
                     new_numbers = numbers_by_id(after.artboards);
 
-    // Removed artboards first, then the layers of the later version in its order: the order in which the
-    // lists of the earlier version come together doesn't follow from it.
+    // Layers of removed artboards come first, then the others in the order of the later version. The earlier
+    // lists are met in another order, so they are sorted at the end.
     for (const DocArtboard& artboard : after.artboards) {
         if (auto old = old_numbers.find(artboard.id)) {
             add_changes(changes, before.artboards[*old], artboard);

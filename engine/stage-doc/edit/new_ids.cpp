@@ -18,7 +18,7 @@ Result<std::string, EditError> new_auto_id(CommandContext& context, std::string_
     while (true) {
         Result<std::string, std::string> id = allocate_auto_id(context.project(), prefix);
         if (!id) return fail(edit_error::Invalid{std::string(target), std::move(id).error()});
-        // Only a marker can have it: other things take such IDs from here alone.
+        // Only a marker can have this ID already: for other objects, such IDs are given out only here.
         if (!is_id_used(context.index(), *id)) return *std::move(id);
     }
 }

@@ -47,7 +47,7 @@ bool has_good_settings(const EditToCheck& edit) {
     return !has_error(issues);
 }
 
-// What could reach layers that the edit left alone.
+// Returns false if the edit could affect layers that it didn't change itself.
 bool leaves_others_alone(const EditToCheck& edit) {
     auto is_there = [&](const DocFont& font) {
         return std::ranges::find(edit.after.fonts, font.family, &DocFont::family) != edit.after.fonts.end();
@@ -96,7 +96,8 @@ bool has_same_references(const DocLayer& a, const DocLayer& b) {
     return a.parent == b.parent && a.mask == b.mask && a.clips == b.clips;
 }
 
-// Whether the references of a layer lead round to it. Also true when the way is longer than `steps`.
+// Tells whether a layer's references may lead back to it. Also true if following them takes more than
+// `steps`.
 bool may_lead_back(const EditToCheck& edit, const DocLayer& layer, size_t& steps) {
     std::unordered_set<std::string_view> visited;
     std::vector<const DocLayer*> waiting = {&layer};
@@ -118,7 +119,7 @@ bool may_lead_back(const EditToCheck& edit, const DocLayer& layer, size_t& steps
 
 bool has_good_references(const EditToCheck& edit) {
     const LayersById before(edit.layers.before);
-    size_t steps = 10'000;  // beyond that the whole check is cheaper
+    size_t steps = 10'000;  // beyond that, the full check is cheaper
     for (const PlacedLayer& placed : edit.layers.after) {
         const DocLayer& layer = **placed.layer;
         const PlacedLayer* old = before.find(layer.id);

@@ -17,7 +17,7 @@ Result<size_t, EditError> find_index(const CommandContext& context, const std::v
 
 EditError missing_target(const CommandContext& context, std::string_view id, std::string_view expected) {
     std::optional<IdLabel> label = id_label(context.index(), id);
-    // Markers are no targets.
+    // Commands can't target markers.
     if (!label || label->kind == ObjectKind::Marker) return edit_error::NotFound{std::string(id)};
     return edit_error::WrongTarget{std::string(id), std::string(expected)};
 }
@@ -49,7 +49,7 @@ std::optional<std::string> find_locking_ancestor(const Project& project, const D
                                                  std::string_view layer) {
     std::optional<LayerPlace> at = find_layer_place(project, index, layer);
     if (!at) return std::nullopt;
-    // Chains of good documents end by themselves.
+    // The limit only matters in faulty documents, where a chain may never end.
     for (size_t steps = project.artboards[at->artboard].layers.size(); steps > 0; --steps) {
         const DocLayer& link = layer_at(project, *at);
         if (link.locked) return link.id;

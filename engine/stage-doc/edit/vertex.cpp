@@ -27,7 +27,7 @@ Edited check_points(const Points& points) {
     return refuse("편집할 경로의 정점 수 또는 좌표");
 }
 
-// A stretch between two neighbouring vertices.
+// The segment between two neighbouring vertices.
 struct Segment {
     PathPoint &from, &to;
     bool is_straight() const { return from.handle_out == Point() && to.handle_in == Point(); }
@@ -77,7 +77,7 @@ Edited edit_path(PathValue& path, const vertex_edit::Move& edit) {
     return {};
 }
 
-// Lets the segment pass through a point by moving both of its handles alike.
+// Makes the segment pass through a point by moving both its handles by the same amount.
 Edited edit_path(PathValue& path, const vertex_edit::Bend& edit) {
     auto [from, to] = TRY(find_segment(path, edit.index, edit.t));
     double t = edit.t, s = 1 - t;

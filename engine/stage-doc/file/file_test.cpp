@@ -13,7 +13,7 @@
 namespace stage {
 namespace {
 
-// The smallest document, with other members in place of the "{}".
+// The smallest document, with extra members added.
 std::string document(std::string_view more, std::string_view format = "2") {
     return fill(
         R"({"format":{},"width":16,"height":9,"fps":{"num":60,"den":2},"background":"#FF8000","next_id":1{}})",
@@ -63,7 +63,7 @@ TEST(DocumentFile, SyntaxAndFormat) {
 
 TEST(DocumentFile, FaultsOfRecords) {
     struct Case {
-        std::string text;  // reading stops at the ^
+        std::string text;  // the ^ marks where reading stops
         std::string_view message;
     };
     const Case cases[] = {
@@ -123,7 +123,7 @@ TEST(DocumentFile, OldFormat) {
     EXPECT_EQ(read_document_text(old(""))->format, 2);
     EXPECT_EQ(load_message(old(R"(,"parts":{})")),
               "artboards[1].layers[0].parts: 형식 1 파일에는 이 칸이 없다. format을 2로 올린다");
-    // Every other fault comes first.
+    // All other errors are reported first.
     EXPECT_EQ(load_message(old(R"(,"parts":{})", R"(,"overlay":"")")),
               "overlay: ID가 비어 있다 at line 2 column 150");
 }
@@ -158,7 +158,7 @@ TEST(DocumentFile, WrittenText) {
 )");
 }
 
-// Where a 0 keeps its sign in the file, and where in the digest's text.
+// Counts where a 0 keeps its sign in the file and in the digest's text.
 TEST(DocumentFile, NegativeZeros) {
     std::string keys =
         R"({"x":{"keys":[{"time":-0.0,"value":-0.0,"interp":{"type":"bezier","x1":-0.0,"y1":0,"x2":1,"y2":1}},
@@ -184,7 +184,8 @@ TEST(DocumentFile, NumbersThatAreNotFinite) {
     auto layer = std::make_shared<DocLayer>(*project.artboards[0].layers[0]);
     layer->range.end = std::numeric_limits<double>::infinity();
     project.artboards[0].layers.set(0, layer);
-    // The file could never be read again, while the digest only tells documents apart.
+    // Such a file could never be read again, so it isn't written. The digest only has to tell documents
+    // apart.
     EXPECT_EQ(fmt_save_error(write_document_text(project).error()),
               "문서를 JSON으로 바꾸지 못했다: 숫자는 유한해야 한다. NaN과 무한대는 저장할 수 없다");
     EXPECT_TRUE(hash_project_json(project));

@@ -9,7 +9,7 @@
 namespace stage {
 namespace {
 
-// The value of a member, or 0, which no value below the top level has.
+// Returns the node of a member's value, or 0 if there is none. Only the root is node 0.
 uint32_t find_value(const JsonTree& tree, uint32_t object, std::string_view name) {
     for (uint32_t at = object + 1; at < tree[object].next; at = tree[at + 1].next) {
         if (tree.is_string(at, name)) return at + 1;
@@ -43,7 +43,7 @@ Result<uint32_t, LoadError> read_format(const JsonTree& tree) {
     return fail(LoadError(load_error::UnknownFormat{json_text(json_value(tree, format))}));
 }
 
-// Part lists came with format 2.
+// Files of format 1 have no part lists.
 Result<void, LoadError> check_old_layers(const JsonTree& tree) {
     uint32_t artboards = find_value(tree, 0, "artboards");
     if (artboards == 0) return {};

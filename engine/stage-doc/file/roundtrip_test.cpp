@@ -1,4 +1,4 @@
-// Documents made up from the descriptions of the records: every record, every optional member.
+// Tests random documents made from the descriptions of the records: every record, every optional member.
 #include <gtest/gtest.h>
 
 #include <map>
@@ -23,7 +23,7 @@ class Generator {
         return out_.take();
     }
 
-    // How often each member was written and left out.
+    // How often a member was written and how often it was left out.
     struct Use {
         size_t there = 0, absent = 0;
         bool required = false;
@@ -50,7 +50,7 @@ class Generator {
     }
     std::string id() { return "id-" + std::to_string(below(1000)); }
 
-    // Values whose form says too little about what may stand there.
+    // Makes values whose form alone doesn't say enough about what is allowed.
     bool special(const AnyJsonForm& form) {
         if (&form == &json_form<PropValue>) {
             prop_value();
@@ -170,7 +170,7 @@ class Generator {
     void record(const JsonRecord& record) {
         std::vector<const JsonMember*> members;
         for (const JsonMember& member : record.members) {
-            // Parts hold parts.
+            // Parts contain parts.
             bool there = member.presence == Required || one_in(member.name == "children" ? 4 : 2);
             Use& use = uses[{record.name, member.name}];
             use.required = member.presence == Required;
@@ -204,7 +204,7 @@ TEST(DocumentText, WritesTheSameAfterReading) {
         normalize_doc_layers(first->artboards, true);
         ASSERT_EQ(*first, *second) << made;
         ASSERT_TRUE(text.ends_with("}\n"));
-        // The digest is of the same text, if no 0 had a sign in the first place.
+        // The digest covers the same text, provided that no 0 had a sign in the first place.
         JsonWriter compact;
         write_json(compact, *second);
         ASSERT_EQ(hash_project_json(*second).value(), sha256(compact.take()));

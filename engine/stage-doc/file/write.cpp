@@ -10,7 +10,7 @@
 namespace stage {
 namespace {
 
-// ---- Numbers of a layer whose 0 has no sign in files. The layer may be const.
+// ---- Numbers of a layer for which files don't store the sign of 0. The layer may be const.
 
 template <class Keys, class Visit>
 void visit_keys(Keys& keys, const Visit& visit) {
@@ -52,7 +52,7 @@ bool is_file_form(const DocLayer& layer) {
     return !signed_zero && is_normal_layer(layer, true);
 }
 
-// The document as its file has it. Layers that have this form already stay shared.
+// Returns the document in the form that files have. Layers that have it already stay shared.
 Project file_form(Project project) {
     for (const OpticsRange& range : optics_ranges) clear_sign(project.optics.*range.member);
     for (DocScene& scene : project.scenes) {
@@ -74,7 +74,7 @@ Project file_form(Project project) {
 }  // namespace
 
 Result<std::string, SaveError> write_document_text(const Project& project) {
-    // No reader takes the null that would stand for a number that isn't finite.
+    // A number that isn't finite would be written as null, which no reader accepts.
     JsonWriter out({.pretty = true, .not_finite = not_finite_message});
     write_json(out, file_form(project));
     if (!out.refusal().empty()) return fail(SaveError(save_error::Json{std::string(out.refusal())}));

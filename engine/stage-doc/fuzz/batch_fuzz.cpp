@@ -1,4 +1,4 @@
-// Edit batches, and the edits that they ask for: what an edit leaves must be a good document.
+// Reads batches of edits and applies them: the result of every edit must be a valid document.
 #include <cstdlib>
 
 #include "stage-doc/check/check.h"
@@ -10,7 +10,7 @@ namespace {
 
 using namespace stage;
 
-// So that short batches already find something to change.
+// Gives even short batches something to change.
 constexpr std::string_view first_batch =
     R"({"commands":[{"op":"add_font","family":"a","path":"a.ttf"},)"
     R"({"op":"add_scene","id":"intro","name":"","at":0,"duration":4,"placement":"push","new_artboard_id":"main"},)"

@@ -1,4 +1,4 @@
-// Whatever is read must be written, and the written text must read back to itself.
+// Every document that can be read must be written, and reading the written text must give the same document.
 #include <cstdlib>
 
 #include "base/json/value.h"
@@ -25,7 +25,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         require(!fmt_load_error(project.error()).empty());
         return 0;
     }
-    // Only a 32-bit number beyond its range is read and not written; the document check finds it.
+    // Only a 32-bit number out of range can be read but not written; the document check reports it.
     Result<std::string, SaveError> written = write_document_text(*project);
     if (!written) return 0;
     Result<Project, LoadError> again = read_document_text(*written);

@@ -34,8 +34,8 @@ constexpr JsonMember bend_members[] = {
     json_member<&vertex_edit::Bend::pos>("pos", Required),
 };
 
-// Records that say in a member of their own which alternative of a variant they are: by its name, or by its
-// place, which therefore stays.
+// Records with a member that says which alternative of a variant they are, by its name or by its number. So
+// the order of alternatives must never change.
 struct TaggedForm {
     std::string_view name;
     std::span<const std::string_view> tags;
@@ -54,7 +54,7 @@ constexpr JsonRecord vertex_edit_records[] = {
 static_assert(std::size(vertex_edit_records) == std::variant_size_v<VertexEdit>);
 constexpr TaggedForm vertex_edit_form = {"VertexEdit", vertex_edit_tags, vertex_edit_records};
 
-// The name of an alternative, or its number.
+// Reads the name or the number of an alternative.
 bool read_tag(const TaggedForm& form, JsonReader& in, uint32_t node, size_t& index) {
     const JsonTree& tree = in.tree;
     if (tree[node].kind == JsonKind::Text) {
@@ -74,7 +74,7 @@ bool read_tag(const TaggedForm& form, JsonReader& in, uint32_t node, size_t& ind
     return true;
 }
 
-// Finds the tag of an object or array, which decides how everything else is read.
+// Finds the tag of an object or array, which decides how the rest is read.
 bool find_tag(const TaggedForm& form, JsonReader& in, uint32_t node, size_t& index) {
     const JsonTree& tree = in.tree;
     if (tree[node].kind == JsonKind::Array) {
@@ -113,7 +113,7 @@ bool read_tagged(const TaggedForm& form, JsonReader& in, uint32_t node, Variant&
                     : read_elements(record, in, node, in.tree[node + 1].next, made,
                                     fill("struct variant {}::{} with {}", form.name, record.name,
                                          element_count(record.members.size())));
-    // The members are read as one value, which a fault in any of them is about.
+    // An error in any member is reported for the value as a whole.
     if (!read) in.fault.node = node;
     return read;
 }

@@ -5,7 +5,7 @@
 namespace stage {
 namespace {
 
-// By way of the text, so that there is one writer for everything.
+// Goes through the text, so that there is only one writer for everything.
 template <class T>
 Result<JsonValue, std::string> to_json_value(const T& record) {
     JsonWriter out({.singles_as_doubles = true});

@@ -27,7 +27,7 @@ TEST(Find, PartsInTheOrderOfLists) {
     EXPECT_EQ(find_part(artboards, "deep")->id, "deep");
     EXPECT_EQ(parent_part_location(deep), locate_part(artboards, "y"));
     EXPECT_EQ(parent_part_location(*locate_part(artboards, "group")), std::nullopt);
-    // A layer and a part may share an ID.
+    // A layer and a part may have the same ID.
     EXPECT_EQ(find_doc_layer(artboards, "a"), layer.get());
     EXPECT_EQ(find_part(artboards, "a")->id, "a");
     EXPECT_EQ(find_part(artboards, "none"), nullptr);

@@ -1,4 +1,4 @@
-// Property values: the shape of the JSON tells their kind.
+// Reads and writes property values, whose kind follows from the shape of the JSON.
 #include <cmath>
 
 #include "base/match.h"
@@ -8,7 +8,7 @@
 namespace stage {
 namespace {
 
-// ---- The numbers inside: finite, and without a sign on 0
+// ---- Numbers within values: finite, and without a sign on 0
 
 void write_finite(JsonWriter& out, const double& value) {
     if (!std::isfinite(value)) out.refuse(not_finite_message);
@@ -34,7 +34,7 @@ constexpr JsonRecord gradient_stop_record = {"GradientStop", gradient_stop_membe
 constexpr JsonForm<GradientStop> gradient_stop_form =
     record_or_array_form<GradientStop>(gradient_stop_record);
 
-// ---- The three kinds that stand as objects
+// ---- The three kinds that are written as objects
 
 struct ValueFields {
     std::string text;
@@ -42,7 +42,7 @@ struct ValueFields {
     std::vector<PathPoint> points;
     std::vector<GradientStop> stops;
 };
-// In the order of the bits below.
+// In the same order as the bits below.
 constexpr JsonMember value_members[] = {
     json_member<&ValueFields::text>("text", Sparse),
     json_member<&ValueFields::closed>("closed", Sparse),

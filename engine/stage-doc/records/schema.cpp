@@ -290,7 +290,7 @@ Result<LayerKind, std::string> build_layer_kind(KindFields fields) {
         auto names = listed_layer_types | std::views::transform(layer_type_name);
         return fail(fill("모르는 레이어 종류다: {}. {} 가운데 하나를 쓴다", fields.type, join(names)));
     }
-    // Three types carry something, in a member of their own name.
+    // Three types need a value, in a member with the same name as the type.
     const std::pair<LayerType, bool> extras[] = {{LayerType::Shape, fields.shape.has_value()},
                                                  {LayerType::Media, fields.media.has_value()},
                                                  {LayerType::Artboard, fields.artboard.has_value()}};
@@ -327,7 +327,7 @@ KindFields layer_kind_fields(const LayerKind& kind) {
     return fields;
 }
 
-// ---- Objects whose members are more than a record's
+// ---- Objects that aren't plain records
 
 bool read_transform_3d(JsonReader& in, uint32_t node, Transform3D& transform) {
     constexpr std::string_view channels = "channels";
@@ -341,7 +341,7 @@ bool read_transform_3d(JsonReader& in, uint32_t node, Transform3D& transform) {
         constexpr auto& form = json_form<ChannelMap>;
         if (!form.read(form, in, at + 1, &transform.channels)) return false;
     }
-    // All others are properties. They are read as one value, which a fault in any of them is about.
+    // Everything else is a property. An error in any of them is reported for the object as a whole.
     if (read_map(json_form<PropMap>, in, node, transform.props, JsonRepeat::Refuse, channels)) return true;
     in.fault.node = node;
     return false;
@@ -358,7 +358,7 @@ void write_transform_3d(JsonWriter& out, const Transform3D& transform) {
 
 namespace {
 
-// Parts that stand in a layer's lists, unlike their children, may be written as arrays.
+// Parts directly in a layer's list may also be written as arrays; their children may not.
 constexpr JsonForm<Part> listed_part_form = record_or_array_form<Part>(part_record);
 constexpr auto& listed_parts_form = list_of<listed_part_form>;
 

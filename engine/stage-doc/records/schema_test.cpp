@@ -5,7 +5,7 @@
 namespace stage {
 namespace {
 
-// What is read, written again; or the fault with its path.
+// Returns the text written again after reading, or the error with its path.
 using Read = std::string (*)(std::string_view text, JsonDialect dialect);
 template <auto& form>
 std::string read_back(std::string_view text, JsonDialect dialect) {
@@ -22,7 +22,7 @@ constexpr Read read_as = read_back<json_form<T>>;
 struct Case {
     Read read;
     std::string_view text, result;
-    std::string_view in_command = {};  // where it differs
+    std::string_view in_command = {};  // if different
 };
 void check(std::span<const Case> cases) {
     for (const Case& c : cases) {
@@ -62,7 +62,7 @@ TEST(Schema, PropValues) {
         {value, R"({"text": "a", "closed": true})",
          ".: 글(text), 경로(closed, points), 그러데이션(stops)의 칸을 한 값에 섞어 쓸 수 없다"},
         {value, R"({"points": []})", ".: 경로 값에는 closed와 points 칸이 함께 있어야 한다"},
-        // Members are read where they stand, before the kind is chosen.
+        // Members are read in their order, before the kind is known.
         {value, R"({"text": 5, "stops": []})", "text: invalid type: integer `5`, expected a string"},
         {value, R"({"points": [{"pos": [0, 0], "in": [0, 0, 0]}]})", "points[0].in: trailing characters",
          "points[0].in: invalid length 3, expected 2 elements in sequence"},
@@ -127,7 +127,7 @@ TEST(Schema, Layers) {
         {kind, "[]", ".: invalid type: sequence, expected JSON 객체"},
         {transform, R"({"b": 1, "channels": {}, "a": 2})", R"({"a":2.0,"b":1.0})"},
         {transform, R"({"a": 1, "channels": {"x": [[]]}})", R"({"channels":{"x":{"keys":[]}},"a":1.0})"},
-        // Channels are read first, and properties have no path of their own.
+        // Channels are read first, and errors in properties have no path of their own.
         {transform, R"({"a": [1], "channels": 5})",
          "channels: invalid type: integer `5`, expected 이름을 열쇠로 하는 객체"},
         {transform, R"({"a": {"text": 1}})", ".: invalid type: integer `1`, expected a string"},

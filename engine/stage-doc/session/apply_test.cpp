@@ -10,7 +10,7 @@
 namespace stage {
 namespace {
 
-// Two scenes, two artboards, and a layer of every sort that edits tell apart.
+// Two scenes, two artboards, and a layer of every type that edits treat differently.
 constexpr const char* document = R"(
 {"op":"add_font","family":"Sans","path":"sans.otf"},
 {"op":"add_font","family":"Serif","path":"serif.otf"},
@@ -50,7 +50,7 @@ class Edits : public testing::Test {
         EXPECT_TRUE(request) << text << "\n" << (request ? "" : fmt_load_error(request.error()));
         return apply_request(session, request.value_or(Request()));
     }
-    // What a refused batch answers; nothing for one that succeeds.
+    // Returns the error of a refused batch, or an empty text if it succeeds.
     std::string apply(std::string_view commands, const char* around = "") {
         auto outcome = run(commands, around);
         return outcome ? "" : fmt_edit_error(outcome.error().error);
@@ -242,7 +242,7 @@ TEST_F(Edits, MoveFreeMarkersWithTheScenes) {
         {"op":"add_scene","name":"","at":4,"duration":2,"placement":"push"})"),
               "");
     const std::vector<Marker>& markers = session.document().annotations.markers;
-    EXPECT_EQ(markers[0].time, 1);  // of a layer
+    EXPECT_EQ(markers[0].time, 1);  // the layer's marker
     EXPECT_EQ(markers[1].time, 7);
     EXPECT_EQ(markers[2].time, 86400);
 }
@@ -257,8 +257,7 @@ TEST_F(Edits, SplitAWholeScene) {
     const DocArtboard& copy = project.artboards.back();
     EXPECT_EQ(rest.artboard, copy.id);
     EXPECT_EQ(copy.name, "One 사본");
-    // The marker over the split was divided before the artboard got its number, then the layers and the
-    // parts.
+    // Numbers go to the artboard first, then to the layers, the marker across the split, and the parts.
     EXPECT_EQ(copy.id, "board-1");
     EXPECT_EQ(layers(2), "layer-2 layer-3 layer-4 layer-5 layer-6 ");
     EXPECT_EQ(layer("layer-5").mask->layer, "layer-3");
@@ -398,7 +397,7 @@ TEST_F(Edits, ChangeWholeChannels) {
 TEST_F(Edits, ChangeThePlaceOfALayerInSpace) {
     constexpr const char* edits = R"({"op":"{}","path":{"target":"box","prop":"transform_3d.{}"}{}})";
     const std::string put = fill(edits, "set_prop", "position.z", R"(,"value":5)");
-    EXPECT_EQ(apply(put), "box: shape 레이어에는 transform_3d.position.z 속성이 없다");  // it stands in none
+    EXPECT_EQ(apply(put), "box: shape 레이어에는 transform_3d.position.z 속성이 없다");  // no layer has it
     EXPECT_EQ(apply(R"({"op":"set_layer","layer":"box","transform_3d":{}})"), "");
     EXPECT_EQ(apply(put), "");
     EXPECT_EQ(apply(fill(edits, "set_key", "rotation.y", R"(,"time":1,"value":60)")), "");
@@ -527,7 +526,7 @@ TEST_F(Edits, MakeOneStepOfABatch) {
     EXPECT_EQ(outcome->revision, 2u);
     EXPECT_EQ(session.undo.size(), 2u);
 
-    // Nothing changes.
+    // An empty label changes nothing.
     outcome = run(rename, R"(,"label":"")");
     EXPECT_EQ(outcome->label, "");
     EXPECT_EQ(outcome->revision, 2u);

@@ -21,8 +21,8 @@ void add(Changes& changes, std::string field, Target target = {}, ChangeOp op = 
 
 // ---- Records with members
 
-// The members of a record that are told by their names alone: these first, in this order, then all others but
-// those that have changes of their own.
+// The members whose change is reported by name alone: those in `first` in that order, then all others except
+// those in `apart`, which have reports of their own.
 struct Fields {
     const JsonRecord& record;
     std::vector<std::string_view> first, apart;
@@ -74,7 +74,7 @@ void add_fields(Changes& changes, Target target, const Record& before, const Rec
 
 // ---- Lists of records
 
-// Whether the names that both lists have stand in another order. The names are unique in each.
+// Tells whether the names that are in both lists have a different order. Names are unique within a list.
 bool is_reordered(std::span<const std::string_view> before, std::span<const std::string_view> after) {
     if (std::ranges::equal(before, after)) return false;
     auto common = [](std::span<const std::string_view> names, std::span<const std::string_view> others) {
@@ -94,7 +94,8 @@ std::vector<std::string_view> names_of(const std::vector<Record>& records, std::
     return names;
 }
 
-// Removed, then updated and created ones. `same_object(before, after)` follows each that stayed.
+// Reports removed records first, then updated and created ones. `same_object(before, after)` is called for
+// each one that stayed.
 template <class Record>
 void add_records(Changes& changes, std::string_view object, const std::vector<Record>& before,
                  const std::vector<Record>& after, auto&& same_object) {
@@ -159,7 +160,7 @@ void add_artboards(Changes& changes, const std::vector<DocArtboard>& before,
 
 // ---- Properties
 
-// The names of one kind of entry that differ, in order.
+// Reports the names of all entries that differ, in order.
 template <class Map>
 void add_entries(Changes& changes, std::string_view pattern, std::string_view target, const Map& before,
                  const Map& after) {
@@ -246,7 +247,7 @@ struct PartSide {
     std::vector<PlacedPart> parts;
     NameTable numbers;
 
-    // Without the layers that are the same on the other side.
+    // Leaves out layers that are the same on the other side.
     PartSide(const LayersById& side, const LayersById& other) {
         for (const PlacedLayer& placed : side.all()) {
             const DocLayer& layer = **placed.layer;
@@ -273,7 +274,7 @@ void add_part(Changes& changes, const PlacedPart& old, const PlacedPart& now) {
     diff_prop_maps(changes, before, after);
 }
 
-// The parts that lie in one list or under one part.
+// Identifies a list of parts, or the children of one part.
 using Siblings = std::tuple<std::string_view, PartList, std::string_view>;  // layer, list, parent
 
 void add_sibling_orders(Changes& changes, const PartSide& before, const PartSide& after) {

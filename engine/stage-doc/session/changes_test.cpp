@@ -1,4 +1,5 @@
-// The change lists of documents, and edits by chance against the plain ways to check, compare and index them.
+// Tests the change lists of documents, and compares random edits with simpler ways to check, compare and
+// index them.
 #include "stage-doc/session/changes.h"
 
 #include <gmock/gmock.h>
@@ -129,7 +130,7 @@ TEST(Changes, AreListedInOrder) {
     }
 }
 
-// The same document with nothing shared.
+// The same document, sharing nothing.
 Project plain_copy(Project project) {
     for (DocArtboard& artboard : project.artboards) {
         std::vector<LayerPtr> layers;
@@ -139,7 +140,7 @@ Project plain_copy(Project project) {
     return project;
 }
 
-// Some of it breaks rules.
+// Makes random edits, some of which break rules.
 class Chance {
   public:
     explicit Chance(unsigned seed) : random_(seed) {}
@@ -195,7 +196,7 @@ class Chance {
     std::string board(const Project& project) {
         return project.artboards[below(project.artboards.size())].id;
     }
-    // Of some layer, mostly one that there is.
+    // The ID of some layer, usually one that exists.
     std::string id(const Project& project) {
         const DocArtboard& artboard = project.artboards[below(4) == 0 ? below(project.artboards.size()) : 0];
         if (artboard.layers.empty() || below(20) == 0) return "none";
@@ -217,7 +218,7 @@ class Chance {
     }
     void add_layer(Project& project) {
         std::string id = below(10) == 0 ? this->id(project) : "layer-" + new_id(project);
-        if (below(30) == 0) id = "layer-999999";  // a number that wasn't given yet
+        if (below(30) == 0) id = "layer-999999";  // a number that hasn't been given out yet
         auto& layers = project.artboards[below(project.artboards.size())].layers;
         layers.insert(below(layers.size() + 1), std::make_shared<DocLayer>(test_layer(id)));
     }
@@ -261,7 +262,7 @@ class Chance {
     std::mt19937 random_;
 };
 
-// Everything but the places from which searches begin.
+// Leaves out the places where searches begin, which may differ.
 std::map<std::string, std::string> names(const DocIndex& index) {
     std::map<std::string, std::string> out;
     index.ids.for_each([&](const auto& entry) {
@@ -284,7 +285,7 @@ TEST(Changes, EditsByChance) {
                 chance.change(draft.project);
                 done = finish_command(draft);
                 auto* check = done ? nullptr : std::get_if<edit_error::Check>(&done.error());
-                // A refused command may have left dead marks.
+                // A refused command may have left marks without an object.
                 Issues errors = collect_check_errors(check_document(draft.project, test_registry()));
                 ASSERT_EQ(check ? check->issues : Issues(), errors) << seed << " " << step;
             }
@@ -312,7 +313,7 @@ TEST(Changes, EditsByChance) {
         restored.next_id = start.next_id;
         ASSERT_EQ(restored, start);
     }
-    // Both roads were taken often.
+    // Both outcomes must be common.
     EXPECT_GT(accepted, 1000u);
     EXPECT_GT(refused, 1000u);
 }

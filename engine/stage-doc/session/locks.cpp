@@ -7,7 +7,7 @@
 namespace stage {
 namespace {
 
-// All layers of a document with the way up their parents.
+// All layers of a document, with the way up through their parents.
 class Layers {
   public:
     explicit Layers(const Project& project) : project_(project) {
@@ -30,8 +30,8 @@ class Layers {
         return number ? &layers_[*number] : nullptr;
     }
 
-    // For each layer the nearest that fulfils the condition, itself or above it, or nullptr. Each is asked
-    // once.
+    // For each layer, finds the nearest one that meets the condition: itself, an ancestor or nullptr. Asks
+    // each layer only once.
     template <class Condition>
     std::vector<const DocLayer*> find_nearest(Condition&& condition) const {
         std::vector<const DocLayer*> nearest(layers_.size());
@@ -81,7 +81,7 @@ bool layer_matches(const Layers& before, const Layers& after, std::string_view i
     return members(*old) == members(*now);
 }
 
-// The font that a family stands for; without one the first font.
+// The font that a family name refers to; if there is none, the first font.
 const DocFont* find_font(const Project& project, const PropMap& props) {
     auto* family = std::get_if<std::string>(props.get("font.family"));
     bool named = family && !family->empty();
@@ -105,7 +105,7 @@ bool has_same_fonts(const Project& before, const Project& after, const DocLayer&
     });
 }
 
-// What a protected layer shows must stay too.
+// Anything that a protected layer shows must stay the same too.
 Result<void, EditError> check_protected(const Layers& before, const Layers& after, const DocLayer& layer,
                                         const DocLayer& lock) {
     const Project &old = before.project(), &now = after.project();

@@ -1,6 +1,7 @@
-// A long random session of all operations: what edits keep up to date must equal what is computed afresh.
+// Runs a long random session of all operations: whatever edits keep up to date must equal what is computed
+// from scratch.
 //
-// STAGE_EDITS=20000 makes it as long.
+// Set STAGE_EDITS=20000 for a session that long.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -21,7 +22,7 @@ const PartKindRegistry& registry() {
     return **part_kind_registry();
 }
 
-// Makes commands that mostly fit the document, in the form in which agents send them.
+// Makes random commands in the form that agents send, most of which suit the document.
 class RandomCommands {
   public:
     explicit RandomCommands(unsigned seed) : random_(seed) {}
@@ -45,7 +46,7 @@ class RandomCommands {
     }
 
   private:
-    // All of them, but a small document grows.
+    // Picks from all operations, but favours those that add something while the document is small.
     size_t any_operation() {
         size_t op = below(std::variant_size_v<Command>);
         if (layers_.size() >= 200) return op;
@@ -81,7 +82,7 @@ class RandomCommands {
         }
     }
 
-    // ---- Parts of commands
+    // ---- Pieces of commands
 
     template <class List>
     std::string id_of(const List& list) {
@@ -170,7 +171,7 @@ class RandomCommands {
         }
         return {};
     }
-    // An address, with the definition of what is there.
+    // An address and the definition of the property there.
     struct Target {
         PropPath path;
         const PropDef* def;
@@ -189,7 +190,7 @@ class RandomCommands {
         const PropDef& def = defs[below(defs.size())];
         return {{owner, std::string(def.name), {}}, &def};
     }
-    // One that has keys, where there is any.
+    // Picks a property that has keys, if there is one.
     Target keyed() {
         for (size_t tries = 0; tries < 30 && !layers_.empty(); ++tries) {
             const DocLayer& layer = *layers_[below(layers_.size())];
@@ -221,7 +222,7 @@ class RandomCommands {
         PropMap props;
         for (size_t i = defs.empty() ? 0 : below(3); i > 0; --i) {
             const PropDef& def = defs[below(defs.size())];
-            // These only go together with others.
+            // These are only valid together with others.
             bool is_alone = !def.name.starts_with("time.") && !def.name.starts_with("text.") &&
                             !def.name.starts_with("input") && def.name != "node_key" &&
                             def.name != "output_route";
@@ -282,7 +283,7 @@ class RandomCommands {
     }
     Placement placement() { return any<Placement>(placement_names); }
 
-    // ---- Commands, by their place in the table
+    // ---- Commands, by their position in the table
 
     Command any_command(size_t op) {
         if (op < 8) return project_command(op);
@@ -518,7 +519,7 @@ Project fresh_copy(const Project& project) {
     return copy.value_or(Project());
 }
 
-// What names, owners and counts an index holds, without the places where searches begin.
+// The names, owners and counts in an index, without the places where searches begin.
 std::map<std::string, std::string> content_of(const DocIndex& index) {
     std::map<std::string, std::string> content;
     index.ids.for_each([&](const auto& entry) {
@@ -582,7 +583,7 @@ class RandomSession {
         uint64_t next_id = session_.document().next_id;
         size_t steps = 0;
         while (session_undo(session_)) ++steps;
-        // Numbers that were given stay given.
+        // Numbers that were given out stay used.
         first_.next_id = next_id;
         EXPECT_EQ(text_of(session_.document()), text_of(first_));
         while (steps-- > 0) ASSERT_TRUE(session_redo(session_));
@@ -616,7 +617,7 @@ TEST(RandomSession, StaysSound) {
     RandomSession session(1);
     for (size_t i = 1; i <= edits && !testing::Test::HasFailure(); ++i) {
         session.step();
-        // A history holds a thousand steps.
+        // The history holds a thousand steps.
         if (i % 900 == 0 || i == edits) session.expect_history();
     }
     session.expect_all_operations(edits / 1000);

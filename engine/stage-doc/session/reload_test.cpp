@@ -1,4 +1,4 @@
-// Outside changes of an open document's file, above all against locks.
+// Tests changes to the file of an open document from outside, above all those that touch locked layers.
 #include "stage-doc/session/reload.h"
 
 #include <gtest/gtest.h>
@@ -8,7 +8,7 @@
 namespace stage {
 namespace {
 
-// A locked group with a child, a locked text, a locked clip and a free rectangle.
+// Has a locked group with a child, a locked text, a locked clip and a free rectangle.
 Project locked_project() {
     Project project = test_project();
     DocLayer child = test_layer("child");
@@ -84,7 +84,7 @@ TEST(Reload, IsAnEdit) {
     EditSession session = *new_edit_session(test_project(), test_registry());
     const VersionPtr before = session.current;
     Project changed = session.document();
-    changed.next_id = 50;  // lower than here
+    changed.next_id = 50;  // lower than in the session
     EditOutcome outcome = *session_reload_external_change(session, file_text(changed));
     EXPECT_EQ(outcome.revision, 0u);
     EXPECT_EQ(outcome.changes.size(), 0u);
@@ -95,7 +95,7 @@ TEST(Reload, IsAnEdit) {
     ASSERT_EQ(outcome.changes.size(), 1u);
     EXPECT_EQ(outcome.changes[0], (DocChange{"name", "rect", ChangeOp::Updated}));
     EXPECT_EQ(session.document().next_id, 100u);
-    // What didn't change is still the same object.
+    // Layers that didn't change are still the same objects.
     EXPECT_EQ(session.document().artboards[0].layers[1], before->project.artboards[0].layers[1]);
     EXPECT_TRUE(session_undo(session));
     EXPECT_EQ(session.document(), before->project);

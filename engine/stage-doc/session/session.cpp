@@ -81,7 +81,7 @@ namespace {
 
 std::vector<DocChange> apply_history_step(EditSession& session, VersionPtr version) {
     const VersionPtr before = session.current;
-    // A number that was given is never given again.
+    // Numbers that were given out are never used again.
     if (version->project.next_id < before->project.next_id) {
         auto raised = std::make_shared<DocVersion>(*version);
         raised->project.next_id = before->project.next_id;
@@ -116,7 +116,7 @@ Result<EditOutcome, EditError> session_redo(EditSession& session) {
 Result<EditOutcome, EditError> session_jump_history(EditSession& session, uint64_t position) {
     const size_t here = session.undo.size();
     if (position == here || position > here + session.redo.size()) return fail(edit_error::NothingToRedo{});
-    // Only the last step of the way is applied.
+    // Moves all steps but the last, which is then applied.
     while (session.undo.size() > position + 1) {
         session.redo.push_back(std::move(session.undo.back()));
         session.undo.pop_back();

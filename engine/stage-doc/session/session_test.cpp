@@ -1,4 +1,4 @@
-// Edits of an open document and their history.
+// Tests edits of an open document and their history.
 #include "stage-doc/session/session.h"
 
 #include <gmock/gmock.h>
@@ -15,7 +15,7 @@ EditSession test_session(Project project = test_project()) {
     return *new_edit_session(project, test_registry());
 }
 
-// "updated rect props.opacity"
+// Writes each change as "updated rect props.opacity".
 std::vector<std::string> texts(std::span<const DocChange> changes) {
     std::vector<std::string> out;
     for (const DocChange& change : changes) {
@@ -25,7 +25,7 @@ std::vector<std::string> texts(std::span<const DocChange> changes) {
     return out;
 }
 
-// One command, then the commit.
+// Applies one command and commits it.
 Result<EditOutcome, EditError> edit(EditSession& session, auto&& change, std::string label = "edit") {
     Draft draft = begin_draft(session);
     change(draft.project);
@@ -79,7 +79,7 @@ TEST(Session, ACommitTellsWhatChanged) {
     EXPECT_EQ(session.undo.size(), 0u);
     EXPECT_EQ(session.redo.size(), 1u);
 
-    // No rule names an empty list.
+    // An added empty list isn't reported by name, only as a change of the document.
     Draft draft = begin_draft(session);
     edit_layer(draft.project, "rect", [](DocLayer& l) { l.parts[PartList::Masks]; });
     outcome = session_commit_document(session, "", std::move(draft));
@@ -188,7 +188,7 @@ TEST(Session, MarksGoWithTheirObjects) {
     EXPECT_EQ(session.document().annotations.bins.files.size(), 0u);
 }
 
-// Old files may hold a marker with the ID of another thing.
+// Old files may contain a marker that has the ID of another object.
 TEST(Session, AMarkerWithATakenId) {
     Project project = test_project();
     project.annotations.markers = {{"rect", {}, 0, 0, "a", "#000000", "", ""}};

@@ -46,7 +46,7 @@ uint64_t size_of(const DocLayer& layer) {
     return size;
 }
 
-// Everything but the layers; each version has its own.
+// Counts everything but the layers, since each version has its own copy of it.
 uint64_t size_of_head(const Project& project) {
     uint64_t size = sizeof(Project) + project.fonts.size() * sizeof(DocFont) +
                     project.media.size() * sizeof(DocMedia) + project.scenes.size() * sizeof(DocScene) +

@@ -1,4 +1,4 @@
-// Effects that consist of one shader function, which users can write themselves.
+// Effects that consist of a single shader function, which users can write themselves.
 #include "stage-kinds/effects/tables.h"
 
 namespace stage {
@@ -7,7 +7,7 @@ using namespace rows;
 
 namespace {
 
-// Two colours that meet at a moving wave.
+// Shows two colours that meet at a moving wave.
 constexpr std::string_view default_body = R"(fn effect(p: vec2f) -> vec4f {
     let uv = (p - ctx_origin()) / ctx_size();
     let t = saturate(uv.x + P.a * sin(uv.y * P.b + ctx_time() * P.c));

@@ -1,4 +1,4 @@
-// Layers in line with each other.
+// Operations that align and distribute layers.
 #include "stage-doc/edit/align.h"
 #include "stage-doc/edit/ops/ops.h"
 #include "stage-doc/edit/targets.h"

@@ -1,4 +1,4 @@
-// The editor's marks. Whether they are good is left to the document check.
+// Operations on the editor's marks. The document check decides whether they are valid.
 #include <algorithm>
 
 #include "base/match.h"
@@ -14,7 +14,7 @@ EditResult set_marker(CommandContext& context, const Marker& marker) {
         *known = marker;
         return {};
     }
-    // Otherwise the marker would share the name of another object, and removing one would retire both.
+    // Otherwise the marker would share the ID of another object, and removing one would retire both.
     if (is_id_used(context.index(), marker.id)) return fail(edit_error::IdTaken{marker.id});
     markers.push_back(marker);
     return {};
@@ -29,7 +29,7 @@ EditResult remove_marker(Annotations& annotations, std::string_view id) {
     return {};
 }
 
-// A tag without colours takes the old one away.
+// A tag without colours removes the old one.
 EditResult set_tag(Annotations& annotations, const Tag& tag) {
     std::erase_if(annotations.tags,
                   [&](const Tag& known) { return known.kind == tag.kind && known.target == tag.target; });

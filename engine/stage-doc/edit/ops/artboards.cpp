@@ -1,4 +1,4 @@
-// Artboards.
+// Operations on artboards.
 #include <algorithm>
 
 #include "stage-doc/edit/limits.h"

@@ -1,4 +1,4 @@
-// Whole lists of keys.
+// Operations on whole lists of keys.
 #include <algorithm>
 
 #include "base/message.h"

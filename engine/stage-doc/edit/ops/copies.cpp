@@ -5,11 +5,11 @@
 namespace stage {
 namespace {
 
-// Two times closer than this are the same for marks.
+// For marks, times closer together than this are the same.
 constexpr double mark_tolerance = 1e-7;
 
-// What a marker leaves to the copy of its owner. At a split this may shorten it, or take it over as a whole:
-// then there is nothing to copy.
+// Copies a marker for the copy of its owner. When the owner is split, the marker is divided too, or moves
+// over as a whole; then there is nothing to copy.
 std::optional<Marker> copy_marker(Marker& marker, const std::string& owner, std::optional<double> split) {
     double end = marker.time + marker.duration;
     if (split && *split <= marker.time + mark_tolerance) {
@@ -83,7 +83,7 @@ Result<std::vector<LayerCopy>, EditError> copy_layers(CommandContext& context,
     for (const LayerPtr& layer : layers) {
         LayerCopy copy = std::make_shared<DocLayer>(*layer);
         copy->id = TRY(resolve_new_id(context, copies.empty() ? first_id : std::nullopt, "layer"));
-        // It is no longer what came from there.
+        // The copy no longer counts as imported from there.
         copy->meta.origin.reset();
         ids.emplace(layer->id, copy->id);
         copies.push_back(std::move(copy));

@@ -1,4 +1,4 @@
-// Keys from tables of times and values.
+// Imports keys from tables of times and values.
 #include <algorithm>
 #include <cmath>
 
@@ -17,7 +17,7 @@ struct Row {
 constexpr std::string_view columns[] = {"time", "value"};
 constexpr double Row::*column_members[] = {&Row::time, &Row::value};
 
-// The errors here are the texts to show.
+// These errors are the texts to show.
 
 constexpr JsonMember row_members[] = {
     json_member<&Row::time>("time", Required),

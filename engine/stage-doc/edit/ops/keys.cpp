@@ -1,4 +1,4 @@
-// Single keys.
+// Operations on single keys.
 #include "stage-doc/edit/keys.h"
 
 #include "stage-anim/edit/key_edit.h"
@@ -12,13 +12,13 @@ std::unexpected<edit_error::Invalid> refuse(const PropAddress& address, const ch
     return fail(edit_error::Invalid{address.target, reason});
 }
 
-// How a new key goes on to the next where no curve says it.
+// How a new key leads to the next if there was no curve to follow.
 Interp default_interp(ValueKind kind) {
     if (kind == ValueKind::Bool || kind == ValueKind::Text) return interp::Hold();
     return interp::Linear();
 }
 
-// What set_key gives for a key, with its value checked.
+// A key as set_key describes it, with its value checked.
 struct GivenKey {
     std::optional<PropValue> value;
     std::optional<Interp> interp;
@@ -39,7 +39,7 @@ EditResult change_key(const PropAddress& address, const GivenKey& given, Key& ke
     return {};
 }
 
-// The keys with a new one at a time where there is none.
+// Adds a key at a time that has none yet, and returns the whole list.
 Result<std::vector<Key>, EditError> add_key(CommandContext& context, const PropAddress& address,
                                             const GivenKey& given, double time) {
     std::span<const Key> old_keys = read_channel_keys(context.project(), address);
@@ -73,7 +73,7 @@ Result<std::vector<Key>, EditError> add_key(CommandContext& context, const PropA
     return std::move(keys);
 }
 
-// A key that a command names, in a copy of its list.
+// The key that a command refers to, in a copy of its list.
 struct FoundKey {
     PropAddress address;
     std::vector<Key> keys;

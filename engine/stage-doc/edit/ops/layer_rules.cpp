@@ -14,14 +14,14 @@ std::unexpected<edit_error::Cycle> refuse_cycle(const std::string& layer, std::s
     return fail(edit_error::Cycle{layer, std::string(relation), chain_text(chain)});
 }
 
-// Fails when the links from `first` on lead back to the layer. next(layer) is the ID to which one leads, or
-// nullptr.
+// Fails if the links from `first` on lead back to the layer. next(layer) returns the ID that a layer links
+// to, or nullptr.
 template <class Next>
 EditResult check_chain(const CommandContext& context, const std::string& layer, LayerPlace first,
                        std::string_view relation, Next&& next) {
     const Project& project = context.project();
     std::vector<std::string> chain = {layer};
-    // An older ring that the layer isn't on ends the walk.
+    // Stops in an older ring that doesn't include the layer.
     size_t most = project.artboards[first.artboard].layers.size();
     for (std::optional<LayerPlace> at = first; at && chain.size() <= most;) {
         const DocLayer& link = layer_at(project, *at);

@@ -1,4 +1,4 @@
-// Settings of one layer, and its place among the others.
+// Operations on the settings of one layer, and on its place among the others.
 #include <algorithm>
 #include <cmath>
 
@@ -11,7 +11,7 @@
 namespace stage {
 namespace {
 
-// Gives the setting what the command gives, and tells whether it does.
+// Assigns the setting if the command gives a value, and returns whether it did.
 template <class T>
 bool assign_given(T& setting, const std::optional<T>& given) {
     if (given) setting = *given;
@@ -22,7 +22,7 @@ std::unexpected<edit_error::WrongTarget> refuse_kind(const std::string& layer, s
     return fail(edit_error::WrongTarget{layer, std::string(expected)});
 }
 
-// A layer that is only moved takes its markers along.
+// When a layer is only moved in time, its markers move along.
 void move_markers(Annotations& annotations, const std::string& layer, double distance) {
     for (Marker& marker : annotations.markers) {
         if (marker.owner != layer) continue;

@@ -1,4 +1,4 @@
-// Layers that come and go.
+// Operations that add, copy, group and remove layers.
 #include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
@@ -35,7 +35,7 @@ Result<PropMap, EditError> check_layer_values(const std::string& layer, LayerTyp
     return props;
 }
 
-// The positions of all layers below one, in the order of the artboard.
+// The positions of all layers below a layer, in the order of the artboard.
 std::vector<size_t> find_descendants(const CommandContext& context, LayerPlace at) {
     const SharedList<LayerPtr>& layers = context.project().artboards[at.artboard].layers;
     const std::string& id = layers[at.layer]->id;
@@ -58,7 +58,7 @@ std::vector<size_t> find_descendants(const CommandContext& context, LayerPlace a
     return found;
 }
 
-// Layers that stay must not refer to those that go.
+// Refuses to remove layers that remaining ones refer to.
 EditResult check_no_masks(const CommandContext& context, size_t artboard, const std::string& target,
                           std::span<const std::string> removed) {
     auto is_used = [&](const std::string& id) { return count_users(context.index(), id) > 0; };
@@ -118,7 +118,7 @@ EditResult run_command(CommandContext& context, const command::DuplicateLayer& c
     std::vector<LayerCopy> copies = TRY(copy_layers(context, group, command.id, split));
     if (split) TRY(split_layer(context, at, *split, *copies.front()));
 
-    // Directly above the group, in its order.
+    // They go directly above the group, in the group's order.
     auto above =
         std::ranges::upper_bound(positions.begin() + 1, positions.end(), at.layer) - positions.begin();
     std::rotate(copies.begin(), copies.begin() + 1, copies.begin() + above);
@@ -138,7 +138,7 @@ EditResult run_command(CommandContext& context, const command::RemoveLayer& comm
             command.layer,
             fill("자식 레이어가 있다({}). with_children을 참으로 하거나 자식을 먼저 옮긴다", join(ids))});
     }
-    // What lies above them is free: the layer itself may be removed.
+    // The layer and its ancestors are unlocked, so only a locked descendant can be in the way.
     if (std::ranges::any_of(positions, [&](size_t position) { return layers[position]->locked; })) {
         for (const std::string& id : ids) TRY(check_unlocked(context, id, id));
     }

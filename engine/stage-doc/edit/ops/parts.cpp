@@ -1,4 +1,4 @@
-// Parts of layers.
+// Operations on the parts of layers.
 #include "base/message.h"
 #include "stage-doc/check/layers.h"
 #include "stage-doc/edit/limits.h"
@@ -21,7 +21,7 @@ const std::string& layer_id(const CommandContext& context, const PartLocation& a
     return layer_at(context.project(), {at.artboard, at.layer}).id;
 }
 
-// Whether parts of that kind may stand in that list of that layer.
+// Checks whether this kind of part may stand in this list of the layer.
 EditResult check_place(const PartKindDef& kind, const DocLayer& layer, PartList list,
                        const std::string& target) {
     auto checked = check_part_list(kind, list);
@@ -37,7 +37,7 @@ Result<PartLocation, EditError> find_parent_part(const CommandContext& context, 
     return at;
 }
 
-// The parts below a parent, or those directly in a list when there is none.
+// The children of a parent part, or the list itself if no parent is given.
 Parts& parts_below(DocLayer& layer, PartList list, const std::optional<std::string>& parent) {
     Parts* parts = &layer.parts[list];
     std::vector<size_t> path;
@@ -52,7 +52,7 @@ EditResult insert_part(Parts& parts, Part part, std::optional<uint64_t> index) {
     return {};
 }
 
-// The list in which a part stands, and its position there.
+// The list that a part stands in, and its position there.
 struct Siblings {
     Parts& parts;
     ptrdiff_t position;
@@ -61,7 +61,7 @@ Siblings siblings_of(DocLayer& layer, const PartLocation& at) {
     return {part_siblings(layer, at), ptrdiff_t(at.path.back())};
 }
 
-// Changes the layer of a part: change(siblings).
+// Changes the layer that holds a part by calling change(siblings).
 template <class Change>
 void change_siblings(CommandContext& context, const PartLocation& at, Change&& change) {
     change_layer(context.project(), {at.artboard, at.layer},
@@ -142,7 +142,7 @@ EditResult check_not_below(const CommandContext& context, const PartLocation& pa
     return fail(edit_error::Cycle{id, "부품 부모", std::move(chain)});
 }
 
-// Where a moved part goes: to its new parent, or to what the command names, or it stays where it is.
+// Decides where a moved part goes: to its new parent, to the place that the command names, or nowhere else.
 Result<PartTarget, EditError> find_part_target(const CommandContext& context,
                                                const command::MovePart& command, const PartLocation& from) {
     if (!command.parent) {

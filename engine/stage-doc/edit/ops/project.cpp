@@ -1,4 +1,4 @@
-// The project as a whole, its fonts and its media.
+// Operations on the project as a whole, its fonts and its media.
 #include <algorithm>
 
 #include "base/message.h"
@@ -70,7 +70,7 @@ EditResult run_command(CommandContext& context, const command::RemoveFont& comma
     Project& project = context.project();
     auto font = find_font(project.fonts, command.family);
     if (font == project.fonts.end()) return refuse_project(fill("없는 글꼴이다: {}", command.family));
-    // Texts that name no font take the first one.
+    // Texts that name no font use the first one.
     bool is_default = font == project.fonts.begin();
     TRY(check_unused(command.family, layers_where(project, [&](const DocLayer& layer) {
                          if (layer_type(layer.kind) != LayerType::Text) return false;

@@ -1,4 +1,4 @@
-// Fixed values, and the styles of characters.
+// Operations on fixed values and on the styles of characters.
 #include "stage-doc/check/text.h"
 #include "stage-doc/edit/address.h"
 #include "stage-doc/edit/keys.h"
@@ -14,7 +14,7 @@ std::string fixed_text(const PropMap& props) {
     return text ? *text : std::string();
 }
 
-// Changes the fixed values of the layer or part, and lets the styles of a text follow it.
+// Changes the fixed values of a layer or part, and keeps the styles of a text in step with it.
 template <class Change>
 void change_props(Project& project, const PropAddress& address, Change&& change) {
     if (address.part || address.in_space) {

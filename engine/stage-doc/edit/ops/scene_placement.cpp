@@ -9,7 +9,7 @@
 namespace stage {
 namespace {
 
-// A range in frames: scenes overlap when a frame shows both.
+// A range in frames: two scenes overlap if there is a frame that shows both.
 struct FrameSpan {
     int64_t start, end;
 };
@@ -88,7 +88,7 @@ EditResult clear_scene_span(CommandContext& context, std::string_view id, Placem
                                       "겹친다. 앞부분이나 가운데를 덮으면 그 장면의 그림판 시각이 바뀌므로 "
                                       "덮지 않는다. 그 장면을 먼저 옮기거나 줄인다");
             }
-            if (frames.start >= room.start) continue;  // covered as a whole
+            if (frames.start >= room.start) continue;  // covered completely
             scene.range.end = span.start;
         }
         left.push_back(std::move(scene));

@@ -1,4 +1,4 @@
-// Scenes on the project's timeline.
+// Operations on the scenes of the project's timeline.
 #include "stage-doc/edit/ops/scenes.h"
 
 #include <algorithm>
@@ -20,7 +20,7 @@ EditResult check_duration(std::string_view what, double duration) {
     return fail(edit_error::BadRange{std::string(what), fill("길이는 0보다 커야 한다: {}", duration)});
 }
 
-// The artboard that a new scene shows: an empty one of its own unless the command names another.
+// Finds the artboard for a new scene: the one that the command names, or else a new, empty one.
 Result<std::string, EditError> artboard_for(CommandContext& context, const command::AddScene& command,
                                             const std::string& scene) {
     if (command.artboard && command.new_artboard_id) {
@@ -36,7 +36,7 @@ Result<std::string, EditError> artboard_for(CommandContext& context, const comma
     return id;
 }
 
-// Cuts the scene in two; gives the second half.
+// Cuts the scene in two and returns the second half.
 Result<DocScene, EditError> split_scene(const CommandContext& context, const command::DuplicateScene& command,
                                         DocScene& scene) {
     auto refuse = [&](const char* reason) { return fail(edit_error::Invalid{command.scene, reason}); };
@@ -65,7 +65,7 @@ Result<TimeRange, EditError> range_of_copy(const CommandContext& context,
     return range;
 }
 
-// Lets a copied scene show a copy of its artboard.
+// Copies the artboard too, and lets the copied scene show the copy.
 EditResult copy_artboard(CommandContext& context, DocScene& copy, bool is_split) {
     Project& project = context.project();
     size_t index = TRY(find_artboard_index(context, copy.artboard));

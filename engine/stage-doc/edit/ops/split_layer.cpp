@@ -11,21 +11,22 @@
 namespace stage {
 namespace {
 
-// The fixed value, or the default where there is none.
+// The fixed value, or the default if there is none.
 double number_of(const DocLayer& layer, std::string_view name) {
     if (const double* number = fixed_value<double>(layer.props, name)) return *number;
     return std::get<double>(find_layer_prop_def(layer_type(layer.kind), name)->default_value);
 }
 
-// A source that repeats a stretch of itself is never seen outside of it.
+// A source that loops over a stretch never shows anything outside it.
 double keep_in_loop(const DocLayer& layer, double time) {
     if (!layer.props.contains("time.loop_start")) return time;
     double start = number_of(layer, "time.loop_start"), end = number_of(layer, "time.loop_end");
     return end > start ? wrap_into_loop(start, end, time) : time;
 }
 
-// A source starts with its layer. One that begins later must start as much later, or the second half would
-// show the first again. A curve of source times stands in the artboard's time and needs nothing.
+// A source starts with its layer. The second half begins later, so its source must start as much later too,
+// or it would show the first half again. A curve of source times follows the artboard's time and needs no
+// change.
 void advance_source_start(DocLayer& layer, double elapsed) {
     if (layer.channels.contains("time.remap")) return;
     bool is_timed =

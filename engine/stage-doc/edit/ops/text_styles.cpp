@@ -7,7 +7,7 @@
 namespace stage {
 namespace {
 
-// Of each character; nullptr where there is none.
+// One style per character; nullptr for characters without one.
 using Styles = std::vector<const TextStyleRange*>;
 
 std::vector<std::string_view> characters_of(std::string_view text) {
@@ -41,7 +41,7 @@ void remap_text_styles(DocLayer& layer, std::string_view old_text, std::string_v
     bool is_shown = layer_type(layer.kind) == LayerType::Text && !(keyed && !keyed->keys.empty());
     if (!is_shown || layer.text_styles.empty() || old_text == new_text) return;
 
-    // The edit is what lies between the characters that both texts begin and end with.
+    // Whatever lies between the common beginning and the common end of both texts was edited.
     std::vector<std::string_view> olds = characters_of(old_text), news = characters_of(new_text);
     size_t same_start = size_t(std::ranges::mismatch(olds, news).in1 - olds.begin()), same_end = 0;
     size_t rest = std::min(olds.size(), news.size()) - same_start;

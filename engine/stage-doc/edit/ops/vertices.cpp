@@ -1,4 +1,4 @@
-// Vertices of paths.
+// Operations on the vertices of paths.
 #include "stage-doc/edit/keys.h"
 #include "stage-doc/edit/ops/ops.h"
 #include "stage-doc/edit/vertex.h"
