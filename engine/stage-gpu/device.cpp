@@ -16,7 +16,7 @@
 
 namespace stage {
 
-// What the library reports about a device, possibly after its StageGpu is gone.
+// Collects what the library reports about a device, even after its StageGpu is gone.
 struct GpuWatch {
     GpuEvents events;
     std::mutex lock;
@@ -26,7 +26,7 @@ struct GpuWatch {
 
 namespace {
 
-// Where distributions keep the software driver that belongs to their Chromium.
+// Distributions install the software driver that comes with Chromium in these places.
 constexpr const char* software_drivers[] = {
     "/usr/lib/chromium/vk_swiftshader_icd.json",
     "/usr/lib64/chromium-browser/vk_swiftshader_icd.json",
@@ -34,7 +34,7 @@ constexpr const char* software_drivers[] = {
     "/opt/google/chrome/vk_swiftshader_icd.json",
 };
 
-// The driver loader can only be told through the environment, and only while it looks for drivers.
+// The driver loader reads its choice from the environment, and only while it looks for drivers.
 struct NamedDriver {
     explicit NamedDriver(const char* file)
         : files("VK_DRIVER_FILES", file), older("VK_ICD_FILENAMES", file) {}
@@ -65,7 +65,7 @@ WGPUCallbackInfo<Callback> answer_into(Answer<Object>& answer) {
 
 Answer<WGPUAdapter> request_adapter(WGPUInstance instance) {
     Answer<WGPUAdapter> answer;
-    // The backend is named, or a device that draws nothing would answer where there is no GPU.
+    // Without a named backend, a dummy device that draws nothing would answer on machines without a GPU.
     WGPUAdapterOptions options{.backend = WGPUBackend_Vulkan};
     gpu_wait(instance,
              wgpuInstanceRequestAdapter(instance, &options, answer_into<WGPUAdapterCallback>(answer)));
@@ -74,7 +74,7 @@ Answer<WGPUAdapter> request_adapter(WGPUInstance instance) {
 
 Result<void, GpuError> find_adapter(StageGpu& gpu) {
     static std::mutex one_search;
-    static const char* found_driver = nullptr;  // the software driver that answered before
+    static const char* found_driver = nullptr;  // the software driver that worked last time
     std::lock_guard guard(one_search);
     Answer<WGPUAdapter> answer;
     if (!found_driver) {
@@ -103,7 +103,7 @@ void describe_adapter(StageGpu& gpu) {
 }
 
 void device_lost(const WGPUDevice*, WGPUDeviceLostReason reason, WGPUStringView message, void* data, void*) {
-    // The last report about a device: the watch that it held goes with it.
+    // This is the last report about the device, so the watch that it held is released.
     std::unique_ptr<std::shared_ptr<GpuWatch>> watch(static_cast<std::shared_ptr<GpuWatch>*>(data));
     GpuWatch& to = **watch;
     {

@@ -8,7 +8,7 @@
 #include "stage-gpu/fullscreen.h"
 #include "stage-gpu/readback.h"
 
-// Only here: makes the device fail as if its driver had gone.
+// Declared only here: makes the device fail as if its driver had crashed.
 extern "C" void wgpuDeviceForceLoss(WGPUDevice, WGPUDeviceLostReason, WGPUStringView message);
 
 namespace stage {
@@ -20,7 +20,7 @@ constexpr std::string_view gradient = R"(
     return work(vec4f(floor(at.xy) / size.xy, size.z, 1.0));
 })";
 
-// Red grows by 4 steps a pixel to the right, green by 8 downwards.
+// Red grows by 4 steps per pixel to the right, green by 8 per pixel downwards.
 Result<std::vector<uint8_t>, GpuResourceError> draw_gradient(StageGpu& gpu, WGPUTextureFormat format) {
     StageTexture target = TRY(create_stage_texture(gpu, "gradient", 65, 7, format));
     const GpuPipeline* pipeline = TRY(fullscreen_pipeline(gpu, gradient, "gradient", format));
@@ -73,7 +73,7 @@ TEST(Device, ReportsWhatNobodyCaught) {
     wgpuDeviceForceLoss((*gpu)->device, WGPUDeviceLostReason_Unknown, "gone");
     EXPECT_EQ(losses, 1);
     EXPECT_NE(gpu_loss(**gpu).value_or("").find("gone"), std::string::npos);
-    // Work on a lost device fails or gives nothing, but never ends the program.
+    // Work on a lost device may fail or do nothing, but must never end the program.
     draw_gradient(**gpu, WGPUTextureFormat_RGBA8Unorm);
     EXPECT_TRUE(create_stage_gpu());
 }

@@ -188,7 +188,7 @@ Result<GpuBuffer, GpuResourceError> GpuCommands::parameters(std::span<const std:
         std::max(gpu.limits.minUniformBufferOffsetAlignment, gpu.limits.minStorageBufferOffsetAlignment);
     const uint64_t size = (bytes.size() + step - 1) / step * step;
     if (chunks_.empty() || chunks_.back().bytes.size() + size > chunks_.back().capacity) {
-        // The usual chunks are shared by all submissions; a block too large for them gets its own buffer.
+        // All submissions share chunks of the usual size; a larger block gets its own buffer.
         std::vector<GpuHandle<WGPUBuffer>>& shared = gpu.pool->parameters;
         const bool usual = size <= parameter_chunk;
         const size_t place = chunks_.size();

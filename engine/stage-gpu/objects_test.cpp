@@ -10,7 +10,8 @@ namespace {
 
 class Objects : public GpuTest {};
 
-// The numbers of formats are our own copy: a wrong one shows as another name in the library's message.
+// We keep our own copy of the formats' numbers. If one were wrong, the library's message would name another
+// format.
 TEST_F(Objects, FormatsAreThoseOfTheLibrary) {
     const std::pair<WGPUTextureFormat, const char*> formats[] = {
         {WGPUTextureFormat_R8Unorm, "R8Unorm"},           {WGPUTextureFormat_RG8Unorm, "RG8Unorm"},
@@ -26,7 +27,7 @@ TEST_F(Objects, FormatsAreThoseOfTheLibrary) {
         GpuHandle made(wgpuDeviceCreateTexture(gpu->device, &texture));
         WGPUTexelTexture from{.texture = made};
         EXPECT_FALSE(scope.close()) << name;
-        // Nothing can be copied into a texture without that usage: the refusal describes it.
+        // The error describes the texture, since nothing can be copied into one without that usage.
         GpuScope refusal(*gpu);
         WGPUTexelLayout layout{0, 256, 1};
         WGPUExtent size;
@@ -73,10 +74,10 @@ TEST_F(Objects, TexturesAreUsedAgain) {
     const void* first = create_stage_texture(*gpu, "a", 33, 17).value().get();
     StageTexture second = create_stage_texture(*gpu, "b", 33, 17).value();
     EXPECT_EQ(second.get(), first);
-    EXPECT_NE(create_stage_texture(*gpu, "c", 33, 17).value().get(), first);  // still held
+    EXPECT_NE(create_stage_texture(*gpu, "c", 33, 17).value().get(), first);  // still in use
     EXPECT_NE(create_stage_texture(*gpu, "d", 33, 17, WGPUTextureFormat_R16Float).value().get(), first);
 
-    // What commands use can't be handed out before they are submitted.
+    // Textures used by commands aren't given out again before these are submitted.
     GpuCommands commands(*gpu);
     commands.hold(second);
     second.reset();
@@ -94,7 +95,7 @@ TEST_F(Objects, IdleTexturesGoAfterTwoFrames) {
     EXPECT_EQ(take().get(), first.get());
     for (int frame = 0; frame < 3; ++frame) age_gpu_pool(*device);
     EXPECT_NE(take().get(), first.get());
-    // One that outlives its device frees itself.
+    // A texture that outlives its device frees itself.
     StageTexture survivor = create_stage_texture(*device, "a", 8, 8).value();
     device.reset();
 }

@@ -13,24 +13,24 @@ namespace stage {
 
 namespace {
 
-// A film may be drawn a little later than its frames begin.
+// A frame may be drawn a little after the next ones have begun.
 constexpr int frames_until_spare = 3;
 
 }  // namespace
 
 struct Picture::Places {
-    std::mutex lock;  // devices of several threads may ask for it
+    std::mutex lock;  // devices in several threads may use the picture
     PixelBytes pixels;
-    PictureRows rows;                    // until there are pixels
-    PictureMaker make;                   // the same
-    std::vector<StageTexture> textures;  // one a device
-    bool asked = false;                  // for decoded pixels
+    PictureRows rows;                    // until the pixels exist
+    PictureMaker make;                   // likewise
+    std::vector<StageTexture> textures;  // one per device
+    bool asked = false;                  // whether decoded pixels were wanted before
     std::weak_ptr<DecodedPixels> decoded;
-    std::weak_ptr<void> counted;  // as kept
+    std::weak_ptr<void> counted;  // counts it as kept memory
 
-    PictureReader read_again;  // of a file
-    bool needed = false;       // the pixels themselves, by anybody so far
-    int idle = 0;              // frames since then
+    PictureReader read_again;  // reads the file again
+    bool needed = false;       // whether anybody needed the pixels themselves
+    int idle = 0;              // frames since they were last needed
     struct Smaller {
         Picture picture;
         bool gamma;
@@ -41,7 +41,7 @@ struct Picture::Places {
 
     bool has_spare_pixels() const { return read_again && pixels && idle >= frames_until_spare; }
     void need_pixels() { needed = true, idle = 0; }
-    // With the lock.
+    // The caller holds the lock.
     Result<PixelBytes, GpuResourceError> read() {
         if (pixels || !read_again) return pixels;
         auto made = read_again();
@@ -98,7 +98,7 @@ bool Picture::waits() const {
     return places_->make != nullptr;
 }
 
-// Where it was to be drawn on demand.
+// Does nothing unless the picture is still to be made.
 void Picture::draw(StageGpu& gpu) const {
     std::lock_guard guard(places_->lock);
     if (places_->make) {
@@ -138,7 +138,7 @@ Result<PixelBytes, GpuResourceError> Picture::pixels(StageGpu& gpu) const {
     auto read = std::make_shared<std::vector<uint8_t>>(TRY(gpu_read_texture(gpu, *TRY(texture(gpu)))));
     std::lock_guard guard(places_->lock);
     places_->pixels = PixelBytes(read, read->data());
-    // A software driver's texture lies in the same memory: one of both is enough.
+    // A software driver's textures are in the same memory, so one copy is enough.
     if (gpu.software) places_->textures.clear();
     return places_->pixels;
 }
@@ -160,7 +160,7 @@ Result<Picture, GpuResourceError> Picture::reduced(double times_smaller, bool ga
         kept.idle = 0;
         return kept.picture;
     }
-    // What is only read for this isn't kept.
+    // Pixels that are read only for this aren't kept.
     const PixelBytes pixels = TRY(places_->read());
     const Picture made(reduce_picture(pixels.get(), size, *wanted, gamma), wanted->width, wanted->height,
                        gamma ? PixelRepresentation::SrgbPremul16F : PixelRepresentation::LinearPremul16F);
@@ -212,8 +212,8 @@ std::shared_ptr<void> Picture::count_as_kept(StageGpu& gpu) const {
 }
 
 std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes) {
-    // A little more than is needed will do: pictures that grow or shrink from frame to frame share their
-    // memory.
+    // Slightly more memory than needed is fine: then pictures that grow or shrink from frame to frame can
+    // reuse it.
     auto memory = gpu.pool->pixels.take(
         [&](const PixelMemory& m) { return m.size >= bytes && m.size - bytes <= bytes / 4; });
     if (!memory) {
@@ -230,7 +230,7 @@ std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes) {
         const auto to = pool.lock();
         if (!to) return;
         to->pixels_in_use -= back->size;
-        back->used = to->frame;  // frames that are drawn side by side hold it for a while
+        back->used = to->frame;  // frames drawn at the same time keep it for a while
         to->pixels.put(std::move(back));
     });
     return {owner, data};

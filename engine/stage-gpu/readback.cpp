@@ -10,7 +10,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// Copies between textures and buffers need rows of whole 256 bytes.
+// When textures are copied to buffers or back, the length of a row must be a multiple of 256 bytes.
 uint64_t padded_row(uint64_t bytes) {
     return (bytes + 255) / 256 * 256;
 }
@@ -25,7 +25,7 @@ Result<GpuHandle<WGPUBuffer>, GpuResourceError> create_staging(StageGpu& gpu, st
     return buffer;
 }
 
-// Copies the regions one after the other into the buffer and asks for its mapping.
+// Copies the regions one after another into the buffer and asks to map it.
 PixelRead begin_read(StageGpu& gpu, GpuHandle<WGPUBuffer> buffer, const GpuTexture& texture,
                      std::vector<PixelRect> regions, std::chrono::nanoseconds limit) {
     const uint64_t texel = texel_bytes(texture.format);
@@ -49,7 +49,7 @@ PixelRead begin_read(StageGpu& gpu, GpuHandle<WGPUBuffer> buffer, const GpuTextu
     done.callback = [](WGPURequestStatus, WGPUStringView, void*, void*) {};
     read.done = wgpuQueueOnSubmittedWorkDone(gpu.queue, done);
 
-    // The answer may come after the read was given up: whoever is last frees it.
+    // The answer may arrive after the read was abandoned, so both sides share the memory.
     using Failure = std::shared_ptr<std::optional<std::string>>;
     read.failure = std::make_shared<std::optional<std::string>>();
     WGPUCallbackInfo<WGPUMapCallback> mapped;
@@ -146,7 +146,7 @@ Result<PixelRead, GpuResourceError> start_pixel_read(StageGpu& gpu, PixelReadbac
         if ((size += padded_row(uint64_t(r.width) * 4) * r.height) > target.size)
             return fail(Invalid{"픽셀 읽기 영역이 버퍼보다 큽니다"});
 
-    // The buffer comes back only after a read that worked.
+    // The buffer is returned only after a successful read.
     if (!target.buffer) target.buffer = TRY(create_staging(gpu, "staging", target.size));
     return begin_read(gpu, std::exchange(target.buffer, {}), texture, std::move(areas), target.limit);
 }

@@ -13,7 +13,7 @@ namespace {
 
 class Readback : public GpuTest {
   protected:
-    // Each byte is its place, so that any mistake shows.
+    // Each byte is its own position, so that any mistake shows.
     static StageTexture numbered(uint32_t width, uint32_t height, WGPUTextureFormat format) {
         StageTexture texture = create_stage_texture(*gpu, "numbered", width, height, format).value();
         write_texture(*gpu, *texture, numbers(width * height * texel_bytes(format)).data());
@@ -126,7 +126,7 @@ TEST_F(Readback, PicturesMoveOnceForAllCopies) {
     const Picture back(texture, PixelRepresentation::SrgbStraight8);
     EXPECT_EQ(std::memcmp(back.pixels(*gpu).value().get(), bytes->data(), 60), 0);
 
-    // Another device gets a texture of its own, where there are pixels to make it of.
+    // Another device gets its own texture if there are pixels to make it from.
     auto refusal = [](const auto& result) { return fmt_gpu_resource_error(result.error()); };
     SharedGpu other = create_stage_gpu().value();
     EXPECT_EQ(copy.texture(*other).value()->device, other->identity);

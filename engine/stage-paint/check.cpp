@@ -28,7 +28,7 @@ bool all_finite(Numbers... numbers) {
 }
 
 bool check_path_finite(const Path& path) {
-    double sum = 0;  // of zeros, or else NaN
+    double sum = 0;  // a sum of zeros, or else NaN
     for (const Point p : path.points) sum += p.x * 0 + p.y * 0;
     return sum == 0;
 }
@@ -47,7 +47,7 @@ Checked check_stroke(const StrokeStyle& s) {
     return bad_input("잘못된 선 굵기, 마이터 한계 또는 점선");
 }
 
-// Whether a brush can be drawn, except for its stops.
+// Checks whether a brush can be drawn, except for its stops.
 struct BrushCheck {
     CheckedPictures& pictures;
 
@@ -86,7 +86,7 @@ class Checker {
         return {};
     }
 
-    Checked operator()(const FillItem&) { return {}; }  // the renderer looks at its numbers anyway
+    Checked operator()(const FillItem&) { return {}; }  // the renderer checks its numbers anyway
 
     Checked operator()(const StrokeItem& item) {
         if (!check_path_finite(item.path)) return bad_input("유한하지 않은 선 경로");
@@ -164,7 +164,7 @@ class Checker {
         if (stroke.dashes.empty()) return {};
         return count_dashes(stroke, arc_length(path, 0.1), transform);
     }
-    // About how many pieces the dashes of a path have, so that nobody can ask for millions.
+    // Estimates how many pieces the dashes of a path have, so that nobody can ask for millions.
     Checked count_dashes(const StrokeStyle& stroke, double length, const Affine& transform) {
         double sum = 0;
         for (const double dash : stroke.dashes) sum += dash;

@@ -30,15 +30,15 @@ std::string error_text(FT_Error error) {
     return fill("error {}", error);
 }
 
-// The scaler rounds to 1/64 pixel, so outlines are read at a size where that doesn't show. It refuses to
-// scale some fonts beyond 2,000.
+// The scaler rounds to 1/64 pixel, so outlines are read at a size where that doesn't show. Some fonts can't
+// be scaled beyond 2,000.
 double reading_size(FT_UShort units_per_em) {
     double size = units_per_em;
     while (size > 2000) size /= 2;
     return size;
 }
 
-// Contours as closed subpaths.
+// Collects contours as closed subpaths.
 struct Tracer {
     Path path;
     double scale;
@@ -70,11 +70,11 @@ struct Tracer {
 
 }  // namespace
 
-// A library object of its own for each reader: readers then share nothing and need no lock.
+// Each reader has its own library object, so readers share nothing and need no lock.
 struct GlyphReader::State {
     FT_Library library = nullptr;
     FT_Face face = nullptr;
-    double size = 0;  // pixels an em; below 0 for a strike of pixels
+    double size = 0;  // pixels per em; negative for a bitmap strike
 
     ~State() {
         if (face) FT_Done_Face(face);
@@ -123,7 +123,8 @@ void GlyphReader::set_coords(std::span<const int16_t> coords) {
     if (!FT_HAS_MULTIPLE_MASTERS(state_->face)) return;
     std::vector<FT_Fixed> values;
     for (const int16_t coord : coords) values.push_back(FT_Fixed(coord) * 4);
-    // Given none, the library draws the default but remembers the last ones, and takes those for no change.
+    // If given no values, the library draws the default but remembers the last ones, and would then ignore
+    // these as unchanged.
     if (values.empty()) values.push_back(0);
     FT_Set_Var_Blend_Coordinates(state_->face, FT_UInt(values.size()), values.data());
 }
@@ -133,7 +134,7 @@ Result<Path, std::string> GlyphReader::outline(uint32_t glyph) {
 }
 
 Result<Path, std::string> GlyphReader::hinted_outline(uint32_t glyph, double size) {
-    // Only the height is fitted, so glyphs keep their widths and distances.
+    // Hints only the height, so that glyphs keep their widths and distances.
     return state_->outline(glyph, size, FT_LOAD_TARGET_LIGHT);
 }
 

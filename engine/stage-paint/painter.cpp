@@ -22,7 +22,7 @@ Result<void, PaintError> check(VectorPainter::State& state, const DrawList& list
     return check_draw_list(list, state.fonts, state.pictures);
 }
 
-// A blur can bring glyphs into view that lie far outside.
+// A blur can bring distant glyphs into view.
 GlyphShaper glyph_shaper(FontCache& fonts, const DrawList& list, const PixelRect& area) {
     std::optional<Box> visible;
     if (std::ranges::none_of(list,
@@ -49,7 +49,7 @@ Result<PaintedPart, PaintError> paint_draw_list_part(VectorPainter& painter, con
                                                      std::optional<PixelRect> wanted) {
     const PixelRect whole{0, 0, width, height};
     const PixelRect area = wanted ? irect_intersection(whole, *wanted) : whole;
-    // Only what is drawn must fit: a line of text may be longer than any picture.
+    // Only the drawn area has to fit: a line of text may be longer than any picture.
     if (width < 1 || height < 1 || std::max(width, height) > max_drawing_side ||
         std::max(area.width, area.height) > largest_side)
         return fail(PaintError{PaintError::BadSize{width, height}});

@@ -35,7 +35,7 @@ TEST(PaintPart, IsThatPartOfTheWhole) {
         const char* what;
         DrawList list;
         std::optional<PixelRect> wanted;
-        PixelRect area;  // the smallest that will do
+        PixelRect area;  // the smallest area that is enough
     } cases[] = {
         {"a fill", {fill}, {}, {61, 30, 21, 20}},
         {"a gradient", {std::make_shared<ShapeItem>(shape)}, PixelRect{75, 0, 20, 40}, {75, 20, 20, 20}},

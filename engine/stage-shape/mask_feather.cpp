@@ -111,7 +111,7 @@ Outline measure(std::span<const Point> points) {
     return outline;
 }
 
-// In order, and with the neighbours beyond the outline's start and end.
+// Sorts the points and adds neighbours beyond the outline's start and end.
 Result<std::vector<FeatherPoint>, std::string_view> arrange(std::vector<FeatherPoint> points) {
     const auto in_unit = [](double value) { return value >= 0 && value <= 1; };
     for (FeatherPoint& point : points) {
@@ -136,7 +136,7 @@ void fill_row(const SegmentTree& tree, std::span<const FeatherPoint> points, dou
     for (size_t x = 0; x < row.size(); ++x) {
         const Point pixel{double(x) + 0.5, y};
         NearestSegment nearest;
-        // What is nearest to the pixel before is hardly farther away than anything else.
+        // The segment nearest to the previous pixel is a good first guess, which rules out most others.
         if (before) consider(*before, nearest, pixel);
         nearest_segment_value(tree, nearest, pixel);
         row[x] = feather_scale_pixel(points, nearest.value / length);

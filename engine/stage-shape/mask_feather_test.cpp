@@ -24,7 +24,7 @@ TEST(MaskFeather, NearestSegment) {
         EXPECT_EQ(found.distance_squared, expected.distance_squared);
         EXPECT_EQ(found.value, expected.value);
     }
-    // Halfway between two segments the earlier one counts; one without length is a point.
+    // Halfway between two segments the earlier one wins. A segment without length is a point.
     NearestSegment nearest;
     nearest_segment_value(
         build_segment_tree({{{4, 0}, {0, 9}, 50, 9}, {{0, 0}, {0, 9}, 20, 9}, {{9, 9}, {}, 0, 0}}), nearest,
@@ -34,15 +34,15 @@ TEST(MaskFeather, NearestSegment) {
 
 TEST(MaskFeather, Map) {
     const std::vector<Point> square{{0, 0}, {4, 0}, {4, 4}, {0, 4}};
-    // Full at the middle of the top side, none at the middle of the bottom side.
+    // The feather is full at the middle of the top side and 0 at the middle of the bottom side.
     const std::vector<FeatherPoint> points{{0.625, 0, 1}, {0.125, 1, 0.5}};
     const auto map = build_feather_map(square, points, 4, 4).value();
     const auto red = [&](size_t x, size_t y) { return map[y * 4 + x] & 255; };
     const auto green = [&](size_t x, size_t y) { return map[y * 4 + x] >> 8 & 255; };
-    EXPECT_EQ(red(1, 0), 239);  // half a pixel of 8 from the full one
+    EXPECT_EQ(red(1, 0), 239);  // half a pixel of 8 away from the full one
     EXPECT_EQ(red(2, 0), 239);
     EXPECT_EQ(red(3, 1), 143);
-    EXPECT_EQ(red(0, 1), 143);  // over the outline's start
+    EXPECT_EQ(red(0, 1), 143);  // across the outline's start
     EXPECT_EQ(green(2, 3), 247);
     EXPECT_EQ(map[0] >> 16, 0xff00);
 

@@ -1,4 +1,4 @@
-// Whole texts, in the engine's own boxes and along paths.
+// Tests whole texts, in the engine's own boxes and along paths.
 #include <gmock/gmock.h>
 
 #include <functional>
@@ -15,7 +15,7 @@ using testing::lefts;
 using ::testing::Pointwise;
 using testing::source_of;
 
-// Lines are 20 high with the baseline at 16.
+// Lines are 20 high, with the baseline at 16.
 ComposedFrame frame_of(const TextSource& source, const FontRegistry& fonts = testing::test_fonts()) {
     const auto context = build_compose_context(fonts, source);
     EXPECT_TRUE(context);
@@ -89,7 +89,7 @@ TEST(Compose, StacksParagraphsWithBlankOnes) {
     EXPECT_THAT(of_lines(frame, &BlockLine::top), ElementsAre(0, 26, 46));
     EXPECT_EQ(frame.height, 66);
     EXPECT_EQ(frame.width, 10);
-    // The breaks stand at the ends of their lines.
+    // Line breaks stand at the end of their lines.
     EXPECT_THAT(lefts(frame), ElementsAre(0, 10, 0, 0));
     EXPECT_THAT(of_lines(frame, &BlockLine::first), ElementsAre(0, 2, 3));
 }
@@ -115,20 +115,20 @@ TEST(Compose, AlignsLinesWithinTheirIndents) {
 }
 
 TEST(Compose, JustifiesOverWhiteSpace) {
-    TextSource source = source_of("a b c d", 50);  // three words fit, with 10 to spare
+    TextSource source = source_of("a b c d", 50);  // three words fit, leaving 10
     source.paragraphs[0].align = TextAlign::Justify;
     EXPECT_THAT(lefts(frame_of(source)), Pointwise(DoubleNear(1e-4), {0., 10., 20., 30., 40., 50., 0.}));
     source = source_of("a b", 45);
     source.paragraphs[0] = {.align = TextAlign::Justify, .last_line_align = TextAlign::Justify};
     EXPECT_THAT(lefts(frame_of(source)), Pointwise(DoubleNear(1e-4), {0., 10., 35.}));
-    // From right to left the first word stands at the right; one word alone stays there.
+    // From right to left, the first word is on the right; so is a single word.
     source.direction = TextDirection::RightToLeft;
     source.spans[0].text = "\u05D0 \u05D1";
     EXPECT_THAT(lefts(frame_of(source)), Pointwise(DoubleNear(1e-4), {25., 20., 0.}));
     source.spans[0].text = "\u05D0";
     EXPECT_THAT(lefts(frame_of(source)), Pointwise(DoubleNear(1e-4), {25.}));
 
-    // A line separator closes a line as the paragraph's end does, other forced ends don't.
+    // A line separator ends a line like the end of a paragraph does; other forced breaks don't.
     source = source_of("a\u2028b\vc", 50);
     source.paragraphs[0] = {.align = TextAlign::Justify, .last_line_align = TextAlign::End};
     std::vector<double> x;
@@ -149,11 +149,11 @@ TEST(Compose, CutsWhatTheBoxCantHold) {
     EXPECT_EQ(frame_of(source).block.lines.size(), 1);
 
     source.max_lines = 0;
-    source.height = 1;  // the first line is always seen
+    source.height = 1;  // the first line always shows
     source.overflow = TextOverflow::Ellipsis;
     frame = frame_of(source);
     ASSERT_EQ(frame.marks.size(), 1);
-    EXPECT_EQ(frame.marks[0].x, 0);  // beside dots of 20 there is no room for a letter
+    EXPECT_EQ(frame.marks[0].x, 0);  // the dots are 20 wide and leave no room for a letter
     source.width = 32;
     frame = frame_of(source);
     EXPECT_EQ(frame.marks[0].x, 10);
@@ -192,7 +192,7 @@ TEST(Compose, TrimsAndPlacesTheBlock) {
     source.height = 100;
     source.top_trim = TextTopTrim::CapHeight;
     source.trim_bottom = true;
-    // What is seen is 0.7 of 20 high and ends at the baseline.
+    // The visible part is 0.7 of 20 high and ends at the baseline.
     const double baselines[] = {14, 57, 100};
     for (auto align : {TextVerticalAlign::Top, TextVerticalAlign::Middle, TextVerticalAlign::Bottom}) {
         source.vertical_align = align;
@@ -203,7 +203,7 @@ TEST(Compose, TrimsAndPlacesTheBlock) {
 }
 
 TEST(Compose, FollowsAPath) {
-    TextSource source = source_of("a\nb");  // a break is a space here
+    TextSource source = source_of("a\nb");  // here a break counts as a space
     source.path = TextPathSpec{};
     source.path->path.points = {{{0, 0}, {}, {}}, {{0, 100}, {}, {}}};
     source.path->first_margin = 10;
@@ -233,8 +233,7 @@ TEST(Compose, DrawsInOrder) {
         const auto* run = std::get_if<GlyphRun>(&item);
         order += run ? (run->stroke ? "s" : "g") : std::string(1, "FS?i?BC?P"[item.index()]);
     }
-    // Two backgrounds, an underline, three characters with a fill and a stroke, and what strikes them
-    // through.
+    // Two backgrounds, an underline, three characters with fill and stroke, and the line through them.
     EXPECT_EQ(order, "CFFFgsgsgsFP");
 }
 

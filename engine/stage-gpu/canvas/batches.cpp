@@ -5,7 +5,7 @@
 namespace stage {
 namespace {
 
-// Comparing each draw with all batches would grow with the square of their number.
+// Comparing each draw with all batches would take quadratic time.
 constexpr size_t window_draws = 256;
 
 bool overlap(const CanvasRect& a, const CanvasRect& b) {

@@ -1,4 +1,4 @@
-// The two executors are each other's test: the same work must give the same texels.
+// Compares the processor with the GPU: the same work must give the same texels.
 #include "stage-gpu/canvas/canvas.h"
 
 #include <gmock/gmock.h>
@@ -25,8 +25,8 @@ const Placing placings[] = {
     {"enlarged", Affine::translate({-8, -9}) * Affine::scale(2.5, 1.5)},
     {"reduced", Affine::translate({3.3, 4.1}) * Affine::scale(0.3, 0.4)},
     {"mirrored", Affine::translate({50, 2}) * Affine::scale(-1, 1)},
-    // At 30, 0 an edge would run through a sample of the corner's coverage: there a driver's rounding
-    // decides.
+    // At (30, 0) an edge would run right through a point where the corner's coverage is sampled, and the
+    // driver's rounding would decide.
     {"turned", Affine::translate({30.2, 0.1}) * Affine::rotate(0.6) * Affine::scale(0.8, 0.8)},
     {"sheared and reduced", {0.25, 0.1, 0.15, 0.3, 10, 9}},
     {"nearly whole", Affine::translate({1 + 1e-9, 0})},
@@ -52,7 +52,8 @@ TEST_F(Canvas, PlainBlendsAgreeToTheTexel) {
                         layer_of(picture, {}, BlendMode::Normal, 0.5f),
                         layer_of(picture, placing.transform, BlendMode::Normal, 1),
                     };
-                    // Where the lower layer was rounded otherwise, a darker upper one makes two steps of it.
+                    // If the lower layer was rounded differently, a darker one above can turn that into two
+                    // steps.
                     const auto draw = [&](const Compositor& on) {
                         return composite_layer_onto_canvas(on, settings, layers);
                     };
@@ -77,7 +78,7 @@ TEST_F(Canvas, AllModesAgreeToTheTexel) {
         }
 }
 
-// Of premultiplied source and backdrop, the backdrop's blue beyond its alpha.
+// The colours are premultiplied. The backdrop's blue exceeds its alpha.
 TEST_F(Canvas, BlendsByTheFormulas) {
     const Picture source = plain_picture({0.0625f, 0.375f, 0.25f, 0.5f});
     const Picture backdrop = plain_picture({0.140625f, 0.375f, 1.125f, 0.75f});
@@ -154,7 +155,7 @@ TEST_F(Canvas, SkipsWhatDrawsNothingButStencils) {
         BlendMode mode;
         float opacity;
         Affine transform;
-        float alpha;  // of the canvas's corner
+        float alpha;  // in the corner of the canvas
     } cases[] = {
         {BlendMode::Normal, 0, {}, 0.5f},
         {BlendMode::StencilAlpha, 0, {}, 0},
@@ -174,7 +175,7 @@ TEST_F(Canvas, SkipsWhatDrawsNothingButStencils) {
         }
 }
 
-// Samples fall on single source pixels: black and white columns show how many there are.
+// Each sample reads a single source pixel, so black and white columns show how many samples there are.
 TEST_F(Canvas, TakesMoreSamplesForExports) {
     std::vector<uint16_t> columns;
     for (int x = 0; x < 30; ++x) columns.insert(columns.end(), {half_of(x % 3 == 1), 0, 0, half_of(1)});
@@ -186,7 +187,7 @@ TEST_F(Canvas, TakesMoreSamplesForExports) {
             .width = 10, .height = 1, .background = {0, 0, 0, 0}, .final_quality = final_quality};
         const CanvasLayer layer = layer_of(picture, Affine::scale(1 / 3., 1), BlendMode::Normal, 1);
         auto made = composite_layer_onto_canvas(create_compositor(*gpu), settings, {&layer, 1});
-        // Three samples at the centres of the columns; two between them, a quarter into white each.
+        // Three samples hit the centres of the columns; two fall between them, each a quarter into the white.
         EXPECT_NEAR(first_pixel(made.value())[0], final_quality ? 1 / 3. : 0.25, 1e-3);
     }
 }

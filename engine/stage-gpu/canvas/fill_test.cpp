@@ -1,4 +1,4 @@
-// Fills, mattes and the final encode: both executors against each other, and against numbers worked out by
+// Tests fills, mattes and the final encode: processor against GPU, and both against numbers worked out by
 // hand.
 #include "stage-gpu/canvas/fill.h"
 
@@ -38,7 +38,7 @@ TEST_F(Fill, AgreesToTheTexel) {
 }
 
 TEST_F(Fill, MixesBetweenStops) {
-    // Pixel centres lie at 0.125, 0.375, …: the axis runs over four pixels.
+    // Pixel centres lie at 0.125, 0.375, …, as the axis covers four pixels.
     const LinearFill fill{0, 0, 4, 0, {{{0, 0, 0, 1}, 0.25f}, {{1, 1, 1, 1}, 0.75f}}};
     const struct {
         bool light, gamma;
@@ -46,8 +46,8 @@ TEST_F(Fill, MixesBetweenStops) {
     } cases[] = {
         {true, false, 0.25f, 0.75f},
         {false, true, 0.25f, 0.75f},
-        {false, false, 0.05088f, 0.5225f},  // 0.25 and 0.75 decoded
-        {true, true, 0.5371f, 0.8808f},     // and encoded
+        {false, false, 0.05088f, 0.5225f},  // 0.25 and 0.75, decoded
+        {true, true, 0.5371f, 0.8808f},     // the same, encoded again
     };
     for (const auto& c : cases)
         for (bool on_cpu : {false, true}) {
@@ -176,7 +176,8 @@ TEST_F(Encode, WritesSrgb) {
         }
 }
 
-// Over a colour between two steps, noise of one step shows both; never more, and the same for all channels.
+// If a colour lies between two steps, noise of one step makes both appear. It never exceeds one step and is
+// the same in all channels.
 TEST_F(Encode, DithersByOneStep) {
     const Picture grey = plain_picture({0.2177f, 0.2177f, 0.2177f, 1}, 64, 64);  // 128.5 of 255
     for (bool on_cpu : {false, true}) {

@@ -1,4 +1,4 @@
-// Canvas work as loops on all cores, several pixels at a time.
+// Combines layers on the processor: loops on all cores, several pixels at a time.
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -12,8 +12,9 @@
 namespace stage {
 namespace {
 
-// One channel of an 8-bit picture in the working space, from 0 to 65535: alpha itself, and the square roots
-// of the colours, since dark ones need finer steps. Half the size of floats, and finer than half floats.
+// One channel of an 8-bit picture in the working space, from 0 to 65535. Colours are stored as square roots,
+// since dark ones need finer steps; alpha isn't. Takes half the memory of floats and is finer than half
+// floats.
 struct Packed {
     uint16_t bits;
 };
@@ -23,7 +24,7 @@ struct SourceTexels {
     uint32_t width = 0, height = 0;
     uint32_t encoding = 0;
     uint32_t texel_size = 8;  // bytes
-    // Some rows in the working space: of 8-bit pictures, and of others.
+    // Some of the rows, converted to the working space: `packed` for 8-bit pictures, `floats` for others.
     const Packed* packed = nullptr;
     const float* floats = nullptr;
     int first_row = 0, last_row = 0;
@@ -36,14 +37,14 @@ struct CanvasLoopDraw {
     CanvasRect scissor;
     SourceTexels source;
     bool all_modes, moved_only;
-    bool whole_pixels = false;         // moved by them, and nothing else
-    int64_t shift_x = 0, shift_y = 0;  // then: from canvas to layer
+    bool whole_pixels = false;         // moved by whole pixels and nothing else
+    int64_t shift_x = 0, shift_y = 0;  // if so, from canvas to layer
 };
 
 struct CanvasLoop {
     uint16_t* pixels;
     uint32_t width;
-    uint32_t first;  // row at `pixels`
+    uint32_t first;  // the row that `pixels` begins with
     std::span<const CanvasLoopDraw> draws;
 };
 
@@ -51,7 +52,7 @@ uint16_t half_bits(float value) {
     return std::bit_cast<uint16_t>(_Float16(value));
 }
 
-// What the 256 values of an opaque channel are in the working space, with linear light or without.
+// The 256 values of an opaque channel in the working space, which may be linear.
 const float* byte_values(bool linear) {
     static const auto tables = [] {
         std::array<std::array<float, 256>, 2> tables;
@@ -64,7 +65,7 @@ const float* byte_values(bool linear) {
     return tables[linear].data();
 }
 
-// The loops of one instruction set.
+// The loops, compiled for one instruction set.
 struct CanvasLoops {
     void (*draw_rows)(const CanvasLoop&, uint32_t begin, uint32_t end);
     void (*decode_packed)(const SourceTexels&, uint32_t x, uint32_t y, uint32_t count, Packed* to);
@@ -86,7 +87,7 @@ const CanvasLoops& loops() {
 
 using Made = CanvasExecutor::Made;
 
-// Rows that one thread works on before it takes the next: all layers of them stay in its caches.
+// How many rows a thread draws at a time: few enough that all their layers stay in its caches.
 constexpr uint32_t band = 8;
 constexpr size_t max_decoded_bytes = 64 << 20;
 
@@ -110,7 +111,7 @@ void find_shift(const CanvasDraw& draw, CanvasLoopDraw& to) {
     to.shift_y = int64_t(offset[1]);
 }
 
-// Rounding can make the touched area one pixel wider than the layer.
+// Rounding can make the touched area one pixel wider than the layer, so it is cut to the layer.
 CanvasRect within_layer(const CanvasLoopDraw& draw) {
     const CanvasRect& s = draw.scissor;
     auto cut = [](uint32_t begin, uint32_t size, int64_t shift, uint32_t layer) {
@@ -122,7 +123,7 @@ CanvasRect within_layer(const CanvasLoopDraw& draw) {
     return {x, y, width, height};
 }
 
-// The rows of the layer that a filter can read.
+// The rows of the layer that filtering may read.
 std::pair<int, int> rows_read(const CanvasDraw& draw) {
     const float* axes = draw.params.axes;
     const CanvasRect& s = draw.scissor;
@@ -137,7 +138,7 @@ std::pair<int, int> rows_read(const CanvasDraw& draw) {
     return {int(std::clamp(low - 2, 0.0, last)), int(std::clamp(high + 2, 0.0, last))};
 }
 
-// Rows of a picture in the working space.
+// Converts rows of a picture to the working space.
 template <class Channel>
 PixelBytes decode_rows(const Compositor& compositor, const SourceTexels& source, uint32_t first,
                        uint32_t count,
@@ -152,12 +153,12 @@ PixelBytes decode_rows(const Compositor& compositor, const SourceTexels& source,
     return memory;
 }
 
-// Texels in the working space for those who read them between each other: `rows` of them, or none. 8-bit
-// pictures that are drawn again and again are decoded once. Of the others, filters read each texel several
-// times.
+// Converts texels to the working space for draws that read between them: `rows` of them, or none. 8-bit
+// pictures that are drawn often are converted once and kept. Others are converted for each draw, since
+// filtering reads each texel several times.
 struct DecodedSource {
     PixelBytes held;
-    size_t bytes = 0;  // that no picture keeps
+    size_t bytes = 0;  // not kept by a picture
 };
 DecodedSource decode_source(const Compositor& compositor, const Picture& picture, SourceTexels& source,
                             std::optional<std::pair<int, int>> rows) {
@@ -183,24 +184,24 @@ DecodedSource decode_source(const Compositor& compositor, const Picture& picture
     return decoded;
 }
 
-// Each copy is twice as long as the one before.
+// Copies what is filled already, which doubles it each time.
 void fill_pixels(uint8_t* to, size_t bytes, uint64_t pixel) {
     std::memcpy(to, &pixel, sizeof pixel);
     for (size_t done = sizeof pixel; done < bytes; done *= 2)
         std::memcpy(to + done, to, std::min(done, bytes - done));
 }
 
-// All that rows of a canvas are drawn from.
+// Everything needed to draw rows of a canvas.
 struct CanvasWork {
     Compositor compositor;
     uint32_t width, height;
-    uint64_t background;  // a pixel
-    PixelBytes base;      // in place of the background
+    uint64_t background;  // one pixel
+    PixelBytes base;      // replaces the background, if any
     const CanvasLoops* loops;
     std::vector<CanvasLoopDraw> draws{};
     std::vector<PixelBytes> held{};
-    size_t decoded = 0;  // bytes that no picture keeps
-    // Pictures that nobody has made yet, by their place in `draws`. Whoever draws the first row makes them.
+    size_t decoded = 0;  // bytes not kept by a picture
+    // Pictures that don't exist yet, with their index in `draws`. Whoever draws the first row makes them.
     std::vector<std::pair<size_t, CanvasDraw>> late{};
     std::once_flag prepared{};
 
@@ -354,8 +355,8 @@ Made project(const Compositor& compositor, const Picture& layer, const PlanePlan
     return Picture(std::move(memory), plan.width, plan.height, compositor.working());
 }
 
-// Waits until somebody needs it. A canvas that nobody has looked at yet is encoded as it is drawn, and never
-// leaves the processor's caches.
+// Done only when somebody needs it. If nobody has looked at the canvas yet, it is encoded while it is drawn
+// and never leaves the processor's caches.
 Made encode(const Compositor& compositor, const Picture& source, const EncodeParams& params) {
     const size_t width = source.width();
     const PictureRows draw = source.rows_here();

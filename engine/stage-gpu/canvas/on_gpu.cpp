@@ -1,4 +1,4 @@
-// Canvas work as passes on the GPU.
+// Combines layers in passes on the GPU.
 #include "base/message.h"
 #include "stage-gpu/canvas/batches.h"
 #include "stage-gpu/canvas/blend.h"
@@ -28,7 +28,7 @@ WGPUColor clear_color(const std::array<float, 4>& c) {
     return {c[0], c[1], c[2], c[3]};
 }
 
-// Two textures take turns: what a batch has drawn is copied back, or the textures change places.
+// Two textures that take turns: after each batch, either its area is copied back or the textures are swapped.
 struct Turns {
     StageTexture current, other;
 };
@@ -46,7 +46,7 @@ Result<void, GpuResourceError> record_batch(GpuCommands& commands, const CanvasP
         if (first && params.first == 0) params.first = 1;
         params.origin[0] = origin.x;
         params.origin[1] = origin.y;
-        // The first batch reads no backdrop, but a binding needs a texture.
+        // The first batch reads no backdrop, but the binding needs some texture.
         const GpuBinding bindings[] = {TRY(commands.parameters(bytes_of(params))), source,
                                        first ? source : turns.current};
         draws.push_back({pipeline,
@@ -59,7 +59,7 @@ Result<void, GpuResourceError> record_batch(GpuCommands& commands, const CanvasP
     return {};
 }
 
-// Around a large layer that was drawn in its place: the rest of the canvas.
+// Copies the rest of the canvas around a large layer that was drawn straight into the other texture.
 void copy_surroundings(GpuCommands& commands, const CanvasRect& r, const Turns& turns) {
     const uint32_t width = turns.current->width, height = turns.current->height;
     const uint32_t right = r.x + r.width, bottom = r.y + r.height;

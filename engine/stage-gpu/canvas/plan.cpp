@@ -1,4 +1,4 @@
-// Checks the layers and turns each into a draw: which pixels it touches, where it reads, how it blends.
+// Checks the layers and turns each into a draw: which pixels it covers, where it reads, how it blends.
 #include <algorithm>
 #include <cmath>
 
@@ -13,7 +13,7 @@ namespace {
 
 using Invalid = GpuResourceError::Invalid;
 
-// Exact in half floats, so that the clear colour of the GPU and the shader's background agree.
+// Rounded to a half float, so that the GPU's clear colour and the shader's background agree.
 float round_to_half(double v) {
     int e;
     std::frexp(v, &e);
@@ -39,7 +39,7 @@ Result<void, GpuResourceError> check_layer(const CanvasLayer& layer, float stren
     return {};
 }
 
-// The way back, from canvas pixels to layer pixels.
+// Sets the transform from canvas pixels back to layer pixels.
 Result<void, GpuResourceError> invert_placement(const Affine& m, CanvasParams& params) {
     const double i = 1 / m.determinant();
     const double back[] = {
@@ -54,7 +54,7 @@ Result<void, GpuResourceError> invert_placement(const Affine& m, CanvasParams& p
     return {};
 }
 
-// The canvas pixels that the layer can touch; empty when there are none.
+// The canvas pixels that the layer can touch, or an empty area.
 Result<CanvasRect, GpuResourceError> touched_pixels(const CanvasLayer& layer,
                                                     const CanvasSettings& settings) {
     const double w = layer.width, h = layer.height;
@@ -76,7 +76,7 @@ Result<CanvasRect, GpuResourceError> touched_pixels(const CanvasLayer& layer,
     return CanvasRect{x0, y0, x1 - x0, y1 - y0};
 }
 
-// One sample a pixel up to a slight reduction, then one for each source pixel, within reason.
+// One sample per pixel if the layer is hardly reduced, otherwise one per source pixel, up to a limit.
 float supersamples(float x, float y, bool final_quality) {
     double step = std::hypot(double(x), double(y));
     return step <= 1.25 ? 1 : float(std::min(std::ceil(step), final_quality ? 4.0 : 2.0));
@@ -104,7 +104,7 @@ Result<CanvasPlan, GpuResourceError> plan_canvas(const Compositor& compositor, c
         CanvasDraw draw{.picture = layer.picture, .params = {}, .scissor = {}};
         CanvasParams& p = draw.params;
         TRY(invert_placement(layer.transform, p));
-        // A stencil clears the canvas also where it shows nothing.
+        // A stencil clears the canvas even where it is invisible.
         if (layer.opacity == 0 && !is_stencil(layer.blend)) continue;
         draw.scissor = TRY(touched_pixels(layer, settings));
         if (draw.scissor.width == 0) continue;

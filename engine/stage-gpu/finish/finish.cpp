@@ -10,19 +10,19 @@
 namespace stage {
 namespace {
 
-// Needed by the loops that this shares with the canvas.
+// Declared for the loops that are shared with the canvas.
 struct Packed {
     uint16_t bits;
 };
 
-// From one level of the glow to the next.
+// Leads from one level of the glow to the next.
 struct GlowStep {
-    uint32_t width = 0, height = 0;  // of the next one
-    float threshold, knee;           // below 0: everything glows
-    std::vector<float> weights;      // of texels by their distance
+    uint32_t width = 0, height = 0;  // of the next level
+    float threshold, knee;           // below 0, everything glows
+    std::vector<float> weights;      // by distance of the texel
 };
 
-// The loops of one instruction set.
+// The loops, compiled for one instruction set.
 struct FinishLoops {
     void (*shrink_row)(const HalfPixels& from, const GlowStep&, uint32_t y, uint16_t* to);
     void (*blur_column)(const uint16_t* texels, const GlowStep&, uint32_t y, uint16_t* to);

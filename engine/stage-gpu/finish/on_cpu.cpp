@@ -1,18 +1,18 @@
-// Finishing of pictures where a processor combines them. All of it is drawn row by row when somebody needs
-// the pixels: a frame that is encoded as it is drawn never leaves the processor's caches.
+// Finishes pictures on the processor. Everything is drawn row by row once somebody needs the pixels, so a
+// frame that is encoded while it is drawn never leaves the processor's caches.
 #include "stage-gpu/canvas/executor.h"
 #include "stage-gpu/finish/finish.h"
 
 namespace stage {
 namespace {
 
-// Rows of a picture that lies in memory, or is drawn just for this.
+// The rows of a picture, which is either in memory already or drawn row by row.
 struct SourceRows {
     PictureRows draw;
     PixelBytes pixels;
     size_t size;  // bytes
 
-    // `room` for a row that has to be drawn.
+    // If the row has to be drawn, it goes to `room`.
     const uint16_t* row(uint32_t y, uint8_t* room) const {
         if (draw) draw(y, y + 1, room);
         return reinterpret_cast<const uint16_t*>(draw ? room : pixels.get() + y * size);
@@ -38,7 +38,7 @@ CanvasExecutor::Made finish_on_cpu(const Compositor& compositor, const Picture& 
         pixels.texels = reinterpret_cast<const uint16_t*>(TRY(picture.pixels(gpu)).get());
     const auto work = std::make_shared<const Finishing>(
         start_finishing(pixels, plan.settings, plan.frame, plan.final_quality));
-    const SourceRows source = TRY(rows_of(gpu, picture));  // holds the texels too
+    const SourceRows source = TRY(rows_of(gpu, picture));  // keeps the texels alive
     const auto rows = [=](uint32_t begin, uint32_t end, uint8_t* to) {
         if (begin == end) source.prepare();
         const auto room = std::make_unique_for_overwrite<uint8_t[]>(source.draw ? source.size : 0);

@@ -16,7 +16,7 @@ struct MaskParams {
     uint32_t alpha = 0, invert = 0, initial = 0;
 };
 
-constexpr int max_radius = 190;  // of a feather of 512 pixels
+constexpr int max_radius = 190;  // for a feather of 512 pixels
 constexpr int reduce_above = 12, reduce_twice_above = 48;
 
 int feather_radius(float feather) {
@@ -41,8 +41,8 @@ Result<StageTexture, GpuResourceError> reduce_mask(GpuCommands& commands, const 
     return mask_pass(commands, "reduce_mask", mask, width, height, {.step = {!vertical, vertical}}, {mask});
 }
 
-// Cumulative weights of a normal distribution, for each radius over the window from -3 to 3 of it. Row r has
-// 6r + 2 entries and starts at 3r² - r.
+// The cumulative weights of a normal distribution from -3 to 3 standard deviations, for each radius. Row r
+// has 6r + 2 entries and starts at 3r² - r.
 std::vector<float> cumulative_weights() {
     std::vector<float> table{0, 1};
     for (int r = 1; r <= max_radius; ++r) {

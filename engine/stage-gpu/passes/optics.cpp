@@ -27,7 +27,7 @@ constexpr StepRow steps[] = {
 #undef STEP
 };
 
-// With the formulas in the places that it names.
+// Inserts the formulas where the shader has markers for them.
 std::string with_steps(std::string_view shader) {
     std::string text(shader);
     for (const StepRow& step : steps) {
@@ -58,7 +58,7 @@ Result<StageTexture, GpuResourceError> bloom_pass(GpuCommands& commands, const S
     return draw_texture(commands, {"bloom", shader, "bloom", width, height}, bytes_of(params), {from});
 }
 
-// Four levels, each half as large as the one before, blurred.
+// Makes four blurred levels, each half the size of the one before.
 Result<std::array<StageTexture, 4>, GpuResourceError> build_pyramid(GpuCommands& commands,
                                                                     const StageTexture& frame,
                                                                     float bloom_threshold,

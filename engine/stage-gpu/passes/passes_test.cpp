@@ -1,4 +1,4 @@
-// The passes that exist only as shaders, against small pictures worked out by hand.
+// Compares the passes that exist only as shaders with small pictures worked out by hand.
 #include <gmock/gmock.h>
 
 #include <cmath>
@@ -28,7 +28,7 @@ class Passes : public GpuTest {
         std::memcpy(&bits, picture.pixels(*gpu).value().get() + (size_t(y) * picture.width() + x) * 8, 2);
         return half_value(bits);
     }
-    // A picture in which only some pixels are opaque white.
+    // A picture with some opaque white pixels and nothing else.
     static Picture dots(uint32_t width, uint32_t height, const std::function<bool(uint32_t, uint32_t)>& lit) {
         auto pixels = std::make_shared<std::vector<uint16_t>>();
         for (uint32_t y = 0; y < height; ++y)
@@ -42,7 +42,7 @@ class Masks : public Passes {
   protected:
     using Work = std::function<Result<StageTexture, GpuResourceError>(GpuCommands&, const StageTexture&)>;
 
-    // What the work makes of the mask, as the red of a white layer.
+    // Applies the work to the mask, and returns it as the red of a white layer.
     static Picture masked(const Picture& mask, const Work& work) {
         GpuCommands commands(*gpu);
         auto made = [&]() -> Result<StageTexture, GpuResourceError> {
@@ -81,7 +81,7 @@ TEST_F(Masks, Spread) {
     }
 }
 
-// The edge of a half plane becomes the sum of a normal distribution, whatever copy of the mask is read.
+// A straight edge turns into the integral of a normal distribution, at any size that the mask is reduced to.
 TEST_F(Masks, FeatherIsNormal) {
     for (bool vertical : {false, true})
         for (float feather : {0.f, 1.f, 5.f, 32.f, 35.f, 129.f, 133.f, 512.f}) {
@@ -104,7 +104,7 @@ TEST_F(Masks, FeatherIsNormal) {
 
 TEST_F(Masks, WidthsScaleTheFeather) {
     const Picture half = dots(400, 2, [](uint32_t x, uint32_t) { return x >= 200; });
-    // Red holds a quarter, green everything: only red counts along x.
+    // Red says a quarter, green the full width: along x only red counts.
     const Picture widths = plain_picture({0.25f, 1, 0, 1}, 400, 2);
     auto soften = [&](float feather, bool scaled) {
         return masked(half, [&](GpuCommands& commands, const StageTexture& mask) {
@@ -116,9 +116,9 @@ TEST_F(Masks, WidthsScaleTheFeather) {
 }
 
 TEST_F(Masks, Combine) {
-    const float t = 0.75f, m = 0.5f;  // so far, and the new mask at half opacity
+    const float t = 0.75f, m = 0.5f;  // the masks so far, and the new one at half opacity
     const std::pair<MaskCombine, std::pair<float, float>> cases[] = {
-        // with masks before, and as the first one
+        // after other masks, and as the first one
         {MaskCombine::Add, {t + m - t * m, m}}, {MaskCombine::Subtract, {t * (1 - m), 1 - m}},
         {MaskCombine::Intersect, {t * m, m}},   {MaskCombine::Lighten, {t, m}},
         {MaskCombine::Darken, {m, m}},          {MaskCombine::Difference, {t * (1 - m) + m * (1 - t), m}},
@@ -148,11 +148,11 @@ TEST_F(Passes, ShutterTakesTheMean) {
     const Picture odd[] = {plain_picture({NAN, INFINITY, 1, 1}), plain_picture({1, 0, 1, 1}),
                            plain_picture({1, 0, 1, 1}), plain_picture({2, 0, 1, 1})};
     EXPECT_EQ(first_pixel(run_temporal_average(*gpu, odd).value()),
-              (std::array{0.75f, 65504.f, 1.f, 1.f}));  // NaN wipes what was added
+              (std::array{0.75f, 65504.f, 1.f, 1.f}));  // NaN resets the sum
 
     ShutterAccumulator sum = create_shutter_accumulator(*gpu, 5, 3).value();
     EXPECT_EQ(refusal(average_shutter_samples(*gpu, sum)), "평균을 낼 셔터 표본이 0개다");
-    for (int frame = 0; frame < 2; ++frame) {  // the second must not see the first
+    for (int frame = 0; frame < 2; ++frame) {  // the second must not include the first
         for (const Picture* sample : {&a, &b, &b}) ASSERT_TRUE(add_shutter_sample(*gpu, sum, *sample));
         EXPECT_EQ(red_at(average_shutter_samples(*gpu, sum).value(), 4, 2), 0.75f);
     }
@@ -170,7 +170,7 @@ TEST_F(Passes, OpticsDoOnlyWhatIsAsked) {
     OpticsSettings none;
     EXPECT_TRUE(apply_optics(on, dark, none, 0, true).value().same_as(dark));
 
-    // A lit pixel spreads light over its transparent surround; a dim one is below the threshold.
+    // A bright pixel spreads light over its transparent surroundings; a dim one is below the threshold.
     OpticsSettings glow = none;
     glow.bloom = 1;
     const Picture spread = apply_optics(on, dark, glow, 0, true).value();
@@ -179,7 +179,7 @@ TEST_F(Passes, OpticsDoOnlyWhatIsAsked) {
     const Picture dim = plain_picture({0.2f, 0.2f, 0.2f, 1}, 33, 33);
     compare(apply_optics(on, dim, glow, 0, true).value(), dim, 0);
 
-    // Grain differs from frame to frame and leaves black and white alone.
+    // Grain changes from frame to frame and leaves black and white alone.
     OpticsSettings grain = none;
     grain.grain = 1;
     const Picture grey = plain_picture({0.5f, 0.5f, 0.5f, 1}, 9, 9);
@@ -189,7 +189,7 @@ TEST_F(Passes, OpticsDoOnlyWhatIsAsked) {
     EXPECT_NEAR(red_at(frame_1, 3, 3), 0.5f, 0.05f);
     compare(apply_optics(on, dark, grain, 1, true).value(), dark, 0);
 
-    // A lens moves what lies off the centre, and fringes part the colours.
+    // A lens moves everything but the centre, and chromatic aberration separates the colours.
     OpticsSettings lens = none;
     lens.lens_distortion = 0.5f;
     lens.chromatic_aberration = 1;
@@ -273,10 +273,10 @@ TEST_F(Passes, GridsMoveAndReduce) {
 
 class Planes : public Passes {
   protected:
-    // A layer of 40 x 20 turned about its left edge by `tilt`, seen from a distance of 100.
+    // A layer of 40 x 20, tilted about its left edge and seen from a distance of 100.
     static PlaneProjection tilted(double tilt) {
         const double c = std::cos(tilt), s = std::sin(tilt), f = 100;
-        // (u, v) lies at x = u c, depth f + u s, and is seen at f x / depth.
+        // The point (u, v) is at x = u c and depth f + u s, so it is seen at f x / depth.
         PlaneProjection projection{{}, {{{f * c, 0, 0}, {0, f, 0}, {s, 0, f}}}};
         for (auto [u, v] : {std::pair(0., 0.), {40., 0.}, {40., 20.}, {0., 20.}}) {
             const double depth = f + u * s;
@@ -292,7 +292,7 @@ TEST_F(Planes, AreSeenInPerspective) {
     const Picture flat = render_projected_plane(on, 40, 20, tilted(0), layer, true).value();
     compare(flat, layer, 1);
 
-    // Turned by 60 degrees, the far edge is shorter by 100 / 134.6 and lies at 14.85.
+    // Tilted by 60 degrees, the far edge is shorter by the factor 100 / 134.6 and lies at 14.85.
     const Picture white = plain_picture({1, 1, 1, 1}, 40, 20);
     const Picture turned = render_projected_plane(on, 40, 20, tilted(M_PI / 3), white, true).value();
     EXPECT_EQ(red_at(turned, 5, 5), 1);
@@ -305,7 +305,7 @@ TEST_F(Planes, AreSeenInPerspective) {
     EXPECT_EQ(red_at(empty, 5, 5), 0);
 }
 
-// In an sRGB-encoded working space the layer comes encoded already.
+// In an sRGB-encoded working space the layer is encoded already.
 TEST_F(Planes, KeepTheWorkingSpace) {
     const Picture grey = plain_picture({0.5f, 0.5f, 0.5f, 1}, 40, 20);
     const Picture encoded(grey.pixels_here(), 40, 20, PixelRepresentation::SrgbPremul16F);
@@ -316,7 +316,7 @@ TEST_F(Planes, KeepTheWorkingSpace) {
     }
 }
 
-// Small and large, cut by the canvas, seen from nearly beside, of every kind of picture.
+// Covers small and large planes, cut off by the canvas, seen almost edge-on, for every kind of picture.
 TEST_F(Planes, AgreeToTheTexel) {
     const auto scaled = [](PlaneProjection plane, double scale, double x, double y) {
         for (PlanePoint& p : plane.points) p.x = p.x * scale + x, p.y = p.y * scale + y;

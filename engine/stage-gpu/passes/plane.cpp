@@ -19,7 +19,7 @@ using Invalid = GpuResourceError::Invalid;
 using PlaneParams = PlanePlan::Params;
 static_assert(sizeof(PlaneParams) == 160);
 
-// Points come back from the canvas with the error of two perspective divisions, in pixels.
+// How far off a point may be, in pixels, after two perspective divisions have mapped it back from the canvas.
 constexpr double source_tolerance = 0.01;
 
 std::string matrix_text(const PerspectiveMatrix& m) {
@@ -52,7 +52,7 @@ Result<void, GpuResourceError> check_projection(const PlaneProjection& projectio
     return {};
 }
 
-// The way back must lead from each corner of the polygon into the layer.
+// Fails unless each corner of the polygon maps back into the layer.
 Result<void, GpuResourceError> check_way_back(const PerspectiveMatrix& back,
                                               std::span<const PlanePoint> points, const Picture& layer) {
     for (size_t i = 0; i < points.size(); ++i) {
@@ -71,7 +71,7 @@ Result<void, GpuResourceError> check_way_back(const PerspectiveMatrix& back,
     return {};
 }
 
-// Lines through consecutive corners, positive inside.
+// Finds the lines through neighbouring corners; their values are positive inside.
 Result<void, GpuResourceError> find_edges(std::span<const PlanePoint> points, PlaneParams& params) {
     const size_t n = points.size();
     auto at = [&](size_t i) { return Point{points[i % n].x, points[i % n].y}; };
@@ -95,7 +95,7 @@ Result<void, GpuResourceError> find_edges(std::span<const PlanePoint> points, Pl
     return {};
 }
 
-// Only the ratios of the rows count: scaled, they keep their precision in 32 bits.
+// Only the ratios between the rows matter, so they are scaled to stay precise in 32 bits.
 void set_rows(const PerspectiveMatrix& back, PlaneParams& params) {
     double largest = 0;
     for (const auto& row : back)
@@ -104,7 +104,7 @@ void set_rows(const PerspectiveMatrix& back, PlaneParams& params) {
         for (int k = 0; k < 3; ++k) params.rows[i][k] = float(back[i][k] / largest);
 }
 
-// The pixels that the polygon can touch: the others stay clear.
+// The pixels that the polygon can touch; the others stay clear.
 CanvasRect touched_area(std::span<const PlanePoint> points, uint32_t width, uint32_t height) {
     double x0 = width, y0 = height, x1 = 0, y1 = 0;
     for (const PlanePoint& p : points) {
@@ -117,7 +117,8 @@ CanvasRect touched_area(std::span<const PlanePoint> points, uint32_t width, uint
     return {left, top, std::max(left, right) - left, std::max(top, bottom) - top};
 }
 
-// A software driver runs every branch of a shader: for it, the encoding of the texels is a constant.
+// A software driver runs every branch of a shader, so it gets one in which the texels' encoding is a
+// constant.
 std::string_view plane_shader(const StageGpu& gpu, uint32_t encoding) {
     static const auto texts = [] {
         std::array<std::string, 8> texts;
@@ -133,7 +134,7 @@ std::string_view plane_shader(const StageGpu& gpu, uint32_t encoding) {
 }  // namespace
 
 Result<PerspectiveMatrix, GpuResourceError> invert_perspective(const PerspectiveMatrix& m) {
-    // The cofactor at row i and column k, with its sign.
+    // The cofactor at row i, column k, including its sign.
     auto cofactor = [&](int i, int k) {
         const auto &a = m[(i + 1) % 3], &b = m[(i + 2) % 3];
         return a[(k + 1) % 3] * b[(k + 2) % 3] - a[(k + 2) % 3] * b[(k + 1) % 3];

@@ -12,16 +12,16 @@
 namespace stage {
 namespace {
 
-// What is left to do for the canvas, which reads between the pixels: less than this blurs.
+// The canvas reads between the pixels, which blurs them if there is less than this left to reduce.
 constexpr double least_reduction = 1.5;
-// Smaller pictures cost little as they are.
+// Smaller pictures are cheap to draw as they are.
 constexpr uint64_t largest_as_it_is = 4 << 20;  // pixels
 
 typedef float F4 [[gnu::vector_size(16)]];
 typedef int32_t I4 [[gnu::vector_size(16)]];
 typedef uint16_t H4 [[gnu::vector_size(8)]];
 
-// A cubic that is sharper than the usual one, since reading between the pixels softens them again.
+// A sharper cubic than the usual one, to make up for the softening when the canvas reads between the pixels.
 double weight_at(double distance) {
     constexpr double a = -1.1;
     const double x = std::abs(distance);
@@ -29,7 +29,7 @@ double weight_at(double distance) {
     return x < 2 ? a * (((x - 5) * x + 8) * x - 4) : 0;
 }
 
-// The inputs of one output, the first at `first`.
+// The weights of the pixels that one output pixel is made of; `first` is the first of them.
 struct Taps {
     uint32_t first;
     std::vector<float> weights;
@@ -60,7 +60,7 @@ std::array<float, 256> channel_values(bool gamma) {
     return values;
 }
 
-// A row in the working space, premultiplied.
+// Converts a row to the working space, premultiplied.
 void decode_row(const uint8_t* from, std::span<F4> to, const std::array<float, 256>& values) {
     for (F4& pixel : to) {
         const float alpha = float(from[3]) * (1 / 255.f);
@@ -78,8 +78,8 @@ void reduce_row(std::span<const F4> from, std::span<const Taps> columns, F4* to)
     }
 }
 
-// The nearest half floats of values from 0 to 1. Not every processor has an instruction for it, and the
-// compiler's own way takes longer than all the rest.
+// Rounds values from 0 to 1 to half floats. Not every processor has an instruction for that, and the
+// compiler's replacement takes longer than everything else here.
 H4 to_halves(F4 v) {
     const I4 bits = std::bit_cast<I4>(v), odd = bits >> 13 & 1;
     const I4 normal = (bits - (112 << 23) + 0xfff + odd) >> 13;
@@ -87,7 +87,7 @@ H4 to_halves(F4 v) {
     return __builtin_convertvector(v < 0x1p-14f ? tiny : normal, H4);
 }
 
-// The cubic overshoots beside hard edges.
+// The cubic overshoots next to hard edges.
 void write_pixel(F4 sum, uint16_t* to) {
     const float alpha = std::clamp(sum[3], 0.f, 1.f);
     const F4 most = F4{} + alpha;
@@ -101,7 +101,7 @@ void write_pixel(F4 sum, uint16_t* to) {
 std::optional<FrameSize> size_to_keep(FrameSize size, double times_smaller) {
     if (uint64_t(size.width) * size.height <= largest_as_it_is || !(times_smaller > least_reduction))
         return {};
-    // In steps, so that a picture that grows slowly keeps its size for a while.
+    // Sizes go in steps, so that a picture that slowly grows isn't reduced anew for every frame.
     const double step = std::floor(2 * std::log2(std::min(times_smaller, 1e6) / least_reduction));
     if (step < 1) return {};
     const double factor = std::exp2(-step / 2);
@@ -117,7 +117,7 @@ PixelBytes reduce_picture(const uint8_t* from, FrameSize size, FrameSize wanted,
     const std::shared_ptr<uint16_t> made(static_cast<uint16_t*>(allocate_memory(pixels * 8)), &std::free);
     if (!made) throw std::bad_alloc();
 
-    // Each band reads the rows above and below it once more.
+    // Neighbouring bands both read the rows around their border.
     parallel_ranges(wanted.height, 32, [&](size_t begin, size_t end) {
         const uint32_t first = rows[begin].first;
         const size_t count = rows[end - 1].first + rows[end - 1].weights.size() - first;

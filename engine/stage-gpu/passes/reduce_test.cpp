@@ -12,7 +12,7 @@ class Reduce : public GpuTest {};
 
 constexpr uint32_t width = 2600, height = 1700;
 
-// Waves of many lengths, a hard edge, and a clear corner whose colour mustn't be seen.
+// Has waves of many lengths, a hard edge, and a transparent corner whose colour must not show.
 std::shared_ptr<std::vector<uint8_t>> photograph() {
     auto pixels = std::make_shared<std::vector<uint8_t>>(size_t(width) * height * 4);
     uint8_t* to = pixels->data();
@@ -38,7 +38,7 @@ Picture of_file(const std::shared_ptr<std::vector<uint8_t>>& pixels, int* reads 
     return Picture(bytes, read, width, height);
 }
 
-// The bytes of a small canvas that shows it.
+// The bytes of a small canvas that shows the picture.
 PixelBytes draw(StageGpu& gpu, const Picture& picture, double scale, bool gamma) {
     Compositor compositor = create_compositor(gpu, true);
     compositor.gamma = gamma;
@@ -81,9 +81,9 @@ TEST_F(Reduce, PixelsOfFilesAreLetGoAndReadAgain) {
         return picture.spare_bytes();
     };
     const Picture picture = of_file(pixels, &reads);
-    EXPECT_EQ(spare_after(picture, 1), 0u);  // it will be drawn
+    EXPECT_EQ(spare_after(picture, 1), 0u);  // it is still to be drawn
     const Picture smaller = picture.reduced(4, false).value();
-    EXPECT_EQ(picture.spare_bytes(), picture.bytes());  // it was, and only the smaller one was needed
+    EXPECT_EQ(picture.spare_bytes(), picture.bytes());  // it was drawn, but only the smaller one was needed
     picture.let_go();
     EXPECT_EQ(picture.spare_bytes(), 0u);
     EXPECT_TRUE(picture.reduced(4, false).value().same_as(smaller));

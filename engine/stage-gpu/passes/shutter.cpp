@@ -104,7 +104,7 @@ CanvasExecutor::Made average_on_gpu(const Compositor& compositor, std::span<cons
     StageGpu& gpu = *compositor.gpu;
     if (samples.size() == 4) return run_temporal_average(gpu, samples.first<4>());
     const uint32_t width = samples.front().width(), height = samples.front().height();
-    // It stays for the next frame, but not after an error.
+    // Taken out of the pool, so that it is kept for the next frame only if there is no error.
     std::shared_ptr<ShutterAccumulator> sum = std::exchange(gpu.pool->shutter, nullptr);
     if (!sum || sum->width != width || sum->height != height)
         sum = std::make_shared<ShutterAccumulator>(TRY(create_shutter_accumulator(gpu, width, height)));

@@ -14,7 +14,7 @@ using Done = Result<void, std::string>;
 
 constexpr uint16_t text_color_index = 0xffff;
 constexpr int max_depth = 64, max_paints = 16'383;
-constexpr size_t max_points = 1'000'000;  // of all outlines together
+constexpr size_t max_points = 1'000'000;  // in all outlines together
 
 auto malformed() {
     return fail(std::string("font data was absent or malformed"));
@@ -23,7 +23,7 @@ auto too_deep() {
     return fail(std::string("Depth limit exceeded in COLRv1 glyph."));
 }
 
-// Finds a glyph among records that are sorted by their glyph, which is their first number.
+// Finds a glyph in records that are sorted by glyph, which is their first number.
 std::optional<uint64_t> find_record(const FontTable& table, uint64_t start, uint64_t count, uint64_t size,
                                     uint32_t glyph) {
     uint64_t low = 0, high = count;
@@ -48,7 +48,7 @@ FontTable part_at(const FontTable& table, uint32_t offset) {
     return offset ? table.part(offset) : FontTable{};
 }
 
-// What a paint does with what lies below it, for those that need a group of their own.
+// How a paint is combined with what is below it, for the modes that need a group of their own.
 struct Composite {
     enum Mode : uint8_t { Clear, Source, Backdrop, SourceOver, FirstGroup };
     static std::optional<PaintBlend> blend(uint8_t mode) {
@@ -74,7 +74,7 @@ class Builder {
           to_em_(Affine::scale(1.0 / face.units_per_em, -1.0 / face.units_per_em)),
           from_em_(Affine::scale(face.units_per_em, -double(face.units_per_em))) {}
 
-    // Colours one above the other.
+    // Adds colours on top of each other.
     Done add_layers(uint64_t record) {
         const uint64_t first = colr_.u16(record + 2), count = colr_.u16(record + 4);
         if (first + count > colr_.u16(12)) return malformed();
@@ -131,7 +131,8 @@ class Builder {
         return add_paint(TRY(resolve(child_of(colr_, paint))), depth + 1, inner);
     }
 
-    // Below another place of the graph. One comparison each finds every cycle before the stack is full.
+    // Adds what another place in the graph describes. Comparing with the place halfway up finds every cycle
+    // before the stack is full.
     Done add_below(uint64_t at, int depth, const Affine& space) {
         if (places_.size() >= size_t(max_depth)) return too_deep();
         if (!places_.empty() && places_[places_.size() / 2] == at)
@@ -198,7 +199,8 @@ class Builder {
         return format >= PaintFormat::Solid && format < PaintFormat::Glyph;
     }
 
-    // The path is in em units of its space; the brush is in font units, and `brush` maps it there.
+    // The path is in em units, in its own space; the brush is in font units, and `brush` maps it to that
+    // space.
     void add_fill(const Path& path, const PaintRecord& paint, const Affine& space, const Affine& brush) {
         const Affine to_path = to_em_ * brush;
         if (to_path.determinant() == 0 || !is_finite(to_path)) return;
@@ -273,7 +275,7 @@ class Builder {
         return {channel(2), channel(1), channel(0), channel(3) * part};
     }
 
-    // Colours without a glyph fill all of its box.
+    // Colours without a glyph fill the whole bounding box.
     void read_bounds(uint32_t glyph) {
         const double em = face_.units_per_em;
         Point min{-2 * em, -2 * em}, max{3 * em, 3 * em};
@@ -294,9 +296,9 @@ class Builder {
     const VariationStore store_;
     const Rgba text_color_;
     const OutlineSource& outline_;
-    const Affine to_em_, from_em_;  // from font units and back
+    const Affine to_em_, from_em_;  // font units to em, and back
     Path bounds_;
-    std::vector<uint64_t> places_;  // where the walk stands
+    std::vector<uint64_t> places_;  // the way through the graph so far
     int paints_left_ = max_paints;
     size_t points_ = 0;
 };

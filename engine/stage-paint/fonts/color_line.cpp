@@ -11,7 +11,7 @@ constexpr int max_periods = 500;
 
 PaintStop between(const PaintStop& a, const PaintStop& b, double part) {
     const float t = float(part);
-    // Straight colours, weighted by their alpha: as if they were premultiplied.
+    // Mixes straight colours weighted by their alpha, which is the same as mixing premultiplied ones.
     const float alpha = a.a + (b.a - a.a) * t;
     const auto mix = [&](float from, float to) {
         return alpha > 0 ? (from * a.a + (to * b.a - from * a.a) * t) / alpha : 0;
@@ -29,7 +29,7 @@ PaintStop color_at(const std::vector<PaintStop>& stops, double offset) {
     return between(a, b, (offset - a.offset) / (b.offset - a.offset));
 }
 
-// The colours from one offset to another, of which the new stops count from 0 to 1.
+// The stops between two offsets, renumbered so that they run from 0 to 1.
 class Spread {
   public:
     Spread(const ColorLine& line, double from, double to) : line_(line), from_(from), to_(to) {
@@ -40,7 +40,7 @@ class Spread {
         }
         const double length = last - first;
         const double begin = std::floor((from - first) / length), end = std::ceil((to - first) / length);
-        // Counted apart: far enough away, adding 1 changes nothing.
+        // Counts separately: far away from 0, adding 1 would change nothing.
         for (int i = 0; i < max_periods && begin + i < end; ++i) {
             const double period = begin + i;
             const bool back =
@@ -81,14 +81,14 @@ struct Range {
     bool empty() const { return !(from < to) || !std::isfinite(to - from); }
 };
 
-// Where the stops lie, or all that must be covered if they repeat.
+// The range of the stops, or the whole range to cover if they repeat.
 Range needed(const ColorLine& line, const Range& covered) {
     if (line.extend != ColorLine::Extend::Pad) return covered;
     const double first = line.stops.front().offset, last = line.stops.back().offset;
     return first < last ? Range{first, last} : Range{first - 0.5, first + 0.5};
 }
 
-// One colour alone, or a line without a length.
+// A single colour, or a line without length.
 bool is_plain(const ColorLine& line) {
     return line.stops.size() == 1;
 }
@@ -102,7 +102,7 @@ std::optional<ShapeBrush> linear_brush(const ColorLine& line, Point p0, Point p1
                                        const GradientArea& area) {
     if (line.stops.empty()) return {};
     if (is_plain(line)) return plain_color(line.stops[0]);
-    // Colours are the same along p0 to p2, so the end is p1 moved along that line.
+    // Colours are constant parallel to the line from p0 to p2, so the end is p1 moved in that direction.
     const Point along = p1 - p0, same = p2 - p0, across{same.y, -same.x};
     const double size = dot(across, across);
     if (!(size > 0) || cross(along, same) == 0) return {};
@@ -123,27 +123,27 @@ std::optional<ShapeBrush> radial_brush(const ColorLine& line, Point c0, double r
                                        const GradientArea& area) {
     if (line.stops.empty()) return {};
     if (is_plain(line)) return plain_color(line.stops[0]);
-    if (r0 == r1) return {};  // a tube: nothing that a brush can do
+    if (r0 == r1) return {};  // a tube, which brushes can't paint
     ColorLine grown = line;
-    if (r1 < r0) {  // the circle of offset 1 is the larger one
+    if (r1 < r0) {  // the circle at offset 1 should be the larger one
         std::swap(c0, c1);
         std::swap(r0, r1);
         std::ranges::reverse(grown.stops);
         for (PaintStop& stop : grown.stops) stop.offset = 1 - stop.offset;
     }
-    // The circles grow from a point, which is the focus.
+    // The circles grow from a single point, the focus.
     const double start = -r0 / (r1 - r0);
     const Point focus = c0 + (c1 - c0) * start;
     const double reach =
         std::max({distance(focus, area.min), distance(focus, area.max),
                   distance(focus, {area.min.x, area.max.y}), distance(focus, {area.max.x, area.min.y})});
-    const double slowest = (r1 - r0) - distance(c0, c1);  // growth of the near side
+    const double slowest = (r1 - r0) - distance(c0, c1);  // how fast the near side grows
     Range range = needed(grown, {start, start + reach / std::max(slowest, (r1 - r0) / 100)});
     range.from = start;
     if (range.empty()) return {};
     const Point centre = c0 + (c1 - c0) * range.to;
     const double radius = r0 + (r1 - r0) * range.to;
-    // One circle beside the other has no inside to paint: the focus goes to the border.
+    // If neither circle contains the other, there is no inside to paint, so the focus moves to the border.
     const Point aside = focus - centre;
     const double most = radius * 0.999, far = length(aside);
     return RadialBrush{Spread(grown, range.from, range.to).stops, centre,

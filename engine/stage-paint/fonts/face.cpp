@@ -21,7 +21,7 @@ Result<FontTable, PaintError> need(const FontTables& tables, FontTag tag, size_t
 }
 
 Result<uint32_t, PaintError> count_glyphs(const FontTables& tables) {
-    // A table of fonts with more than 65,535 glyphs.
+    // This table exists in fonts with more than 65,535 glyphs.
     if (tables.find(font_tag("MAXP"))) return TRY(need(tables, font_tag("MAXP"), 7)).u24(4);
     return TRY(need(tables, font_tag("maxp"), 6)).u16(4);
 }

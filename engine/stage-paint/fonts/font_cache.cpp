@@ -12,10 +12,10 @@ namespace stage {
 namespace {
 
 constexpr size_t max_sets = 32;
-constexpr size_t max_bytes = 33'554'432;  // of the outlines of one face
-constexpr size_t worth_all_cores = 32;    // glyphs to read
+constexpr size_t max_bytes = 33'554'432;  // for the outlines of one face
+constexpr size_t worth_all_cores = 32;    // when this many glyphs are to be read
 constexpr size_t max_readers = 8;
-constexpr double max_embolden = 100;            // em; more is but a block of colour
+constexpr double max_embolden = 100;            // em; more would only give a solid block
 constexpr double length_accuracy = 1 / 2048.0;  // em
 
 auto bad_font(std::string reason) {
@@ -31,22 +31,22 @@ std::vector<int16_t> used_coords(const GlyphRun& run) {
     return coords;
 }
 
-// As most texts are drawn: neither turned nor scaled. Their strokes are worth keeping, but for glyphs so
-// large that the renderer had better leave out what can't be seen.
+// True for most texts: neither rotated nor scaled. Their strokes are worth keeping, unless the glyphs are so
+// large that the renderer should leave out whatever can't be seen.
 bool is_simple_stroked(const GlyphRun& run) {
     const Affine& t = run.transform;
     return run.stroke && run.size <= 2000 && !run.hint && run.embolden == 0 && run.skew == 0 && t.a == 1 &&
            t.b == 0 && t.c == 0 && t.d == 1;
 }
 
-// Fitting to pixels makes sense only where glyphs stand upright and are neither tiny nor huge.
+// Hinting only makes sense for upright glyphs that are neither tiny nor huge.
 bool is_fitted(const GlyphRun& run) {
     const Affine& t = run.transform;
     const double pixels = double(run.size) * t.a;
     return run.hint && t.b == 0 && t.c == 0 && t.a == t.d && pixels >= 4 && pixels <= 400;
 }
 
-// The outlines of the run without its stroke.
+// The style of the run's outlines without its stroke.
 GlyphStyle outline_style(const GlyphRun& run) {
     GlyphStyle style{.coords = used_coords(run), .stroke = {}};
     if (is_fitted(run)) style.hinted_size = double(run.size) * run.transform.a;
@@ -72,14 +72,14 @@ Affine shape_place(const GlyphRun& run, const GlyphStyle& style) {
     return slant * Affine::scale(run.size, run.size);
 }
 
-// Glyphs that are fitted to pixels must stand on one.
+// Hinted glyphs must stand on a whole pixel.
 Point shape_pen(const GlyphRun& run, const DrawGlyph& glyph) {
     if (!is_fitted(run)) return {glyph.x, glyph.y};
     const double scale = run.transform.d, start = run.transform.f;
     return {glyph.x, (std::round(glyph.y * scale + start) - start) / scale};
 }
 
-// What a run's glyphs live in while they are drawn.
+// Keeps a run's glyphs alive while they are drawn.
 struct Owner {
     std::shared_ptr<GlyphSet> set;
     std::deque<GlyphShape> recolored;
@@ -225,7 +225,7 @@ Result<RunShapes, PaintError> CheckedFont::shape_run(const GlyphRun& run, const 
     return shapes;
 }
 
-// Those of a simple stroked run that reach into the area with their stroke.
+// The glyphs of a simple stroked run that reach into the area, including their stroke.
 std::vector<DrawGlyph> CheckedFont::visible_glyphs(const GlyphRun& run, const Box& visible) {
     const auto set = take_set(outline_style(run));
     const double reach = run.stroke->width * std::max(run.stroke->miter_limit, 2.0) + 2;

@@ -27,7 +27,7 @@ struct Image {
     }
 };
 
-// The picture, or the error's text.
+// Returns the picture or the error's text.
 Result<Image, std::string> paint(VectorPainter& painter, const DrawList& list) {
     Image image;
     const auto painted = paint_pixels(painter, list, {image.bytes.data(), side, side, 4 * side});
@@ -51,7 +51,7 @@ GlyphRun with(GlyphRun run, const std::function<void(GlyphRun&)>& change) {
     return run;
 }
 
-// A box of 5 by 7 pixels at size 10, one pixel behind the pen.
+// A box of 5 by 7 pixels at size 10, one pixel to the right of the pen.
 const std::vector<TestGlyph> boxes{{}, {100, 600, 700}};
 
 TEST(GlyphRun, OutlinesStandWhereTheRunSays) {
@@ -78,7 +78,7 @@ TEST(GlyphRun, OutlinesStandWhereTheRunSays) {
         {"stroked and turned",
          [](GlyphRun& r) {
              r.stroke = StrokeStyle{.width = 2};
-             r.transform = {0, 1, -1, 0, 30, 0};  // a quarter, clockwise
+             r.transform = {0, 1, -1, 0, 30, 0};  // a quarter turn clockwise
          },
          {{17, 10}, {9, 16}},
          {{13, 13}, {18, 9}}},
@@ -109,7 +109,7 @@ TEST(GlyphRun, GlyphsOutsideOfTheTargetReachInWithABlur) {
 
 TEST(GlyphRun, FontsAreKnownByTheirBytesAndNotKeptAlive) {
     VectorPainter painter;
-    for (int i = 0; i < 6; ++i) {  // a new font may lie where an old one did
+    for (int i = 0; i < 6; ++i) {  // a new font may get the address of an old one
         const int width = 200 + 100 * i;
         GlyphRun run = test_run(make_font(font_tables({{}, {100, width, 700}})), {{1, 0, 20}});
         const std::weak_ptr font = run.font.bytes;
@@ -134,7 +134,7 @@ TEST(GlyphRun, ExtremeNumbersAreDrawnToo) {
         }
 }
 
-// More ways to draw one glyph than are kept.
+// Draws one glyph in more ways than are kept.
 TEST(GlyphRun, ManyStylesInOneList) {
     const SharedBytes font = make_font(font_tables(boxes));
     DrawList list;
@@ -194,13 +194,13 @@ TEST(Face, IsCheckedOnFirstUse) {
 
 TEST(Face, ReachesNowhereBeyondItsFile) {
     const std::vector<uint8_t> whole = *make_font(font_tables(boxes));
-    // The table that ends last reaches out as soon as a byte is missing.
+    // The table that ends last is incomplete as soon as one byte is missing.
     for (const size_t size : {size_t(0), size_t(3), size_t(11), size_t(40), whole.size() - 4}) {
         const auto bytes = std::make_shared<std::vector<uint8_t>>(whole.begin(), whole.begin() + long(size));
         EXPECT_THAT(error_of(test_run(bytes, {{1, 0, 20}})), testing::StartsWith("글꼴을 읽을 수 없다: "))
             << size;
     }
-    // Whatever a byte is changed to, drawing ends, with a picture or with an error.
+    // Whichever byte is changed, drawing ends with either a picture or an error.
     for (size_t at = 0; at < whole.size(); at += 3) {
         auto bytes = std::make_shared<std::vector<uint8_t>>(whole);
         (*bytes)[at] ^= 0xa5;
@@ -239,13 +239,13 @@ Table color_glyph(int glyph) {
 Table composite(int mode, const Table& above, const Table& below) {
     return Table().u8({32}).u24(8).u8({mode}).u24(uint32_t(8 + above.size())).add(above).add(below);
 }
-// Red to blue from x = 100 to 600, repeated as `extend` says.
+// Goes from red to blue between x = 100 and 600, and then repeats as `extend` says.
 Table gradient(int extend, int to = 600) {
     Table paint = Table().u8({4}).u24(16).u16({100, 0, to, 0, 100, 100});
     return paint.u8({extend}).u16({2, 0, 0, whole, whole, 2, whole});
 }
 
-// The paints of glyph 1 on, and the list of layers.
+// Holds the paints of the glyphs from 1 on, and the list of layers.
 Table color_table(const std::vector<Table>& glyphs, const std::vector<Table>& list = {}) {
     const int base = 34, layer_list = base + 4 + 6 * int(glyphs.size());
     const int first = layer_list + 4 + 4 * int(list.size());
@@ -277,7 +277,7 @@ TEST(ColorGlyph, DrawsItsPaints) {
     const struct {
         const char* what;
         Table colr;
-        Pixel left, both, right;  // where only the first box is, both are, and only the second
+        Pixel left, both, right;  // where only the first box is, where both are, and where only the second is
     } cases[] = {
         {"flat layers", Table().u16({0, 1}).u32({14, 20}).u16({2, 1, 0, 2}).u16({1, 0, 3, 2}), red, blue,
          blue},
@@ -341,7 +341,7 @@ TEST(GlyphRun, ComesBackToItsCoordinates) {
     Tables tables = font_tables({{}, {100, 600, 700}, {100, 600, 700}});
     tables["fvar"] =
         Table().u32({0x10000}).u16({16, 2, 1, 20, 0, 8}).u32({0x77676874, 0, 0, 0x10000}).u16({0, 256});
-    // All points of a glyph rise by 100 units along the axis.
+    // All points of a glyph rise by 100 units towards the end of the axis.
     Table rising;
     rising.u16({1, 10}).u16({11, 0xa000, whole}).u8({0, 0x87, 0x07, 100, 100, 100, 100, 100, 100, 100, 100});
     while (rising.size() % 2) rising.u8({0});
@@ -366,12 +366,12 @@ TEST(GlyphRun, ComesBackToItsCoordinates) {
 }
 
 TEST(ColorGlyph, VariesWithItsAxes) {
-    // A varying solid colour: its strength loses a half along the axis.
+    // A variable solid colour that loses half its opacity towards the end of the axis.
     const Table paint = Table().u8({3}).u16({0, whole}).u32({0});
     Table colr = color_table({in_glyph(1, paint)});
     const int store = colr.size();
     colr.u16({1}).u32({12}).u16({1}).u32({22});                       // regions, then one part
-    colr.u16({1, 1, 0, whole, whole}).u16({1, 1, 1, 0, -whole / 2});  // rises up to the end; one row
+    colr.u16({1, 1, 0, whole, whole}).u16({1, 1, 1, 0, -whole / 2});  // grows to the end of the axis; one row
     colr.bytes[30 + 2] = uint8_t(store >> 8);
     colr.bytes[30 + 3] = uint8_t(store);
     Tables tables = font_tables(boxes);

@@ -18,7 +18,7 @@ std::string outline_fault(uint32_t id, const std::string& reason) {
     return fill("글리프 {}의 윤곽선 오류 ({})", id, reason);
 }
 
-// Grown by a distance on all sides, whichever way the font's outlines turn.
+// Grows the outline by a distance on all sides, whichever way the font's contours turn.
 Result<Path, std::string> embolden(Path outline, const GlyphStyle& style) {
     constexpr double tolerance = 0.05;
     outline.transform(Affine::scale(style.detail, style.detail));
@@ -30,7 +30,7 @@ Result<Path, std::string> embolden(Path outline, const GlyphStyle& style) {
     return grown;
 }
 
-// The stroke where an em is one unit.
+// The stroke in a space where an em is one unit.
 StrokeStyle unit_stroke(const GlyphStyle& style) {
     StrokeStyle stroke = style.stroke;
     stroke.width /= style.stroke_size;

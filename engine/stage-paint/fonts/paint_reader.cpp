@@ -13,7 +13,7 @@ double half_turns(double value) {
     return value * std::numbers::pi;
 }
 
-// Bytes of numbers behind the child's place.
+// How many bytes of numbers follow the child's offset.
 int number_bytes(PaintFormat format) {
     switch (format) {
         case PaintFormat::ScaleEvenly:
@@ -36,7 +36,7 @@ int number_bytes(PaintFormat format) {
 std::optional<PaintRecord> read_paint(const FontTable& table, uint64_t at) {
     const uint8_t number = table.u8(at);
     if (at == 0 || number < 1 || number > 32) return {};
-    // Behind each format with numbers comes its twin that varies.
+    // Each format with numbers is followed by its variable twin.
     const bool varies = number % 2 == 1 && number != 1 && number != 11;
     return PaintRecord{PaintFormat(number - varies), varies, at};
 }

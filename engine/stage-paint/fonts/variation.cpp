@@ -6,7 +6,7 @@ namespace {
 
 constexpr uint32_t no_variation = 0xffffffff;
 
-// Rows are named by two numbers: which part of the store, and which row there.
+// Rows are identified by two numbers: a part of the store, and a row within it.
 struct Row {
     uint32_t outer, inner;
 };
@@ -23,7 +23,7 @@ Row find_row(const FontTable& map, uint32_t index) {
     return {entry >> inner_bits, entry & ((1u << inner_bits) - 1)};
 }
 
-// How much of a region's change counts at a place on one axis: all of it at the peak.
+// How much of a region's change applies at a place on one axis: all of it at the peak.
 double axis_part(int start, int peak, int end, int at) {
     if (start > peak || peak > end || (start < 0 && end > 0 && peak != 0) || peak == 0 || at == peak)
         return 1;
@@ -54,7 +54,7 @@ double VariationStore::delta(uint32_t index) const {
     if (row.outer >= store_.u16(6)) return 0;
     const FontTable data = store_.part(store_.u32(8 + uint64_t(row.outer) * 4));
     if (row.inner >= data.u16(0)) return 0;
-    // The first numbers of a row take twice as many bytes as the others.
+    // The first few numbers of a row take twice as many bytes as the others.
     const uint32_t words = data.u16(2), long_count = words & 0x7fff, regions = data.u16(4);
     const uint32_t short_size = words & 0x8000 ? 2 : 1, long_size = 2 * short_size;
     const uint64_t row_size = uint64_t(regions) * short_size + uint64_t(long_count) * short_size;

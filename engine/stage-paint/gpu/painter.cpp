@@ -1,4 +1,4 @@
-// Draw lists into textures.
+// Paints draw lists into textures.
 #include "stage-paint/painter.h"
 #include "stage-core/limits.h"
 
@@ -15,7 +15,7 @@ Result<void, PaintError> check_target(const StageGpu& gpu, const PaintTarget& ta
     if (!is_side(target.width) || !is_side(target.height) || texture.width != target.width ||
         texture.height != target.height)
         return fail(PaintError{PaintError::BadSize{target.width, target.height}});
-    // Drawn pixels are copied into it.
+    // The processor draws the pixels and copies them into the texture.
     constexpr WGPUFlags usage = WGPUTextureUsage_RenderAttachment | WGPUTextureUsage_CopyDst;
     if (texture.dimension != WGPUTextureDimension_2D || texture.layers != 1 || texture.samples != 1 ||
         texture.format != WGPUTextureFormat_RGBA8Unorm || (texture.usage & usage) != usage)

@@ -29,7 +29,7 @@ Path square(double side) {
 
 TEST(PaintTarget, HoldsTheListAlone) {
     VectorPainter painter;
-    for (int device = 0; device < 2; ++device) {  // one painter serves them all
+    for (int device = 0; device < 2; ++device) {  // one painter serves all devices
         const SharedGpu gpu = new_gpu();
         ASSERT_TRUE(gpu);
         const PaintTarget to = target(*gpu, 20, 10);

@@ -11,7 +11,7 @@ uint16_t to_part(float opacity) {
     return uint16_t(opacity * opaque + 0.5f);
 }
 
-// Whole groups of pixels, so that they are drawn without a thought of the right border.
+// Extends the box to whole groups of pixels, so that nothing has to stop at the right border.
 Box whole_groups(Box box) {
     box.left &= ~(group_pixels - 1);
     box.right = (box.right + group_pixels - 1) & ~(group_pixels - 1);
@@ -22,7 +22,7 @@ Canvas part_of(const Canvas& canvas, const Box& box) {
     return {canvas.row(box.top) + (box.left - canvas.box.left), canvas.stride, box};
 }
 
-// Finds the steps of one band in their order.
+// Finds the steps of one band in order.
 class StepFinder {
   public:
     StepFinder(std::span<const Batch> batches, int32_t band, uint32_t first)
@@ -30,7 +30,7 @@ class StepFinder {
         const auto later = [](uint32_t step, const Batch& batch) { return step < batch.first; };
         batch_ = size_t(std::upper_bound(batches.begin(), batches.end(), first, later) - batches.begin()) - 1;
     }
-    // The first one from `step` on that may be seen, or `last` if there is none before it.
+    // Returns the first step from `step` on that may be visible, or `last` if there is none before it.
     uint32_t from(uint32_t step, uint32_t last) {
         for (; batch_ < batches_.size() && step < last; ++batch_) {
             const Batch& batch = batches_[batch_];
@@ -48,18 +48,18 @@ class StepFinder {
     size_t batch_;
 };
 
-// Draws steps into one band of a canvas. Open groups get canvases of their own.
+// Draws steps into one band of a canvas. Each open group has its own canvas.
 struct BandDrawer {
     const Plan& plan;
     Worker& worker;
-    std::vector<Canvas> open;  // the last one is drawn into
+    std::vector<Canvas> open;  // drawing goes to the last one
 
     void draw(int32_t band, uint32_t first, uint32_t last) {
         StepFinder finder(plan.batches, band, first);
         for (uint32_t i = finder.from(first, last); i < last; i = finder.from(i, last)) i = draw_step(i);
     }
 
-    // Gives the step to go on with.
+    // Returns the next step to draw.
     uint32_t draw_step(uint32_t i) {
         const Step& step = plan.steps.all[i];
         if (step.kind == Step::Kind::Open) return open_group(plan.steps.groups[step.group]);
@@ -107,8 +107,8 @@ struct BandDrawer {
     }
 };
 
-// Where many things are drawn, each would wait for its pixels to come from memory. Read in order, all of them
-// come faster.
+// If many things are drawn, each would have to wait for its pixels from memory. Reading all pixels in order
+// first is faster.
 void fetch_pixels(const Plan& plan, int32_t band, const Canvas& canvas) {
     constexpr int many = 24, line = 64 / sizeof(uint32_t);
     int drawings = 0;
@@ -117,7 +117,7 @@ void fetch_pixels(const Plan& plan, int32_t band, const Canvas& canvas) {
     for (int32_t y = canvas.box.top; y < canvas.box.bottom; ++y)
         for (int32_t x = 0; x < canvas.box.width(); x += line) {
             const uint32_t pixel = canvas.row(y)[x];
-            asm volatile("" : : "r"(pixel));  // the value isn't needed
+            asm volatile("" : : "r"(pixel));  // reads it without using it
         }
 }
 
@@ -129,7 +129,7 @@ Canvas make_canvas(const Box& box, Supply& supply) {
     return {supply.make<uint32_t>(size_t(whole.width()) * size_t(whole.height())), whole.width(), whole};
 }
 
-// Blurs can be as deep as groups, so nothing is kept longer than it is needed.
+// Blurs can nest as deeply as groups, so memory is freed as soon as possible.
 void draw_blur(Plan& plan, Group& group) {
     draw_blurs(plan, group.open + 1, group.close);
     const Canvas content = make_canvas(group.content, plan.supply);
@@ -143,7 +143,7 @@ void draw_blur(Plan& plan, Group& group) {
     plan.supply.give_large(content.pixels);
 }
 
-// Blurs reach over the borders of bands, so they are drawn before all else.
+// Blurs reach across bands, so they are drawn before everything else.
 void draw_blurs(Plan& plan, uint32_t first, uint32_t last) {
     std::vector<Group>& groups = plan.steps.groups;
     const auto begin = std::ranges::lower_bound(groups, first, {}, &Group::open);

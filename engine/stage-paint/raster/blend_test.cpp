@@ -1,4 +1,4 @@
-// Blend modes against their formulas.
+// Compares the blend modes with their formulas.
 #include <algorithm>
 
 #include "stage-paint/raster/testing.h"
@@ -81,7 +81,7 @@ Color mix(PaintBlend mode, const Color& b, const Color& s) {
     return mixed;
 }
 
-// How much is left of the group and of what lies below, for the modes that only cut.
+// For the modes that only cut: how much remains of the group, and how much of what is below.
 std::pair<double, double> cut(PaintBlend mode, double ba, double sa) {
     switch (mode) {
         case PaintBlend::Erase:
@@ -105,7 +105,7 @@ std::pair<double, double> cut(PaintBlend mode, double ba, double sa) {
     }
 }
 
-// Premultiplied, alpha last.
+// Returns a premultiplied colour, alpha last.
 std::array<double, 4> blend(PaintBlend mode, const Color& b, double ba, const Color& s, double sa) {
     std::array<double, 4> result;
     if (mode == PaintBlend::Erase || mode >= PaintBlend::Plus) {
@@ -125,7 +125,7 @@ std::array<double, 4> blend(PaintBlend mode, const Color& b, double ba, const Co
 }
 
 TEST(Raster, BlendModesFollowTheirFormulas) {
-    // In eighths, so that the limits between the parts of a formula are met.
+    // Multiples of an eighth hit the exact limits between the cases of a formula.
     const Color colors[] = {{0, 0, 0}, {1, 1, 1}, {1, 0.5, 0.25}, {0.125, 0.75, 0.5}, {0.5, 0.5, 0.5}};
     const float alphas[] = {0, 0.4f, 1};
     constexpr int cell = 16;

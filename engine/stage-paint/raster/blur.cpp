@@ -15,12 +15,12 @@ namespace stage::raster {
 
 namespace {
 
-// A wide blur is drawn small: halving a picture and stretching it again blurs it too, and what is missing is
-// done where pixels are few. Below this deviation the small picture would show through.
+// A wide blur is drawn small: halving a picture and enlarging it again blurs it as well, and the rest is done
+// where there are fewer pixels. Below this standard deviation one would notice the small picture.
 constexpr double least_small_sigma = 2.5;
 
-// Halving adds a variance of 1/4 pixel and stretching one of 3/4, each in pixels of the larger picture. The
-// weights add 1/6.
+// Halving adds a variance of 1/4 pixel and enlarging one of 3/4, both measured in pixels of the larger
+// picture. The weights add 1/6.
 double small_sigma(double sigma, int halvings) {
     const double scale = std::ldexp(1.0, 2 * halvings);
     return std::sqrt(std::max(0.0, (sigma * sigma - (scale - 1) / 3) / scale - 1.0 / 6));
@@ -31,7 +31,7 @@ int count_halvings(double sigma) {
     return halvings;
 }
 
-// What each pixel gives to the mean of a pixel of the blurred picture: the curve over the width of both,
+// How much each pixel adds to a pixel of the blurred picture: the Gaussian averaged over the area of both,
 // which is the second difference of its second integral.
 std::vector<uint16_t> gaussian_weights(double sigma) {
     const auto integral = [&](double x) {
@@ -50,7 +50,7 @@ std::vector<uint16_t> gaussian_weights(double sigma) {
     return result;
 }
 
-// With a border of transparent pixels on all sides, and room for whole vectors behind each row.
+// Has a border of transparent pixels on all sides, and room for whole vectors after each row.
 struct Picture {
     static constexpr int32_t room = 64;
     int32_t width, height, border;
@@ -65,7 +65,7 @@ struct Picture {
         std::memset(row(height) - 4 * border, 0, size_t(stride) * size_t(border) * 2);
     }
     uint16_t* row(int32_t y) const { return pixels + y * stride; }
-    // What is written by whole vectors runs into the border.
+    // Whole vectors write beyond the row, so its border is cleared again.
     void clear_sides(int32_t y) const {
         std::fill_n(row(y) - 4 * border, 4 * border, uint16_t(0));
         std::fill_n(row(y) + 4 * width, 4 * (border + room), uint16_t(0));
@@ -79,7 +79,7 @@ void for_rows(int32_t height, Body&& body) {
     });
 }
 
-// One row of the source as it lies in a larger area, with as much room around it as a picture's rows have.
+// One row of the source, placed in a larger area, with as much room around it as the rows of a picture have.
 struct SourceRow {
     std::vector<uint16_t> memory;
     int32_t border;
@@ -101,10 +101,10 @@ struct SourceRow {
 struct Blur {
     const Canvas &source, &target;
     const int32_t halvings;
-    const Box area;  // of both
+    const Box area;  // covers source and target
     std::vector<uint16_t> weights;
     int32_t radius;
-    std::vector<Picture> pictures;  // of the area, each half as large as the one before; the last two alike
+    std::vector<Picture> pictures;  // each half the size of the one before; the last two are alike
 
     Blur(const Canvas& s, const Canvas& t, double sigma, BlurMemory& memory)
         : source(s), target(t), halvings(count_halvings(sigma)), area(s.box.joined(with_border(t.box))) {
@@ -120,7 +120,7 @@ struct Blur {
         pictures.emplace_back(width, height, radius + 1, memory.pictures[size_t(halvings)]);
     }
 
-    // Each stretching takes a pixel more on all sides than it gives.
+    // Enlarging needs one pixel more on each side than it produces.
     Box with_border(Box box) const {
         const int32_t border = halvings > 0 ? std::max(2 << halvings, group_pixels) : 0;
         return {box.left - border, box.top - border, box.right + border, box.bottom + border};
@@ -158,7 +158,7 @@ struct Blur {
         });
     }
 
-    // The Gaussian itself, along the rows and then along the columns.
+    // Applies the Gaussian itself, first along the rows and then along the columns.
     void weigh_row(const uint16_t* from, uint16_t* to) const {
         SIMD_CHOOSE(weigh)
         (from - 4 * radius, 4, weights.data(), int32_t(weights.size()), to, pictures.back().width);
@@ -189,7 +189,7 @@ struct Blur {
         draw_target([&](int32_t y, uint16_t* to) { weigh_column(pictures.back(), y, to); });
     }
 
-    // `make` gives one row of the area.
+    // `make` produces one row of the area.
     template <class Make>
     void draw_target(Make&& make) {
         parallel_ranges(size_t(target.box.height()), 8, [&](size_t begin, size_t end) {
@@ -202,7 +202,7 @@ struct Blur {
         });
     }
 
-    // The old row that lies nearest to the new one, and the one on its other side.
+    // The old row closest to the new one, and the one on its other side.
     static const uint16_t* near_row(const Picture& from, int32_t y) { return from.row(y / 2); }
     static const uint16_t* far_row(const Picture& from, int32_t y) {
         return from.row(y / 2 + (y % 2 ? 1 : -1));

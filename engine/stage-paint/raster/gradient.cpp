@@ -1,4 +1,4 @@
-// The colour tables of gradients.
+// Computes the colour tables of gradients.
 #include <array>
 #include <bit>
 #include <cmath>
@@ -13,8 +13,8 @@ namespace {
 typedef float Channels __attribute__((vector_size(16)));  // premultiplied, alpha last
 typedef int32_t Ints __attribute__((vector_size(16)));
 
-// The transfer curve between 4,097 exact places. It is straight where it is steepest, so this misses by less
-// than a hundredth of an 8-bit step.
+// Interpolates the transfer curve between 4,097 exact values. It is straight where it is steepest, so the
+// error stays below a hundredth of an 8-bit step.
 Channels encode_srgb(Channels linear) {
     constexpr int steps = 4096;
     static const std::array<float, steps + 2> curve = [] {
@@ -65,8 +65,8 @@ void fill_gradient_table(const std::vector<PaintStop>& stops, bool srgb_interpol
     const float last = float(count - 1);
     StopColor from = stop_color(stops.front(), linear);
     int32_t i = 0;
-    // From stop to stop, and beyond the last one. Where others share the first one's offset, the first one's
-    // colour still goes on before it.
+    // Goes from stop to stop and then beyond the last one. If several stops share the first offset, the
+    // colour before it is that of the first one.
     for (size_t next = 0; i < count; ++next) {
         const bool ends = next < stops.size();
         const StopColor to = ends ? stop_color(stops[next], linear) : from;

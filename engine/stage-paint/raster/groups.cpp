@@ -1,4 +1,4 @@
-// Where groups draw, and which of them needn't be drawn apart.
+// Finds out where groups draw, and which of them don't need a canvas of their own.
 #include "stage-paint/raster/bands.h"
 
 namespace stage::raster {
@@ -7,7 +7,7 @@ namespace {
 
 struct OpenGroup {
     Group& group;
-    bool separate = true;  // its members are plain drawings that don't touch each other
+    bool separate = true;  // only contains plain drawings that don't touch each other
 };
 
 Box grown(const Box& box, int32_t by) {
@@ -21,7 +21,7 @@ void add_member(std::vector<OpenGroup>& open, const Box& box, bool plain) {
     owner.group.content = owner.group.content.joined(box);
 }
 
-// Clears what lies below where the group has no pixels.
+// Tells whether the group erases what is below even where it has no pixels.
 bool clears_outside(PaintBlend mode) {
     using enum PaintBlend;
     return mode == InBelow || mode == BelowIn || mode == OutsideBelow || mode == BelowAtop;

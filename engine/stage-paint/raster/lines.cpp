@@ -8,10 +8,10 @@ namespace stage::raster {
 
 namespace {
 
-typedef double Vec __attribute__((vector_size(16)));  // x, y in units
+typedef double Vec __attribute__((vector_size(16)));  // x and y in units
 typedef int64_t VecBits __attribute__((vector_size(16)));
 
-// Adding this leaves the nearest whole number in the low bits.
+// Adding this rounds to a whole number, which ends up in the low bits.
 constexpr double round_magic = 0x1.8p52;
 
 struct Place {
@@ -28,12 +28,12 @@ inline Vec greater(Vec a, Vec b) {
     return a > b ? a : b;
 }
 
-// The lines of one outline. Kept for each thread, so that outlines by the thousand allocate nothing.
+// Collects the lines of one outline. Each thread keeps one, so that thousands of outlines allocate nothing.
 class Writer {
   public:
     void begin() { count_ = 0; }
 
-    // `end_of(i)` gives the end of line i. All state is in registers while the loop runs.
+    // `end_of(i)` returns the end of line i. All state stays in registers during the loop.
     template <class EndOf>
     Place add(Place from, size_t count, EndOf&& end_of) {
         if (ends_.size() < count_ + count) ends_.resize(2 * (count_ + count));
@@ -84,7 +84,8 @@ class Writer {
         return {top / height - first_band, (bottom - 1) / height - first_band};
     }
 
-    // Each band gets all lines that reach into it. Not worth it where most lines reach into many.
+    // Gives each band a list of the lines that reach into it. That doesn't pay off if most lines reach into
+    // many bands.
     bool sort_by_band(Outline& outline, Supply& supply) {
         const int32_t first_band = outline.box.top / band_rows;
         const int32_t bands = (outline.box.bottom - 1) / band_rows - first_band + 1;
@@ -97,7 +98,7 @@ class Writer {
         const size_t total = size_t(starts[bands + 1]);
         if (total > 4 * count_ + 1000) return false;
 
-        // While lines are placed, starts[i + 1] is where the next line of band i goes.
+        // While lines are being placed, starts[i + 1] is where the next line of band i goes.
         Line* lines = supply.make<Line>(total);
         for (size_t i = 0; i < count_; ++i) {
             const Line line = make_line(ends_[i]);
@@ -114,10 +115,10 @@ class Writer {
 };
 thread_local Writer writer;
 
-// Curves as lines whose corners lie a little outside of the curve, so that the area is that of the curve. A
-// chord over a step h misses h²/8 of the second derivative at most and two thirds of that on average. The
-// corners make up for it, but the two at the curve's ends can't move. What they are moved by is again a cubic
-// in t.
+// Draws curves as lines whose corners lie slightly outside the curve, so that the area stays the same. A
+// chord over a step h misses the curve by at most h²/8 of the second derivative, and by two thirds of that on
+// average. The corners make up for this, except for the two fixed ones at the ends. How far they move is
+// itself a cubic in t.
 struct Curve {
     Vec c3, c2, c1, c0;
     size_t count;
@@ -134,13 +135,13 @@ inline double length_squared(Vec a) {
 }
 
 inline size_t line_count(double second_difference_squared, double factor) {
-    constexpr double tolerance = 1.25 * flatten_tolerance * unit;  // as errors go both ways
+    constexpr double tolerance = 1.25 * flatten_tolerance * unit;  // errors go both ways
     const double count =
         std::ceil(std::sqrt(std::sqrt(second_difference_squared) * (factor / (8 * tolerance))));
     return count > 1 ? size_t(count) : 1;
 }
 
-// By how much of the second derivative corners are moved.
+// How far corners are moved, as a part of the second derivative.
 inline double corner_shift(size_t count) {
     return count > 1 ? 1 / (12 * double(count) * double(count - 1)) : 0;
 }
@@ -165,7 +166,7 @@ void add_curve(Place& from, const Curve& curve, Vec end) {
     from = writer.add(from, nearest_unit(end));
 }
 
-// For paths that lie inside the region.
+// For paths within the region.
 struct PlainTracer {
     Place from = {}, start = {};
 
@@ -176,7 +177,7 @@ struct PlainTracer {
     void cubic(const Vec* p) { add_curve(from, cubic_curve(p), p[3]); }
 };
 
-// For paths that leave the region. What lies above, below or to the right has no effect; what lies to the
+// For paths that leave the region. Whatever is above, below or to the right has no effect; whatever is to the
 // left is drawn along the left border.
 struct ClippingTracer {
     Vec low, high;  // the region
@@ -192,7 +193,7 @@ struct ClippingTracer {
         const Vec cubic[] = {p[0], p[0] + (p[1] - p[0]) * (2 / 3.0), p[2] + (p[1] - p[2]) * (2 / 3.0), p[2]};
         this->cubic(cubic);
     }
-    // Halves large curves, so that what lies outside costs nothing however large it is.
+    // Splits large curves in halves, so that parts outside cost nothing, however large they are.
     void cubic(const Vec* p) {
         const Vec least = lesser(lesser(p[0], p[1]), lesser(p[2], p[3]));
         const Vec most = greater(greater(p[0], p[1]), greater(p[2], p[3]));
@@ -228,7 +229,7 @@ struct ClippingTracer {
             return y == p[1] ? p : Vec{a[0] + slope[0] * (y - a[1]), y};
         };
         Vec c = at_y(a, std::clamp(a[1], low[1], high[1])), d = at_y(b, std::clamp(b[1], low[1], high[1]));
-        // One piece for each side of the left and right border. Neighbours share their ends.
+        // One piece for each side of the left and right border. Neighbouring pieces share their ends.
         const auto at_x = [&](double x) {
             const double y = a[1] + back[1] * (x - a[0]);
             return Vec{x, std::clamp(y, std::min(c[1], d[1]), std::max(c[1], d[1]))};
@@ -290,7 +291,7 @@ struct Bounds {
     }
 };
 
-// A pixel more than needed: the corners of curves lie a little outside.
+// Larger by a pixel, since the corners of curves lie slightly outside.
 Box pixel_box(const Bounds& bounds, const Box& region) {
     const auto pixel = [](double units, double more) {
         return int32_t(std::clamp(std::floor(units / unit) + more, -1e9, 1e9));
@@ -300,7 +301,7 @@ Box pixel_box(const Bounds& bounds, const Box& region) {
         .common(region);
 }
 
-// The points of one path in units. Kept for each thread, so that paths by the thousand allocate nothing.
+// The points of one path in units. Each thread keeps one, so that thousands of paths allocate nothing.
 struct Points {
     std::vector<Vec> all;
     Bounds bounds;
@@ -312,7 +313,7 @@ struct Points {
         const Vec x_axis = Vec{to_pixels.a, to_pixels.b} * unit,
                   y_axis = Vec{to_pixels.c, to_pixels.d} * unit,
                   origin = Vec{to_pixels.e, to_pixels.f} * unit;
-        Vec sum = {};  // of zeros, or else NaN
+        Vec sum = {};  // a sum of zeros, or else NaN
         for (size_t i = 0; i < all.size(); ++i) {
             const Point p = path.points[i];
             all[i] = x_axis * p.x + y_axis * p.y + origin;

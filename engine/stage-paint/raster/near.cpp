@@ -6,12 +6,12 @@ namespace stage::raster {
 
 namespace {
 
-constexpr double small = 4096;  // pixels: not worth splitting any more
+constexpr double small = 4096;  // pixels: not worth splitting further
 constexpr int max_splits = 60;
 
 struct Near {
     const Affine& to_pixels;
-    stage::Box seen;  // with the reach around it
+    stage::Box seen;  // including the reach around it
     Path path;
 
     void add(const PathSegment& segment, int splits) {

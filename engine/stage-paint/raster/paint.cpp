@@ -19,14 +19,14 @@ Affine turn_degrees(double degrees) {
     return Affine::rotate(degrees * std::numbers::pi / 180);
 }
 
-// From pixels, taken at their centres, to what `to_pixels` maps to them.
+// Maps the centres of pixels back to the space that `to_pixels` starts from.
 std::optional<Affine> from_pixels(const Affine& to_pixels) {
     if (to_pixels.determinant() == 0) return {};
     const Affine back = inverse(to_pixels) * Affine::translate({0.5, 0.5});
     return is_finite(back) ? std::optional(back) : std::nullopt;
 }
 
-// As many colours as there are pixels between offset 0 and 1, so that the place of a hard edge is right.
+// At least one colour per pixel between the offsets 0 and 1, so that hard edges are in the right place.
 int32_t color_count(const Affine& to_pixels, double length) {
     const double pixels = largest_scale(to_pixels) * length;
     int32_t count = 256;
@@ -34,16 +34,16 @@ int32_t color_count(const Affine& to_pixels, double length) {
     return count;
 }
 
-// How far the offsets of two neighbours in a row lie apart at most.
+// The largest possible difference between the offsets of neighbouring pixels in a row.
 double offset_step(PaintKind kind, const Affine& to_brush, double focus) {
     const double x = std::abs(to_brush.a), y = std::abs(to_brush.b);
     if (kind == PaintKind::Linear) return x;
     if (kind == PaintKind::Radial) return std::hypot(x, y) + x * focus;
     if (kind == PaintKind::Diamond) return x + y;
-    return 1;  // around the centre of a conic one
+    return 1;  // at the centre of a conic gradient
 }
 
-// Maps brush space to pixels and to what paint a brush comes to there.
+// Maps brush space to pixels, and makes the paint that a brush gives there.
 struct Maker {
     const ShapeItem& shape;
     const Affine to_pixels, brush_to_pixels;
@@ -73,9 +73,9 @@ struct Maker {
         return gradient(PaintKind::Linear, brush.stops, axis, color_count(brush_to_pixels, length(along)));
     }
 
-    // With q the place from the focus and d the centre from there, as parts of the radius, the offset t
-    // solves |q - t·d| = t. Where d lies on the x axis and x and y are stretched as here, that is |q| -
-    // |d|·x.
+    // Let q be the point and d the centre, both seen from the focus and divided by the radius. Then the
+    // offset t solves |q - t·d| = t. With d on the x axis and x and y stretched as they are here, the
+    // solution is |q| - |d|·x.
     Made operator()(const RadialBrush& brush) const {
         const Point aside = (brush.centre - brush.focus) * (1 / brush.radius);
         const double focus = length(aside), rest = 1 - focus * focus;
@@ -142,7 +142,7 @@ struct Maker {
         return paint;
     }
 
-    // How often an image is halved, when a pixel steps over so many of its pixels.
+    // How often to halve an image when each pixel advances by `step` pixels of it.
     static int halvings(double step) { return step > 1 ? int(std::lround(std::log2(step))) : 0; }
 
     static bool is_pixel_for_pixel(const Affine& m) {
@@ -151,7 +151,7 @@ struct Maker {
         return near(m.a, 1) && near(m.b, 0) && near(m.c, 0) && near(m.d, 1) && centred(m.e) && centred(m.f);
     }
 
-    // Of the path's box, a pixel larger on each side, what can be seen.
+    // The visible part of the path's bounding box, which is extended by a pixel on each side.
     Box covered_area() const {
         const stage::Box path = bounding_box(shape.path);
         stage::Box box;

@@ -1,4 +1,4 @@
-// Gradients and images.
+// Tests gradients and images.
 #include "base/simd.h"
 #include "stage-core/pixels.h"
 #include "stage-paint/raster/testing.h"
@@ -19,12 +19,13 @@ TEST(Raster, GradientsReachTheirOffsets) {
         const char* what;
         ShapeBrush brush;
         int x, y;
-        double offset;  // at the pixel's centre
+        double offset;  // at the centre of the pixel
     } cases[] = {
         {"linear", LinearBrush{stops, {0, 0}, {40, 0}}, 9, 30, 9.5 / 40},
         {"before its start", LinearBrush{stops, {20, 0}, {40, 0}}, 9, 30, 0},
         {"radial", RadialBrush{stops, c, c, 20}, 34, 20, 14.5 / 20},
-        // On the axis: from the focus at 10 to the circle's right side at 40, and to its left side at 0.
+        // On the axis, the offset grows from the focus at 10 to the circle's right side at 40 and to its left
+        // side at 0.
         {"radial with a focus", RadialBrush{stops, {20, 20.5}, {10, 20.5}, 20}, 29, 20, 19.5 / 30},
         {"left of the focus", RadialBrush{stops, {20, 20.5}, {10, 20.5}, 20}, 4, 20, 5.5 / 10},
         {"conic, a quarter", ConicBrush{stops, c, 0}, 20, 39, 0.25},
@@ -42,7 +43,7 @@ TEST(Raster, GradientsReachTheirOffsets) {
     }
 }
 
-// The colours of neighbours are looked up together where they lie close to each other.
+// If neighbouring pixels have similar offsets, their colours are looked up together.
 TEST(Raster, GradientsOfAnyLengthAreTheSameOnAllProcessors) {
     std::vector<PaintStop> stops;
     for (int i = 0; i <= 100; ++i)
@@ -71,7 +72,7 @@ TEST(Raster, GradientsOfAnyLengthAreTheSameOnAllProcessors) {
 }
 
 TEST(Raster, GradientsFadeWithoutDarkFringes) {
-    // The second colour is invisible, so it never shows.
+    // The second colour is transparent, so it never shows.
     const std::vector<PaintStop> stops{{1, 0, 0, 1, 0, 1}, {0, 1, 0, 1, 1, 0}};
     const Image image = draw_shape(painted(LinearBrush{stops, {0, 0}, {40, 0}}));
     for (int x = 0; x < 40; ++x) {
@@ -84,7 +85,7 @@ TEST(Raster, ImagesGoOnAsTheirModeSays) {
     const struct {
         ImageMode mode;
         Affine place;
-        std::vector<int> reds;  // of the first pixels
+        std::vector<int> reds;  // red of the first pixels
     } cases[] = {
         {ImageMode::Repeat, {}, {10, 20, 30, 40, 10, 20}},
         {ImageMode::Reflect, {}, {10, 20, 30, 40, 40, 30, 20, 10, 10}},
@@ -93,7 +94,7 @@ TEST(Raster, ImagesGoOnAsTheirModeSays) {
         {ImageMode::Repeat, Affine::translate({0.5, 0}), {25, 15, 25, 35, 25}},
         {ImageMode::Reflect, Affine::translate({-3.5, 0}), {40, 35, 25, 15, 10, 15}},
         {ImageMode::Pad, Affine::scale(4, 4), {10, 10, 11, 14, 16, 19}},
-        {ImageMode::Fit, {}, {10, 10, 10, 10, 10}},  // ten pixels for each column
+        {ImageMode::Fit, {}, {10, 10, 10, 10, 10}},  // ten pixels per column
     };
     for (const auto& test : cases) {
         ShapeItem shape = painted(columns(test.mode));

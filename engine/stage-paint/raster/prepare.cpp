@@ -1,4 +1,4 @@
-// Steps as outlines and paints.
+// Turns steps into outlines and paints.
 #include "curve/measure.h"
 #include "curve/stroke/dash.h"
 #include "curve/stroke/stroker.h"
@@ -15,7 +15,7 @@ auto bad_input(const char* reason) {
     return fail(PaintError{PaintError::BadInput{reason}});
 }
 
-constexpr double large = 65536;  // pixels of a stroke, most of which can't be seen
+constexpr double large = 65536;  // pixels; most of a stroke this large is out of sight
 
 struct Preparer {
     const Step& step;
@@ -51,7 +51,7 @@ struct Preparer {
         return stroke_lines(near_part(dashed, all, visible, reach * largest_scale(all)), solid, all);
     }
     Outline stroke_lines(const Path& path, const StrokeStyle& style, const Affine& all) const {
-        // Kept for each thread, so that strokes by the thousand allocate nothing.
+        // Each thread keeps one, so that thousands of strokes allocate nothing.
         static thread_local Polylines lines;
         lines.clear();
         stroke_path(path, style, all, flatten_tolerance, lines);
@@ -79,13 +79,13 @@ struct Preparer {
         return Drawing{stroked(item.path, item.stroke, item.transform), premultiply(item.color)};
     }
     Prepared operator()(const GlyphRun& run) const {
-        if (!step.glyph) return Drawing{};  // the group of a run that fades
+        if (!step.glyph) return Drawing{};  // it is the group of a run that fades
         const Affine transform = run.transform * Affine::translate(step.pen);
         if (!run.stroke || step.stroked) {
             const Affine place = transform * *step.glyph_place;
             return Drawing{TRY(filled(*step.glyph, place, FillRule::NonZero)), premultiply(run.color)};
         }
-        Path glyph = *step.glyph;  // where the stroke has its width
+        Path glyph = *step.glyph;  // in the space in which the stroke's width is measured
         glyph.transform(*step.glyph_place);
         return Drawing{stroked(glyph, *run.stroke, transform), premultiply(run.color)};
     }
@@ -110,7 +110,7 @@ struct Preparer {
             return Drawing{*outline};
         return bad_input("잘못된 클립, 흐림 또는 불투명도");
     }
-    // Groups draw what their members draw.
+    // Groups draw nothing themselves, only their members do.
     Prepared operator()(const auto&) const { return Drawing{}; }
 };
 

@@ -28,7 +28,7 @@ struct Failure {
     PaintError error;
 };
 
-// About how much work it is to prepare a step: one for each point of a filled path.
+// Estimates the work of preparing a step; each point of a filled path counts as one.
 struct StepCost {
     static constexpr size_t stroke = 20, paint = 500;
     const Step& step;
@@ -59,7 +59,7 @@ void split_into_batches(const std::vector<Step>& steps, std::vector<Batch>& batc
     }
 }
 
-// Bit i of a band's mask: step i of the batch may be seen there.
+// Bit i of a band's mask says that step i of the batch may be visible there.
 void mark(const Step& step, const Drawing& drawing, uint64_t bit, std::span<uint64_t> masks) {
     if (step.kind != Step::Kind::Draw) {
         for (uint64_t& mask : masks) mask |= bit;
@@ -69,7 +69,7 @@ void mark(const Step& step, const Drawing& drawing, uint64_t bit, std::span<uint
     }
 }
 
-// Gives the first failure.
+// Returns the first failure.
 std::optional<Failure> prepare_batch(Batch& batch, const Steps& steps, std::vector<Drawing>& drawings,
                                      size_t bands, const DrawContext& context) {
     batch.masks = context.supply.make<uint64_t>(bands);
@@ -85,11 +85,11 @@ std::optional<Failure> prepare_batch(Batch& batch, const Steps& steps, std::vect
     return {};
 }
 
-// Puts the wanted pixels into a region that holds everything that can bring something into view there. Groups
-// of pixels and bands begin where the wanted ones do.
+// Places the wanted pixels in a larger region that also holds everything that effects can bring into view.
+// Groups of pixels and bands start where the wanted pixels start.
 struct Region {
     Box target;
-    Point origin;  // of the list
+    Point origin;  // where the list has its origin
     int32_t width, height;
 
     Region(const PixelRect& wanted, int32_t reach) {

@@ -24,7 +24,7 @@ std::vector<Point> circle_points(Point c, double r) {
     return points;
 }
 
-// The part of the polygon on one side of a line through `at` along an axis.
+// Cuts the polygon along a line through `at` and returns one side.
 std::vector<Point> cut(const std::vector<Point>& polygon, double Point::*axis, double at, double side) {
     std::vector<Point> kept;
     for (size_t i = 0; i < polygon.size(); ++i) {
@@ -35,7 +35,7 @@ std::vector<Point> cut(const std::vector<Point>& polygon, double Point::*axis, d
     }
     return kept;
 }
-// How much of a pixel lies in a polygon that doesn't cross itself.
+// How much of a pixel a polygon covers that doesn't cross itself.
 double covered(const std::vector<Point>& polygon, int x, int y) {
     auto part = cut(cut(polygon, &Point::x, x, 1), &Point::x, x + 1, -1);
     part = cut(cut(part, &Point::y, y, 1), &Point::y, y + 1, -1);
@@ -101,7 +101,7 @@ TEST(Raster, FillRulesCountTurns) {
     EXPECT_EQ(draw({FillItem{twice, {}, black, FillRule::EvenOdd}}, 12, 12).alpha(6, 6), 0);
     EXPECT_EQ(draw({FillItem{twice, {}, black, FillRule::EvenOdd}}, 12, 12).alpha(2, 6), 255);
 
-    // So many turns that their sum needs more than 32 bits.
+    // So many loops that their sum needs more than 32 bits.
     Path turns;
     for (int i = 0; i < 32768; ++i) turns.append(rectangle(2, 2, 8, 8));
     const Image image = draw({FillItem{turns, {}, black}}, 12, 12);
@@ -110,7 +110,7 @@ TEST(Raster, FillRulesCountTurns) {
 }
 
 TEST(Raster, HugePathsCostNoMoreThanWhatIsSeen) {
-    // A circle as large as a planet, of which the target sees a straight border.
+    // A circle the size of a planet, whose border looks straight in the target.
     const Image image = draw({FillItem{circle({-4e7 + 20.5, 10}, 4e7), {}, black}}, 40, 20);
     EXPECT_EQ(image.alpha(10, 10), 255);
     EXPECT_NEAR(image.alpha(20, 10), 128, 24);
@@ -120,7 +120,7 @@ TEST(Raster, HugePathsCostNoMoreThanWhatIsSeen) {
 // --- Strokes
 
 TEST(Raster, HugeStrokesCostNoMoreThanWhatIsSeen) {
-    // So many circles that their points wouldn't fit into memory. Each passes upright through the target.
+    // The points of so many circles wouldn't fit into memory. Each circle crosses the target vertically.
     for (const auto& [count, dashes] : {std::pair(500, std::vector<double>{}), {10, {1e9, 1e3}}}) {
         Path circles;
         for (int i = 0; i < count; ++i) circles.append(circle({20.5 - 1e12 - i * 1e5, 10}, 1e12 + i * 1e5));
@@ -153,7 +153,7 @@ TEST(Raster, DashesRunOverCorners) {
     corner.line_to({25, 35});
     const StrokeStyle style{.dashes = {12, 6}, .width = 4};
     const Image image = draw({StrokeItem{corner, style, {}, black}}, 40, 40);
-    // Dashes from 0 to 12, 18 to 30 (the corner is at 20) and 36 to 48.
+    // The dashes go from 0 to 12, 18 to 30 (the corner is at 20) and 36 to 48.
     const struct {
         int x, y, alpha;
     } cases[] = {{6, 5, 255},   {16, 5, 255}, {20, 5, 0},    {24, 5, 255}, {26, 3, 255},
@@ -164,7 +164,7 @@ TEST(Raster, DashesRunOverCorners) {
 
 // --- Groups
 
-// Two glyphs that overlap by half.
+// Two glyphs, half overlapping.
 Result<RunShapes, PaintError> two_squares(const GlyphRun&, size_t) {
     static const GlyphShape square{rectangle(0, -1, 1, 1), {}};
     return RunShapes{.glyphs = {{&square, {2, 10}}, {&square, {6, 10}}}, .place = Affine::scale(8, 8)};
@@ -204,7 +204,7 @@ TEST(Raster, OpacityIsClamped) {
 TEST(Raster, ClipsShowOneSideOfTheirPath) {
     const FillItem all{rectangle(-5, -5, 50, 50), {}, black};
     Path path = circle({20, 20}, 10);
-    path.append(circle({25, 20}, 10));  // what both cover is inside too
+    path.append(circle({25, 20}, 10));  // the overlap counts as inside too
     const Image inside = draw({PushClip{path, {}}, all, Pop{}}, 40, 40);
     const Image outside = draw({PushClip{path, {}, FillRule::NonZero, true}, all, Pop{}}, 40, 40);
     const Image plain = draw({FillItem{path, {}, black}}, 40, 40);
@@ -215,7 +215,7 @@ TEST(Raster, ClipsShowOneSideOfTheirPath) {
         }
 }
 
-// What lies outside of an inverse clip goes on beyond the target, or the blur would fade at its border.
+// Shapes outside an inverted clip continue beyond the target, or the blur would fade at the target's border.
 TEST(Raster, InverseClipsInsideBlursReachBeyondTheTarget) {
     const DrawList list{PushBlur{6}, PushClip{circle({30, 30}, 5), {}, FillRule::EvenOdd, true},
                         FillItem{rectangle(-100, -100, 260, 260), {}, black}, Pop{}, Pop{}};
@@ -233,7 +233,7 @@ TEST(Raster, BlursAreGaussian) {
         const Image image =
             draw({PushBlur{float(sigma)}, FillItem{rectangle(40, 50, 30, 60), {}, red}, Pop{}}, size, size);
         const auto part = [&](double from, double to, double at) {
-            // A pixel is a blur of its own, with the variance 1/12.
+            // A pixel itself blurs with a variance of 1/12.
             const double scale = 1 / std::sqrt(2 * (sigma * sigma + 1.0 / 12));
             return (std::erf((to - at) * scale) - std::erf((from - at) * scale)) / 2;
         };
@@ -246,9 +246,9 @@ TEST(Raster, BlursAreGaussian) {
     }
 }
 
-// --- The whole
+// --- Everything together
 
-// Something of everything.
+// One of each kind.
 DrawList all_kinds() {
     const std::vector<PaintStop> stops{{1, 0, 0, 0.9f, 0}, {0, 1, 0, 0.5f, 0.4f}, {0, 0, 1, 1, 1}};
     const ShapeBrush brushes[] = {
@@ -286,7 +286,7 @@ DrawList all_kinds() {
 }
 
 TEST(Raster, ThreadsAndInstructionsChangeNoByte) {
-    constexpr uint32_t width = 301, height = 139, room = 20;  // pixels behind each row that nobody may touch
+    constexpr uint32_t width = 301, height = 139, room = 20;  // `room` must stay untouched
     const DrawList list = all_kinds();
     std::vector<std::vector<uint8_t>> results;
     for (const size_t threads : {1, 8})
@@ -296,7 +296,7 @@ TEST(Raster, ThreadsAndInstructionsChangeNoByte) {
             std::vector<uint8_t>& bytes = results.emplace_back(4 * (width + room) * height, uint8_t(77));
             VectorRenderer renderer;
             ASSERT_TRUE(renderer.draw(list, {}, {bytes.data(), width, height, 4 * (width + room)}));
-            // Once more over it: what the renderer keeps must make no difference either.
+            // Drawn again, since whatever the renderer keeps must not make a difference.
             ASSERT_TRUE(renderer.draw(list, {}, {bytes.data(), width, height, 4 * (width + room)}));
         }
     set_parallel_threads(0);
@@ -334,7 +334,7 @@ TEST(Raster, ErrorsLeaveTheTargetAsItWas) {
         {{good, shape(DiamondBrush{stops, {0, 0}, 1e-200, 0}, good.path)},
          "마름모 붓의 변형을 되돌릴 수 없다"},
         {{good, GlyphRun{}}, "item 1"},
-        // The first one counts.
+        // The first error is reported.
         {{good, FillItem{rectangle(0, nan, 1, 1), {}, black}, GlyphRun{}}, "유한하지 않은 채우기 경로"},
     };
     for (const auto& test : cases) {

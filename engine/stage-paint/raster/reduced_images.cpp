@@ -1,4 +1,4 @@
-// Images made smaller by the mean of the pixels that each new one covers.
+// Reduces images: each new pixel is the average of the pixels that it covers.
 #include <cmath>
 #include <cstring>
 
@@ -20,7 +20,7 @@ uint32_t write(Channels c) {
     return uint32_t(c[0]) | uint32_t(c[1]) << 8 | uint32_t(c[2]) << 16 | uint32_t(c[3]) << 24;
 }
 
-// The old pixels that a new one covers: all of them, but only a part of the first and the last.
+// The old pixels that a new one covers; the first and the last may be covered only partly.
 struct Cover {
     int32_t first, last;
     float first_part, last_part, scale;
@@ -33,7 +33,7 @@ struct Cover {
         last_part = last > first ? float(to - last) : 0;
         scale = float(1 / step);
     }
-    // `at` gives the old pixels.
+    // `at` returns an old pixel.
     template <class At>
     Channels mean(At&& at) const {
         Channels sum = at(first) * first_part;

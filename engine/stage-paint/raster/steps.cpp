@@ -33,7 +33,7 @@ class Lister {
             error = PaintError{PaintError::BadInput{"유한하지 않은 변형 또는 색"}};
             return;
         }
-        // Runs within colour glyphs would need an item of their own to be asked for.
+        // Glyphs are requested by their item, and runs within colour glyphs have none.
         if (space_) return;
         auto shapes = shape_glyphs_(run, size_t(item_ - list_.data()));
         if (!shapes) {
@@ -64,7 +64,7 @@ class Lister {
         group.opacity = std::clamp(group.opacity, 0.0f, 1.0f);
         add(Step::Kind::Open).group = index;
         open_.push_back({index, variance_});
-        // Blurs within blurs are one blur with the sum of their variances.
+        // Nested blurs act like one blur with the sum of their variances.
         if (group.kind == Group::Kind::Blur) set_variance(variance_ + double(group.sigma) * group.sigma);
         steps_.reach = std::max(steps_.reach, reach_);
         steps_.groups.push_back(group);

@@ -1,5 +1,5 @@
-// From parts to pictures. Small pictures are written as text, one letter a pixel: "#" covered, "." not, "+"
-// something between.
+// Draws parts as pictures. Small pictures are written as text, one character per pixel: "#" is covered, "."
+// isn't, "+" is in between.
 #include <gmock/gmock.h>
 
 #include <set>
@@ -48,7 +48,7 @@ PartNode dash(const char* settings, std::initializer_list<const char*> lengths) 
         children.push_back(part(std::string("shape_dash_length length=") + length));
     return part(std::string("shape_dash ") + settings, std::move(children));
 }
-// From (2, 2) to (14, 8).
+// Covers (2, 2) to (14, 8).
 PartNode rect() {
     return part("shape_rect center.x=8 center.y=5 width=12 height=6");
 }
@@ -88,7 +88,7 @@ TEST(DrawShape, SmallPictures) {
          ".####...........\n"
          ".####...........\n"
          "................\n"},
-        // A dash lies around each corner in one piece, whatever the sides' lengths are.
+        // A dash goes around each corner in one piece, however long the sides are.
         {"dashes over corners", stroked("width=2", {dash("fit=segment", {"4", "2"})}),
          "................\n"
          ".###..####..###.\n"
@@ -136,7 +136,7 @@ TEST(DrawShape, SmallPictures) {
          "....########....\n"
          "................\n"
          "................\n"},
-        // The blur shows on one side of the border only.
+        // The blur shows on only one side of the border.
         {"feather outside",
          {shape({part("shape_rect center.x=8 width=8 height=100"),
                  part("shape_fill", {part("shape_feather sigma=1 side=outside")})})},
@@ -195,7 +195,7 @@ TEST(DrawShape, SmallPictures) {
     for (const Case& c : cases) EXPECT_EQ(picture(c.parts), c.expected) << c.name;
 }
 
-// The order of groups decides what a paint reaches.
+// The order of groups decides what a paint affects.
 std::string kinds(const DrawList& list) {
     std::string text;
     for (const DrawItem& item : list) {
@@ -244,7 +244,7 @@ TEST(DrawShape, Groups) {
 TEST(DrawShape, Sources) {
     const auto path = [](auto geometry) { return build_shape_source_path({std::move(geometry)}); };
     const auto box = [&](auto geometry) { return bounding_box(path(std::move(geometry)).value()); };
-    // Radii that are too large shrink together, or by their size where corners are smoothed.
+    // Radii that are too large all shrink together; if corners are smoothed, each shrinks by its own size.
     const Path rect = path(source::Rect{{50, 25}, 100, 50, {40, 40, 40, 40}}).value();
     EXPECT_EQ(rect.points[0], (Point{25, 0}));
     const Path smooth = path(source::Rect{{50, 50}, 100, 100, {80, 40, 0, 0}, 1e-12}).value();
@@ -286,7 +286,7 @@ TEST(DrawShape, Sources) {
                   std::string("도형 입력 오류: ") + error);
 }
 
-// Every kind of part is on the sheet, and everything there shows something.
+// The sheet has every kind of part, and everything on it shows something.
 TEST(DrawShape, Sheet) {
     std::set<std::string_view> seen;
     const auto note = [&](const auto& self, const PartNode& node) -> void {

@@ -1,4 +1,4 @@
-// The walk over the tree.
+// Walks over the tree of shapes and collects their paths.
 #include <algorithm>
 
 #include "base/match.h"
@@ -18,7 +18,7 @@ constexpr double least_tolerance = 0.64 / (1 << 19);
 Result<std::vector<Path>, ShapeError> build_source_paths(std::span<const PathSource> sources) {
     std::vector<Path> paths;
     paths.reserve(sources.size());
-    size_t size = 1;  // as geometry_size counts
+    size_t size = 1;  // counted like geometry_size
     for (const PathSource& source : sources) {
         paths.push_back(TRY(build_shape_source_path(source)));
         size += paths.back().verbs.size() + 1;
@@ -27,14 +27,14 @@ Result<std::vector<Path>, ShapeError> build_source_paths(std::span<const PathSou
     return paths;
 }
 
-// Copies are larger than what is copied, so its curves need more lines.
+// Copies can be larger than the original, so its curves need more lines.
 double largest_copy(const path_op::Repeat& repeat) {
     if (!(repeat.copies > 0)) return 1;
     double largest = 1;
     const double last = std::ceil(repeat.copies) + repeat.offset - 1;
     for (const double scale : {repeat.scale.x, repeat.scale.y})
         for (const double copy : {repeat.offset, last})
-            largest = std::fmax(largest, std::pow(std::abs(scale), copy));  // fmax passes NaN over
+            largest = std::fmax(largest, std::pow(std::abs(scale), copy));  // fmax ignores NaN
     return largest;
 }
 

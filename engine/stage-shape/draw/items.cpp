@@ -29,7 +29,7 @@ namespace {
 constexpr size_t max_points = 1'000'000;
 constexpr double max_width = 10'000'000;
 
-// The picture lies under the stroke so that its source point meets the first point.
+// Places the picture under the stroke so that its source point is at the stroke's first point.
 Result<PaintSpec, ShapeError> clone_paint(ShapeDrawOutput& output, const freehand::Clone& tool, Point first,
                                           const Affine& transform) {
     if (!is_finite(tool.source)) return fail("복제 원본 좌표");
@@ -42,7 +42,7 @@ Result<PaintSpec, ShapeError> clone_paint(ShapeDrawOutput& output, const freehan
     return paint;
 }
 
-// A line through the points, or a dot where there is only one place.
+// Returns a line through the points, or a dot if they are all the same.
 Result<Path, ShapeError> freehand_path(const FreehandSpec& spec, PaintSpec& paint) {
     const std::vector<Point>& points = spec.points;
     if (std::ranges::all_of(points, [&](Point p) { return p == points[0]; })) {

@@ -1,4 +1,4 @@
-// Every limit has its own message, and nothing large is made before it is found.
+// Every limit has its own message, and is checked before anything large is allocated.
 #include <gmock/gmock.h>
 
 #include <functional>
@@ -22,7 +22,7 @@ PathSource zigzag(size_t points, double height = 1) {
     for (size_t i = 0; i < points; ++i) path.points[i].pos = {double(i), i % 2 ? height : 0};
     return {std::move(path)};
 }
-// Curves so large that each becomes thousands of lines.
+// Curves so large that each one becomes thousands of lines.
 PathSource huge_curves(size_t points) {
     PathSource source = zigzag(points, 1e7);
     for (PathPoint& point : std::get<PathValue>(source.geometry).points) point.handle_out = {1e7, 0};
@@ -127,7 +127,7 @@ TEST(ShapeLimits, Meshes) {
     MeshSpec many = mesh({4000, 4000});
     many.triangles.resize(9, many.triangles[0]);
     EXPECT_EQ(error_of(tree(many)), "삼각형 픽셀 수 초과");
-    // Each is small enough, but together they are not.
+    // Each one is small enough, but both together are not.
     ShapeDrawOutput nearly_full;
     nearly_full.mesh_pixel_total = 134'217'728 - 20;
     EXPECT_TRUE(build_shape_geometry(nearly_full, tree(mesh({4, 4}))));
@@ -200,7 +200,7 @@ TEST(ShapeLimits, Strokes) {
     };
     check(cases);
 
-    // Round corners of a wide line in a tiny tolerance, where the outline itself is needed.
+    // A wide line's round corners with a tiny tolerance, in a case that needs the outline itself.
     const auto round = [](PaintSpec& paint) {
         paint.stroke = StrokeSpec{{.width = 1e6, .join = Join::Round}};
         paint.feather = Feather{1, {}, true, Feather::Inside};

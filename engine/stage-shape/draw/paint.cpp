@@ -27,7 +27,7 @@ Result<std::vector<WidthPoint>, ShapeError> width_points(const Path& path, const
     if (stroke.profile) {
         if (!stroke.widths.empty()) return fail("굵기 조절점과 테이퍼 중복");
         const double length = arc_length(path, 0.01);
-        if (length == 0) return std::vector{WidthPoint{}};  // a line that is only about to be drawn
+        if (length == 0) return std::vector{WidthPoint{}};  // a line that has only just been started
         auto points = TRY(build_taper_profile(*stroke.profile, length));
         for (const WidthPoint& point : points)
             if (!(width * point.factor <= max_stroke_width)) return fail("테이퍼 굵기 초과");
@@ -66,7 +66,7 @@ Result<StrokeOutline, ShapeError> plain_stroke(const Path& path, const StrokeSpe
     return align_outline(outline, path, stroke, context);
 }
 
-// A feather on one side begins with the area itself, and a picture is fitted to it.
+// The outline is needed to clip a feather to one side, and to fit a picture to the stroke.
 bool needs_outline(const PaintSpec& paint) {
     const auto* image = std::get_if<ImageBrush>(&paint.brush);
     return (paint.feather && paint.feather->side != Feather::Both) ||
@@ -89,10 +89,10 @@ Result<StrokeOutline, ShapeError> build_area(ShapeDrawOutput& output, const Path
 
 struct Groups {
     size_t count = 0;
-    Affine transform;  // of the shape inside them
+    Affine transform;  // for the shape inside them
 };
 
-// The shape is cut before it is blurred and moved, so that only one side of its border shows the blur.
+// The shape is clipped before it is blurred and moved, so that the blur shows on only one side of its border.
 Result<void, ShapeError> push_feather(ShapeDrawOutput& output, const StrokeOutline& area,
                                       const Feather& feather, Groups& groups) {
     if (!(feather.sigma >= 0) || !std::isfinite(feather.sigma) || !is_finite(feather.offset))
@@ -112,7 +112,7 @@ Result<void, ShapeError> push_feather(ShapeDrawOutput& output, const StrokeOutli
     return {};
 }
 
-// Where the picture of a brush lies, if nothing may be drawn beside it.
+// The area of a brush's picture, if nothing may be drawn outside it.
 std::optional<Path> paint_reference_rect(const PaintSpec& paint, const Path& path) {
     const auto* image = std::get_if<ImageBrush>(&paint.brush);
     if (!image || !paint.clear_outside) return std::nullopt;
@@ -151,7 +151,7 @@ Result<void, ShapeError> build_shape_paint(ShapeDrawOutput& output, const Path& 
                                            const Affine& transform, const PathSource* single_source) {
     if (!is_finite(transform) || !is_finite(paint.brush_transform)) return fail("도형 또는 붓 변형");
     StrokeOutline area = TRY(build_area(output, path, paint, transform, single_source));
-    if (area.path.empty()) return {};  // a path that is trimmed to nothing has no area for a picture to fit
+    if (area.path.empty()) return {};  // a path trimmed to nothing has no area that a picture could fill
     TRY(check_path_limits(area.path));
     output.path_element_total += area.path.verbs.size() + 1;
     if (output.path_element_total > max_output_elements) return fail("출력 경로 원소 수 초과");

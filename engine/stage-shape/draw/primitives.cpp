@@ -24,7 +24,7 @@ CornerRadii fit_rect_corners(const source::Rect& rect) {
 
 namespace {
 
-// In the order of CornerRadii: the corner at the other end of each side.
+// For each corner in the order of CornerRadii, the corner at the other end of each of its sides.
 constexpr size_t across[] = {1, 0, 3, 2}, down[] = {3, 2, 1, 0};
 
 using Radii = std::array<double, 4>;
@@ -33,7 +33,7 @@ Radii as_array(const CornerRadii& r) {
     return {r.tl, r.tr, r.br, r.bl};
 }
 
-// What a corner may take of a side when both share it by their size.
+// How much of a side a corner gets when it shares the side in proportion to the radii.
 double share_of(double side, double radius, double neighbour) {
     return side * radius / (radius + neighbour);
 }
@@ -82,7 +82,7 @@ void append_smoothed_rect(Path& path, const source::Rect& rect) {
     const Point half{rect.width / 2, rect.height / 2}, from = rect.center - half, to = rect.center + half;
     const Radii radii = as_array(resolve_rect_corner_radii(rect.corners, rect.width, rect.height));
     const Point at[] = {from, {to.x, from.y}, to, {from.x, to.y}};
-    constexpr Point directions[] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}};  // of the side behind each corner
+    constexpr Point directions[] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}};  // of the side after each corner
     CornerSmoothing shapes[4];
     for (size_t i = 0; i < 4; ++i) {
         if (radii[i] == 0) continue;

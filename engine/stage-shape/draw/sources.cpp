@@ -1,4 +1,4 @@
-// Sources as paths.
+// Turns sources into paths.
 #include "base/match.h"
 #include "stage-shape/draw/primitives.h"
 #include "stage-shape/geometry.h"
@@ -12,7 +12,7 @@ using Built = Result<Path, ShapeError>;
 constexpr double radians = std::numbers::pi / 180;
 constexpr size_t max_points = 1'000'000;
 
-// Positive and finite: a comparison alone lets no NaN pass.
+// Checks for positive and finite numbers; a plain comparison would let NaN pass.
 bool is_size(double value) {
     return value >= 0 && std::isfinite(value);
 }

@@ -1,7 +1,8 @@
-// A net of triangles as pixels.
+// Draws a mesh of triangles.
 //
-// Two triangles that share an edge ask the same question about it: on which side does a pixel's centre lie?
-// It is always worked out from the same end of the edge, so no rounding can give a pixel to both or to none.
+// Two triangles that share an edge must agree on which side of it a pixel's centre lies. So this is always
+// computed from the same end of the edge, and rounding can never give a pixel to both triangles or to
+// neither.
 #include <algorithm>
 #include <cstring>
 
@@ -14,7 +15,7 @@ namespace stage {
 namespace {
 
 constexpr double max_side = 65536, max_output_pixels = 16'777'216;
-constexpr uint64_t max_output_total = 134'217'728;  // of all meshes of a draw list: half a gigabyte
+constexpr uint64_t max_output_total = 134'217'728;  // for all meshes of a draw list: half a gigabyte
 constexpr double max_triangle_pixels = 134'217'728;
 constexpr size_t band_rows = 32;
 
@@ -22,7 +23,7 @@ struct PixelBox {
     int x0 = 0, y0 = 0, x1 = 0, y1 = 0;
 };
 
-// Where a triangle's edge runs, seen from inside.
+// Tells on which side of an edge pixels lie; its triangle is inside.
 class EdgeSide {
   public:
     EdgeSide(Point from, Point to) : owns_line_(to.y < from.y || (to.y == from.y && to.x > from.x)) {
@@ -32,7 +33,7 @@ class EdgeSide {
         way_ = to - from;
     }
 
-    // Cuts the pixels x0 … x1 of a row down to those inside.
+    // Reduces the pixels x0 … x1 of a row to those inside.
     void cut(double y, int& x0, int& x1) const {
         const double row = (y - from_.y) * way_.x;
         if (way_.y == 0) {
@@ -40,10 +41,10 @@ class EdgeSide {
             return;
         }
         const auto is_inside = [&](int x) { return inside(row - (x + 0.5 - from_.x) * way_.y); };
-        // Close to where the edge crosses the row; then the exact test decides.
+        // Starts close to where the edge crosses the row; the exact test decides from there.
         const double crossing = from_.x + row / way_.y - 0.5;
         int x = int(std::clamp(crossing, double(x0), double(x1)));
-        if (flipped_) {  // inside to the right
+        if (flipped_) {  // the inside is to the right
             while (x > x0 && is_inside(x - 1)) --x;
             while (x < x1 && !is_inside(x)) ++x;
             x0 = x;
@@ -64,19 +65,19 @@ class EdgeSide {
     bool flipped_, owns_line_;
 };
 
-// The source place of a pixel's centre, which changes evenly over the triangle.
+// The point in the source for a pixel's centre, which changes linearly over the triangle.
 struct Placement {
     Point origin, per_x, per_y;
     Point at(double x, double y) const { return origin + per_x * x + per_y * y; }
 };
 
 struct Triangle {
-    Point a, b, c;  // clockwise on a screen
+    Point a, b, c;  // clockwise on the screen
     Placement uv;
     PixelBox box;
 };
 
-// The four channels of a pixel at once.
+// The four channels of a pixel, handled at once.
 using Bytes = uint8_t __attribute__((vector_size(4)));
 using Ints = int32_t __attribute__((vector_size(16)));
 using Floats = float __attribute__((vector_size(16)));
@@ -95,7 +96,7 @@ class Sampler {
     explicit Sampler(const ShapePicture& picture)
         : pixels_(picture.pixels->data()), width_(int(picture.width)), height_(int(picture.height)) {}
 
-    // Draws the blend of the four texels around the place over `target`.
+    // Blends the four texels around a point and draws them over `target`.
     void draw(Point uv, uint8_t* target) const {
         const double u = std::clamp(uv.x - 0.5, 0.0, double(width_ - 1));
         const double v = std::clamp(uv.y - 0.5, 0.0, double(height_ - 1));
@@ -125,7 +126,7 @@ class MeshCanvas {
     MeshCanvas(const Box& box, const ShapePicture& source)
         : origin_(box.min), width_(size_t(box.width())), height_(size_t(box.height())), sampler_(source) {}
 
-    // The corner positions and their places in the source.
+    // Takes the triangle's corners and the matching points in the source.
     void add(std::array<Point, 3> at, std::array<Point, 3> uv) {
         for (Point& p : at) p = p - origin_;
         double area = cross(at[1] - at[0], at[2] - at[0]);
@@ -201,7 +202,7 @@ Box whole_pixels(const Box& box) {
     return {{std::floor(box.min.x), std::floor(box.min.y)}, {std::ceil(box.max.x), std::ceil(box.max.y)}};
 }
 
-// All triangles must be known to fit before the first pixel is drawn.
+// Checks that all triangles fit before the first pixel is drawn.
 Result<void, ShapeError> check_triangle_pixels(const MeshSpec& mesh, std::span<const Point> placed) {
     double pixels = 0;
     for (const auto& triangle : mesh.triangles) {

@@ -1,4 +1,4 @@
-// Nets that are made from the picture itself.
+// Makes meshes from the picture itself.
 #include <algorithm>
 
 #include "stage-shape/mesh/mesh.h"
@@ -12,7 +12,7 @@ constexpr uint64_t max_picture_pixels = 16'777'216;
 
 using Triangles = std::vector<std::array<uint32_t, 3>>;
 
-// Both halves of the cell whose upper left vertex is `corner`.
+// Adds both triangles of the cell whose upper left vertex is `corner`.
 void add_cell(uint32_t corner, uint32_t row_vertices, Triangles& out) {
     const uint32_t opposite = corner + row_vertices + 1;
     out.push_back({corner, corner + 1, opposite});

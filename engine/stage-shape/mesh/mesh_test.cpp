@@ -1,4 +1,4 @@
-// Nets made from pictures, and what they show.
+// Tests meshes that are made from pictures, and what they show.
 #include "stage-shape/mesh/mesh.h"
 
 #include <gmock/gmock.h>
@@ -29,7 +29,7 @@ TEST(Mesh, Grid) {
     EXPECT_EQ(error(picture(0, 10, 1), 1), "도형 입력 오류: 메시 원본의 크기 또는 미리 곱한 알파");
 }
 
-// Half-transparent pixels show every pixel that two triangles draw, or none does.
+// With half-transparent pixels, any pixel that is drawn twice or not at all stands out.
 TEST(Mesh, SharedEdgesAreDrawnOnce) {
     MeshSpec mesh = check_mesh_source(picture(60, 60, 100), 7, 0).value();
     for (size_t i = 0; i < mesh.vertices.size(); ++i)

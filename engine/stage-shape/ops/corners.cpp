@@ -26,7 +26,7 @@ CornerSmoothing corner_smoothing_params(double radius, double smoothing, double 
 std::vector<PathSegment> smooth_corner_curves(const CornerSmoothing& s, const Corner& corner) {
     if (!(s.extent > 0 && s.radius > 0)) return {};
     const Point in = corner.in, out = corner.out;
-    const double side = cross(in, out) >= 0 ? 1 : -1;  // of the path on which the circle lies
+    const double side = cross(in, out) >= 0 ? 1 : -1;  // side of the path where the circle lies
     const Point to_circle_in = Point{-in.y, in.x} * side, to_circle_out = Point{-out.y, out.x} * side;
     const Point start = corner.at - in * s.extent, end = corner.at + out * s.extent;
     const double reach = s.a + s.b + s.c;

@@ -12,10 +12,10 @@ constexpr double max_points = 2'000'000;
 
 struct Estimate {
     double points = 0;
-    double turn = 0;  // of the direction, in radians, all turns added up
+    double turn = 0;  // the sum of all changes of direction, in radians
 };
 
-// Wang's bound: how many lines keep a curve of degree n within the tolerance.
+// Wang's formula: how many lines keep a curve of degree n within the tolerance.
 double lines_of(const PathSegment& segment, double tolerance) {
     const Point* p = segment.p;
     const auto bend = [&](int i) { return length(p[i] - p[i + 1] * 2 + p[i + 2]); };
@@ -55,7 +55,7 @@ Result<void, std::string_view> check_flat_size(PathView path, double tolerance) 
 
 Result<void, std::string_view> check_outline_size(PathView path, double width, double tolerance) {
     const Estimate size = estimate(path, tolerance);
-    // A line over the angle 2a misses its circle by r·(1 - cos a), or nearly r·a²/2.
+    // A line across the angle 2a misses its circle by r·(1 - cos a), which is nearly r·a²/2.
     const double arc_points = size.turn * std::sqrt(width / 2 / (8 * tolerance));
     if (!(size.points * 2 + arc_points <= max_points)) return fail("선 윤곽 크기 초과");
     return {};

@@ -1,4 +1,4 @@
-// The paths of an item as one.
+// Merges the paths of each item into one.
 #include "curve/overlay.h"
 #include "stage-shape/ops/operators.h"
 

@@ -24,7 +24,7 @@ Point fixed_pair(uint64_t key) {
 
 Point noise_pair(uint64_t key, double phase) {
     const double whole = std::floor(phase), part = phase - whole;
-    // Phases beyond 64 bits have no fraction; they all stand at the end.
+    // Phases beyond 64 bits have no fraction left, so they can all be treated as the largest.
     const uint64_t step = uint64_t(int64_t(std::clamp(whole, -0x1p63, 0x1.fffffffffffffp62)));
     const Point from = fixed_pair(key ^ (step * phase_step)),
                 to = fixed_pair(key ^ ((step + 1) * phase_step));

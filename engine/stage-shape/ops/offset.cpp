@@ -11,7 +11,7 @@ namespace stage {
 namespace {
 
 constexpr double max_distance = 1'000'000;
-constexpr size_t max_arc_points = 1'000'000;  // of one open subpath
+constexpr size_t max_arc_points = 1'000'000;  // for one open subpath
 constexpr double largest_round_step = 0.08;   // radians
 
 Point unit_or_zero(Point p) {
@@ -19,7 +19,7 @@ Point unit_or_zero(Point p) {
     return l <= 1e-12 ? Point{} : p * (1 / l);
 }
 
-// A polyline moved to its left by a signed distance.
+// Moves a polyline to its left by a signed distance.
 class Parallel {
   public:
     Parallel(double distance, double miter_limit, Join join, double round_step)
@@ -45,7 +45,7 @@ class Parallel {
     Result<void, ShapeError> add_corner(Point at, Point before, Point after) {
         const Point middle = unit_or_zero(before + after);
         const double cosine = dot(after, middle),
-                     sine = cross(before, after);  // of half, and of the whole turn
+                     sine = cross(before, after);  // of half the turn, and of the whole turn
         const bool turns_back = cosine <= 1e-6, outer = turns_back || distance_ * sine < 0;
         if (outer && join_ == Join::Round) return add_arc(at, before, after, sine);
         const bool miter = join_ == Join::Miter && miter_limit_ * cosine >= 1;
@@ -73,8 +73,8 @@ class Parallel {
     std::vector<Point> points_;
 };
 
-// Areas that are no wider than what both their sides lose. Their sides would pass through each other, which
-// costs the overlay time with the square of their corners.
+// Drops areas that vanish because they are narrower than what both sides lose. Their sides would pass through
+// each other, which costs the overlay quadratic time.
 Polylines without_lost_areas(const Polylines& region, double distance) {
     if (distance > 0) return region;
     Polylines left;
@@ -116,7 +116,7 @@ Result<Path, ShapeError> OffsetSource::move(Join join, double distance, double m
     Path path = polylines_to_path(moved);
     if (const Polylines region = without_lost_areas(region_, distance); !region.empty())
         path.append(contours_to_path(offset_contours(region, distance, {join, miter_limit, step})));
-    // The sides of a sharp inner corner cross far away from it.
+    // Checked again, since the sides of a sharp inner corner cross far away from it.
     TRY(check_path_limits(path));
     return path;
 }

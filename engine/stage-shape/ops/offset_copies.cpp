@@ -1,4 +1,4 @@
-// Outlines at growing distances in place of each path.
+// Replaces each path with outlines at growing distances.
 #include "stage-shape/ops/offset.h"
 #include "stage-shape/ops/operators.h"
 

@@ -1,4 +1,5 @@
-// Operators on small shapes. Paths are written as text: M0,0 L10,0 Z; several paths are parted by " | ".
+// Tests operators on small shapes. Paths are written as text such as M0,0 L10,0 Z; several paths are
+// separated by " | ".
 #include "stage-shape/ops/path_op.h"
 
 #include <gmock/gmock.h>
@@ -52,7 +53,7 @@ struct Case {
     const char* name;
     std::vector<Path> paths;
     PathOp op;
-    std::string expected;  // the result, or the error's text
+    std::string expected;  // the result or the error's text
 };
 
 void check(std::span<const Case> cases) {
@@ -156,7 +157,7 @@ TEST(PathOp, Deforming) {
     check(cases);
 }
 
-// The numbers come from the generator's definition, worked out on its own.
+// The numbers were worked out separately, from the definition of the generator.
 TEST(PathOp, WiggleIsRepeatable) {
     const auto wiggled = [](double phase, uint32_t seed) {
         Geometry geometry = one_item({lines({{0, 0}, {9, 0}, {0, 9}}, true)});
@@ -168,7 +169,7 @@ TEST(PathOp, WiggleIsRepeatable) {
     EXPECT_EQ(path.points, wiggled(0, 0).points);
     EXPECT_NE(path.points, wiggled(0, 1).points);
     EXPECT_LT(distance(wiggled(1, 5).points[0], wiggled(1 + 1e-9, 5).points[0]), 1e-6);
-    // The key 0: both states and their upper halves.
+    // For key 0: both states of the generator and their upper halves.
     const double x = 2 * double(1442695040888963407u >> 32) / 4294967295.0 - 1;
     EXPECT_DOUBLE_EQ(path.points[0].x, x);
 }
@@ -241,7 +242,7 @@ TEST(PathOp, OffsetOfOpenPaths) {
 
     Geometry geometry = one_item({corner});
     ASSERT_TRUE(apply_path_op(geometry, Offset{Join::Round, -2, 4}));
-    // A quarter turn in steps of 0.08 at most.
+    // A quarter turn in steps of at most 0.08.
     EXPECT_EQ(geometry[0].paths[0].points.size(), 1 + 21 + 1);
     for (const Point& p : std::span(geometry[0].paths[0].points).subspan(1, 21))
         EXPECT_NEAR(distance(p, {10, 0}), 2, 1e-12);
@@ -254,7 +255,7 @@ TEST(PathOp, OffsetOfClosedPaths) {
     Geometry geometry = one_item({both});
     ASSERT_TRUE(apply_path_op(geometry, path_op::Offset{Join::Miter, 1, 4}));
     const auto subpaths = split_subpaths(geometry[0].paths.at(0));
-    ASSERT_EQ(subpaths.size(), 2);  // the open one first, then what the two squares cover
+    ASSERT_EQ(subpaths.size(), 2);  // the open one first, then the area that the two squares cover
     EXPECT_FALSE(subpaths[0].closed());
     EXPECT_EQ(bounding_box(subpaths[1]), (Box{{-1, -1}, {16, 11}}));
 
@@ -337,7 +338,8 @@ TEST(PathOp, RoundedCorners) {
     check(cases);
 }
 
-// Where a curve at the corner has a handle the corner stays; one without a handle moves along.
+// If a curve at the corner has a handle there, the corner stays; without a handle, the curve's end moves
+// along.
 TEST(PathOp, RoundedCornersBesideCurves) {
     Path path;
     path.move_to({0, 0});
@@ -352,7 +354,7 @@ TEST(PathOp, RoundedCornersBesideCurves) {
               "L0,2 C0,0.896 0.896,0 2,0 Z");
 }
 
-// A smoothed corner is one smooth line: it touches both edges, and nowhere does its direction jump.
+// A smoothed corner is a single smooth line: it touches both edges, and its direction never jumps.
 TEST(PathOp, SmoothedCornersAreSmooth) {
     const Path triangle = lines({{0, 0}, {100, 0}, {20, 80}}, true);
     for (const double smoothing : {0.0, 0.3, 0.6, 1.0}) {
@@ -369,7 +371,7 @@ TEST(PathOp, SmoothedCornersAreSmooth) {
             EXPECT_GT(dot(segment_tangent(all[i], 1), segment_tangent(next, 0)), 1 - 1e-9) << i;
         }
     }
-    // Too large for the shape: the corners share its sides.
+    // The radius is too large for the shape, so the corners share its sides.
     Geometry geometry = one_item({square(10)});
     ASSERT_TRUE(apply_path_op(geometry, path_op::RoundCorners{true, 100, 0.6, {}}));
     EXPECT_NEAR(signed_area(geometry[0].paths[0]), 25 * 3.14159265, 0.1);

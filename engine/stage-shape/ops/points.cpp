@@ -13,7 +13,7 @@ void points_to_path(std::span<const Point> points, bool closed, bool smooth, Pat
     };
     out.move_to(points[0]);
     if (smooth) {
-        // Each point's tangent runs along the line between its neighbours.
+        // The tangent at each point is parallel to the line between its neighbours.
         for (ptrdiff_t i = 0; i < (closed ? count : count - 1); ++i)
             out.cubic_to(at(i) + (at(i + 1) - at(i - 1)) * (1.0 / 6),
                          at(i + 1) - (at(i + 2) - at(i)) * (1.0 / 6), at(i + 1));
@@ -25,7 +25,7 @@ void points_to_path(std::span<const Point> points, bool closed, bool smooth, Pat
 
 Point twist_point(const path_op::Twist& twist, Point p) {
     const Point way = p - twist.center;
-    // fmax drops the NaN of a radius 0 at the centre.
+    // At the centre, a radius of 0 gives NaN, which fmax ignores.
     const double part = std::fmax(1 - length(way) / twist.radius, 0);
     if (part == 0) return p;
     return twist.center + Affine::rotate(twist.angle * std::numbers::pi / 180 * part).turn(way);

@@ -1,4 +1,4 @@
-// Pulls corners towards the middle of their subpath and pushes the curves between them out.
+// Pulls corners towards the middle of their subpath and pushes the curves between them outwards.
 #include "stage-shape/ops/operators.h"
 
 namespace stage {

@@ -1,4 +1,4 @@
-// Copies of everything, each moved, turned, scaled and faded further than the last.
+// Copies everything, each copy moved, turned, scaled and faded further than the one before.
 #include <algorithm>
 #include <numbers>
 
@@ -28,7 +28,7 @@ float copy_opacity(const path_op::Repeat& op, size_t index, size_t count) {
     const float t = float(index) / float(std::max<size_t>(count - 1, 1));
     const float start = std::clamp(op.start_opacity, 0.0f, 1.0f),
                 end = std::clamp(op.end_opacity, 0.0f, 1.0f);
-    // Only the last copy can be there in part.
+    // Only the last copy can be partly there.
     return (start * (1 - t) + end * t) * float(std::min(op.copies - double(index), 1.0));
 }
 

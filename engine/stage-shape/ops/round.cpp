@@ -1,4 +1,4 @@
-// Corners cut by short arcs.
+// Cuts corners off with short arcs.
 #include <algorithm>
 
 #include "stage-shape/ops/corners.h"
@@ -8,17 +8,17 @@ namespace stage {
 
 namespace {
 
-// The handle of a cubic quarter circle, as a part of the way to the corner.
+// The length of a handle in a cubic quarter circle, relative to the distance to the corner.
 constexpr double arc_handle = 0.551915;
 
-// Where the arc begins and ends; without one, all three are the same point.
+// Where the arc begins and ends. Without an arc, all three points are the same.
 struct Cut {
     Point in, corner, out;
 };
 
 Point towards(Point from, Point to, double radius) {
     const double l = distance(from, to);
-    // Half a side at most, so that the arcs at its ends don't overlap.
+    // At most half a side, so that the arcs at both ends don't overlap.
     return l < 1e-12 ? from : from + (to - from) * (std::min(radius, l / 2) / l);
 }
 
@@ -30,7 +30,7 @@ Cut cut_corner(const PathSegment& before, const PathSegment& after, double radiu
     return {towards(corner, before.start(), radius), corner, towards(corner, after.end(), radius)};
 }
 
-// The segment between two moved ends. A handle that lay on an end moves with it.
+// Adds the segment between two moved ends. A handle that was on an end moves with it.
 void add_between(const PathSegment& segment, Point from, Point to, Path& out) {
     if (segment.verb == Verb::Line) return out.line_to(to);
     PathSegment cubic = to_cubic(segment);

@@ -1,4 +1,4 @@
-// Corners with radii of their own and with smoothing.
+// Rounds corners, each with its own radius, and optionally smooths them.
 #include <algorithm>
 #include <map>
 #include <numeric>
@@ -10,16 +10,15 @@ namespace stage {
 
 namespace {
 
-constexpr double least_turn =
-    1e-6;  // radians; neither lines that go on nor lines that turn back have a corner
+constexpr double least_turn = 1e-6;  // radians: below this, or this close to a half turn, there is no corner
 
 struct RoundedCorner {
     Corner corner{};
-    double radius = 0;  // wished for; 0 stays sharp
+    double radius = 0;  // as requested; 0 leaves the corner sharp
     CornerSmoothing shape;
     bool fitted = false;
 
-    // What it would take up on each edge, without smoothing.
+    // How much of each edge it would take up without smoothing.
     double wish() const { return radius > 0 ? radius * std::tan(corner.turn / 2) : 0; }
     Point begin() const { return corner.at - corner.in * shape.extent; }
     Point end() const { return corner.at + corner.out * shape.extent; }
@@ -42,7 +41,7 @@ class Rounder {
         }
     }
 
-    // Large corners choose first; two that share an edge share it by their size.
+    // Large corners are fitted first; two corners on the same edge share it in proportion to their size.
     void fit(double smoothing) {
         std::vector<size_t> order(corners_.size());
         std::iota(order.begin(), order.end(), 0);
@@ -82,7 +81,7 @@ class Rounder {
         return edge * corner.wish() / (corner.wish() + neighbour.wish());
     }
 
-    // The side without its start, and the corner behind it.
+    // Adds the side except for its start, and the corner after it.
     static void write_side(const PathSegment& side, const RoundedCorner& before, const RoundedCorner& after,
                            Path& out) {
         if (before.radius == 0 && after.radius == 0) return append_segment(out, side);
@@ -98,7 +97,7 @@ class Rounder {
     std::vector<RoundedCorner> corners_;  // at the start of each side
 };
 
-// The end of an open subpath counts, though it is never rounded.
+// Includes the end of an open subpath, though it is never rounded.
 size_t corner_count(PathView subpath) {
     size_t count = subpath.closed() ? 0 : 1;
     for (auto at = segments(subpath).begin(); at != SegmentRange::End{}; ++at) ++count;
@@ -124,7 +123,7 @@ Result<void, ShapeError> round_path_corners(Geometry& geometry, std::span<const 
     std::map<size_t, double> own;
     for (const VertexRadius& vertex : vertices) own[vertex.vertex] = vertex.radius;
     const GeometryItem* current = nullptr;
-    size_t first = 0;  // number of the subpath's first corner in its item
+    size_t first = 0;  // the index of the subpath's first corner within its item
     return rebuild_subpaths(
         geometry, [&](const GeometryItem& item, PathView subpath, Path& out) -> Result<void, ShapeError> {
             if (current != &item) first = 0;

@@ -15,7 +15,7 @@ bool before(const SliceGuide& guide, double value) {
     return guide.source < value;
 }
 
-// Adds the places between 0 and 1 at which the way from `from` to `to` crosses a guide.
+// Finds where the line from `from` to `to` crosses a guide, as fractions between 0 and 1.
 void add_crossings(double from, double to, std::span<const SliceGuide> guides, std::vector<double>& out) {
     if (from == to) return;
     const double low = std::min(from, to), high = std::max(from, to);
@@ -52,7 +52,7 @@ class Slicer {
     Point map(Point p) const { return {map_through_guides(p.x, op_.x), map_through_guides(p.y, op_.y)}; }
 
     const path_op::Slice& op_;
-    size_t count_ = 0;  // over all paths
+    size_t count_ = 0;  // in all paths
     std::vector<double> crossings_;
 };
 

@@ -7,7 +7,7 @@ namespace stage {
 namespace {
 
 constexpr double length_accuracy = 0.001;
-constexpr double least_parameter = 1e-12;  // what is shorter has no direction
+constexpr double least_parameter = 1e-12;  // anything shorter has no direction
 
 }  // namespace
 

@@ -1,4 +1,4 @@
-// Keeps a window of each path's length.
+// Keeps a stretch of each path and removes the rest.
 #include <algorithm>
 
 #include "stage-shape/ops/operators.h"
@@ -8,13 +8,13 @@ namespace stage {
 
 namespace {
 
-// Into [0, 1).
+// Wraps the value into [0, 1).
 double fraction(double value) {
     const double rest = std::fmod(value, 1);
     return rest < 0 ? rest + 1 : rest;
 }
 
-// As parts of the whole length. It may run over the end, and then goes on at the beginning.
+// In fractions of the whole length. It may run past the end and continue at the start.
 struct Window {
     double origin, span;
 };
@@ -24,7 +24,7 @@ void cut(const MeasuredSubpath& subpath, double from, double to, Path& out) {
     cut_path_range(subpath, from, to, out);
 }
 
-// The window lies over `scale` of length, of which the subpath begins at `base`.
+// The window refers to a total length of `scale`, in which the subpath starts at `base`.
 void keep_window(const MeasuredSubpath& subpath, const Window& window, double scale, double base,
                  std::vector<Path>& out) {
     const size_t before = out.size();
@@ -34,10 +34,10 @@ void keep_window(const MeasuredSubpath& subpath, const Window& window, double sc
         if (to <= from) continue;
         Path piece;
         cut(subpath, from, to, piece);
-        // Rounding can leave a window that is too short to have a piece.
+        // After rounding, the window may be too short to leave anything.
         if (!piece.empty()) out.push_back(std::move(piece));
     }
-    // A closed outline goes on over its start.
+    // On a closed outline, the stretch continues across the start.
     if (!subpath.path.closed() || out.size() - before < 2) return;
     const PathView tail = out.back();
     out[before].append(PathView(tail.verbs.subspan(1), tail.points.subspan(1)));

@@ -1,4 +1,4 @@
-// Turns points around a centre, less with their distance.
+// Turns points around a centre; the farther away they are, the less they turn.
 #include <algorithm>
 
 #include "curve/measure.h"
@@ -9,9 +9,9 @@ namespace stage {
 
 namespace {
 
-constexpr size_t max_points = 1'000'000;  // of one subpath
+constexpr size_t max_points = 1'000'000;  // in one subpath
 
-// More for long segments, small radii and strong twists.
+// Long segments, small radii and strong twists need more steps.
 size_t steps_for(const PathSegment& segment, const path_op::Twist& op) {
     const Box box = bounding_box(segment);
     const double reach = std::max(box.width(), box.height()) / op.radius;

@@ -1,4 +1,4 @@
-// Points spread over each segment and moved at random.
+// Distributes points along each segment and moves them at random.
 #include "stage-shape/ops/noise.h"
 #include "stage-shape/ops/operators.h"
 #include "stage-shape/ops/points.h"
@@ -19,7 +19,7 @@ Result<void, ShapeError> apply(Geometry& geometry, const path_op::Wiggle& op) {
     if (op.size == 0) return {};
     if (geometry_size(geometry) * op.detail > max_size) return fail("경로 분할 수 초과");
 
-    uint64_t number = 0;  // runs on over all subpaths
+    uint64_t number = 0;  // counts on through all subpaths
     std::vector<Point> points;
     const auto push = [&](Point p) {
         points.push_back(p + noise_pair((number++ * point_step) ^ op.seed, op.phase) * op.size);

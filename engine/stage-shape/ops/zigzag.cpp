@@ -1,4 +1,4 @@
-// Points spread over each segment and pushed to either side in turn.
+// Distributes points along each segment and pushes them to alternating sides.
 #include <algorithm>
 
 #include "stage-shape/ops/operators.h"
@@ -26,7 +26,7 @@ Result<void, ShapeError> apply(Geometry& geometry, const path_op::Zigzag& op) {
     const size_t count = size_t(op.ridges) + 1;
     if (count > max_ridges || geometry_size(geometry) * count > max_size) return fail("경로 분할 수 초과");
 
-    double side = op.size;  // runs on over all subpaths
+    double side = op.size;  // continues alternating in the next subpath
     std::vector<Point> points;
     const auto push = [&](Point p, Point tangent) {
         points.push_back(p + normal_along(tangent) * side);

@@ -1,4 +1,4 @@
-// Parts that say what a paint looks like: a colour, a gradient or a picture.
+// Reads the parts that describe a paint's look: a colour, a gradient or a picture.
 #include <algorithm>
 
 #include "base/message.h"
@@ -30,7 +30,7 @@ Read read_solid(const PartResources&, const PartNode& part) {
     return TRY(part_prop_color(part, "color"));
 }
 
-// A gradient of one colour is that colour, and its geometry doesn't matter.
+// A gradient with a single colour becomes that colour, and its geometry isn't read.
 template <class Brush>
 Read read_stops(const PartNode& part, Result<Brush, ShapeError> (*read_geometry)(const PartNode& part)) {
     const std::vector<GradientStop>& stops = TRY(read_gradient(part))->stops;

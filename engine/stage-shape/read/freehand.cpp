@@ -1,4 +1,4 @@
-// Paint strokes: drawn, cloned from a picture, or erased.
+// Reads freehand strokes, which paint, clone from a picture or erase.
 #include "stage-shape/read/reader.h"
 
 namespace stage {

@@ -1,4 +1,5 @@
-// Pictures warped by a net: drawn by hand, stretched between guides, or laid over what is visible.
+// Reads pictures warped by a mesh, which is drawn by hand, stretched between guides or laid over the visible
+// area.
 #include <unordered_map>
 
 #include "base/message.h"
@@ -65,7 +66,7 @@ class MeshReader {
         return std::move(mesh_);
     }
 
-    // Names the part in what is wrong with its picture or its size.
+    // Adds the part's name to errors about its picture or size.
     template <class T>
     Result<T, ShapeError> blame_part(Result<T, ShapeError> result) const {
         if (result) return result;
@@ -88,7 +89,7 @@ class MeshReader {
     const PartNode& part_;
     MeshSpec mesh_;
     std::unordered_map<std::string_view, uint32_t> vertex_index_;  // by part ID
-    std::vector<const PartNode*> triangles_;                       // they may name later vertices
+    std::vector<const PartNode*> triangles_;                       // may refer to later vertices
     std::optional<path_op::Slice> guides_;
 };
 

@@ -1,4 +1,4 @@
-// Parts that change paths.
+// Reads the parts that change paths.
 #include "stage-shape/read/reader.h"
 
 namespace stage {

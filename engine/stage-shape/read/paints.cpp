@@ -1,4 +1,4 @@
-// Fills and strokes.
+// Reads fills and strokes.
 #include <algorithm>
 
 #include "base/match.h"
@@ -34,7 +34,7 @@ Result<TaperProfile, ShapeError> read_profile(const PartNode& part) {
     return profile;
 }
 
-// What the children of a fill or a stroke say.
+// Collects what the children of a fill or stroke say.
 class Children {
   public:
     Children(const PartResources& resources, const PartNode& part, PaintSpec& paint)

@@ -1,4 +1,4 @@
-// Parts to types: what is refused, and with which words.
+// Tests which parts are refused, and with which message.
 #include <gmock/gmock.h>
 
 #include "stage-shape/read/reader.h"
@@ -61,7 +61,7 @@ std::string read(const Parts& parts) {
 
 struct Case {
     PartNode part;
-    std::string error;  // behind "도형 부품 오류: "; none: accepted
+    std::string error;  // what follows "도형 부품 오류: "; empty: accepted
 };
 
 void check(std::span<const Case> cases) {
@@ -87,7 +87,7 @@ TEST(ReadShape, Structure) {
         {part("shape_clip", {part("shape_fill")}), "shape_fill (shape_fill): 경로 원천이 아니다"},
     };
     check(cases);
-    // The first in the order of names.
+    // Properties are checked in the order of their names.
     EXPECT_THAT(read({with(with(group, "skew", 90.0), "opacity", 2.0)}), ::testing::HasSubstr("opacity"));
 }
 
@@ -104,7 +104,7 @@ TEST(ReadShape, Sources) {
     };
     check(cases);
 
-    // This check comes before any other one, and so does its own rounding.
+    // This check comes before any other and rounds in its own way.
     const auto samples = [](double count, bool closed) {
         const PartNode node = with(with(part("shape_expression"), "samples", count), "closed", closed);
         return check_expression_path_part(node).has_value();

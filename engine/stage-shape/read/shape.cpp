@@ -1,4 +1,4 @@
-// One shape: its paths, what changes them, and how they are painted.
+// Reads one shape: its paths, the operators that change them, and its paints.
 #include <numeric>
 
 #include "stage-shape/read/reader.h"
@@ -7,7 +7,7 @@ namespace stage {
 
 namespace {
 
-constexpr size_t max_shared_dashes = 1'000'000;  // copies of lengths, over all strokes
+constexpr size_t max_shared_dashes = 1'000'000;  // copied lengths, counted over all strokes
 
 Result<void, ShapeError> check_shared_dash(const DashSpec& dash, size_t strokes) {
     const double sum = std::accumulate(dash.lengths.begin(), dash.lengths.end(), 0.0);
@@ -33,7 +33,7 @@ Result<void, ShapeError> share_dash(const DashSpec& dash, std::vector<PaintSpec>
     return {};
 }
 
-// Operators, and the dash that all strokes share.
+// The operators, and the dash pattern shared by all strokes.
 struct Effects {
     std::vector<PathOp> ops;
     std::optional<DashSpec> dash;
@@ -70,7 +70,7 @@ Result<ShapeSpec, ShapeError> check_shared_dash_parts(const PartResources& resou
         }
     }
     spec.ops = std::move(effects.ops);
-    std::vector<PaintSpec> below;  // the last one lies lowest
+    std::vector<PaintSpec> below;  // the last one is at the bottom
     for (const PartNode* part : paints) {
         ReadPaint read = TRY(read_paint(resources, *part));
         (read.below ? below : spec.paints).push_back(std::move(read.paint));

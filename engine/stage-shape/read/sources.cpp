@@ -1,4 +1,4 @@
-// Parts that say where a path comes from.
+// Reads the parts that paths come from.
 #include "stage-shape/read/reader.h"
 
 namespace stage {

@@ -1,4 +1,4 @@
-// The structure of a tree of parts, and where each kind may stand.
+// Checks the structure of a tree of parts, and which kinds may stand where.
 #include "base/message.h"
 #include "stage-core/limits.h"
 #include "stage-kinds/shapes.h"

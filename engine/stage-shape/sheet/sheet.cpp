@@ -1,4 +1,4 @@
-// Draws every kind of shape part into a PNG for each section: shape_sheet <folder>.
+// Draws every kind of shape part, one PNG per section. Usage: shape_sheet <folder>.
 #include <cstdio>
 
 #include "stage-media/still/encode.h"
@@ -12,7 +12,7 @@ namespace {
 constexpr uint32_t cell_size = 200, columns = 7;
 constexpr double scale = 1.9;
 
-// On white, with a pale frame.
+// Cells on white, each with a pale frame.
 struct Sheet {
     explicit Sheet(size_t cells)
         : height(uint32_t((cells + columns - 1) / columns) * cell_size),

@@ -12,7 +12,7 @@ namespace stage {
 
 namespace {
 
-constexpr double same_place = 1e-9;  // of lengths
+constexpr double same_place = 1e-9;  // two lengths this close are the same
 
 double length_up_to(const MeasuredSubpath& subpath, size_t segment, double t) {
     const double before = segment == 0 ? 0 : subpath.ends[segment - 1];
@@ -35,10 +35,10 @@ bool is_smooth(const MeasuredSegment& before, const MeasuredSegment& after) {
     return dot(segment_tangent(before.segment(), 1), segment_tangent(after.segment(), 0)) > 0.999999;
 }
 
-// All ends of segments. But curves that lead smoothly from one straight side to the next are one corner, and
-// its place is in their middle.
+// The ends of all segments. But curves that lead smoothly from one straight side to the next count as one
+// corner, placed at their middle.
 std::vector<double> corner_lengths(const MeasuredSubpath& subpath) {
-    std::vector<size_t> sides;  // without those that have no length
+    std::vector<size_t> sides;  // without sides of length 0
     for (size_t i = 0; i < subpath.segments.size(); ++i)
         if (subpath.segments[i].length() > 0) sides.push_back(i);
     const size_t count = sides.size();
@@ -46,13 +46,13 @@ std::vector<double> corner_lengths(const MeasuredSubpath& subpath) {
     const auto segment = [&](size_t i) -> const MeasuredSegment& {
         return subpath.segments[sides[i % count]];
     };
-    const auto begin = [&](size_t i) {  // of a side, counted on over the start
+    const auto begin = [&](size_t i) {  // where a side begins, counting on past the start
         const size_t at = sides[i % count];
         return (at == 0 ? 0 : subpath.ends[at - 1]) + (i >= count ? subpath.length : 0);
     };
 
     std::vector<double> anchors;
-    std::vector<bool> rounded(count + 1);  // the start of each side, and the end of the last one
+    std::vector<bool> rounded(count + 1);  // for the start of each side and the end of the last one
     for (size_t i = 0; i < count; ++i) {
         if (!corner_is_straight(segment(i).segment())) continue;
         size_t next = i + 1;
@@ -95,10 +95,10 @@ std::vector<double> find_dash_anchors(const MeasuredSubpath& subpath, const Path
 
 namespace {
 
-// A dash without length is this long, so that its caps know where the path runs.
+// The length given to dashes without one, so that their caps know which way the path runs.
 constexpr double dot_length = 1e-6;
 
-// The pattern over a part of a subpath.
+// The pattern, laid along part of a subpath.
 struct DashSpan {
     double from, to;
     double scale, begin;  // of the pattern's first entry
@@ -114,7 +114,7 @@ class DashWalk {
     }
 
     DashSpan whole(double length) const { return {0, length, 1, -phase_}; }
-    // A dash lies in the middle of both ends, if the pattern begins there.
+    // If the pattern isn't shifted, both ends lie in the middle of a dash.
     DashSpan fitted(double from, double to) const {
         const double periods = std::max(std::round((to - from) / period_), 1.0);
         const double scale = (to - from) / (period_ * periods);
@@ -122,7 +122,7 @@ class DashWalk {
     }
 
     Result<void, ShapeError> lay(const DashSpan& span) {
-        // Counted in periods, so that no rounding adds up and tiny lengths can't stop the walk.
+        // Counts whole periods, so that rounding errors don't add up and tiny lengths can't stop the loop.
         for (double period = 0;; ++period) {
             double offset = 0;
             for (size_t i = 0; i < pattern_.size(); i += 2) {
@@ -136,7 +136,7 @@ class DashWalk {
     }
 
     std::vector<Stretch> take(double length, bool closed) {
-        // A dash that runs over the start of a closed subpath stays in one piece.
+        // A dash across the start of a closed subpath stays in one piece.
         if (closed && dashes_.size() > 1 && continues(dashes_.back(), dashes_.front(), length)) {
             dashes_.back().to = dashes_.front().to + length;
             dashes_.erase(dashes_.begin());

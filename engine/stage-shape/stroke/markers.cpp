@@ -12,7 +12,7 @@ namespace {
 
 // All sizes are multiples of the stroke's width.
 constexpr double marker_length = 5;
-constexpr double half_height = 5 / std::numbers::sqrt3;  // so that the arrow's triangle has three equal sides
+constexpr double half_height = 5 / std::numbers::sqrt3;  // makes the arrow an equilateral triangle
 constexpr double circle_radius = 8.0 / 3;
 constexpr double arm_length = 4.5;
 constexpr double pointed_reach = 4.5;

@@ -14,8 +14,8 @@ namespace stage {
 
 namespace {
 
-constexpr size_t max_piece_elements = 1'000'000;    // of all dashes of a stroke
-constexpr size_t max_outline_elements = 1'000'000;  // of a stroke
+constexpr size_t max_piece_elements = 1'000'000;    // for all dashes of a stroke
+constexpr size_t max_outline_elements = 1'000'000;  // for a stroke
 
 Cap plain_cap(StrokeCap cap, Cap same) {
     constexpr Cap caps[] = {Cap::Butt, Cap::Butt, Cap::Round, Cap::Square};
@@ -23,7 +23,7 @@ Cap plain_cap(StrokeCap cap, Cap same) {
     return is_marker(cap) ? Cap::Butt : caps[size_t(cap)];
 }
 
-// Pieces of the path that are stroked one by one, each with caps of its own.
+// Pieces of the path that are stroked separately, each with its own caps.
 struct StrokePieces {
     struct Piece {
         size_t verbs, points;  // where it ends in the path
@@ -105,7 +105,7 @@ class PieceCutter {
         if (dash.to > length) {
             Path rest;
             cut_path_range(subpath, 0, dash.to - length, rest);
-            // Without its Move it goes on where the first part ends, if there is one.
+            // If there is a first part, the rest continues it, so its Move is left out.
             const size_t move = !rest.empty() && out_.path.verbs.size() > before ? 1 : 0;
             out_.path.append(
                 PathView(std::span(rest.verbs).subspan(move), std::span(rest.points).subspan(move)));
@@ -140,7 +140,7 @@ Result<Polylines, ShapeError> stroke_pieces(const StrokePieces& pieces, const St
     return outline;
 }
 
-// The same width all along the path.
+// Strokes the path with the same width everywhere.
 Result<StrokeOutline, ShapeError> uniform_outline(const Path& path, const StrokeSpec& stroke,
                                                   const StrokeContext& context) {
     StrokeStyle style = stroke.style;
@@ -170,7 +170,7 @@ Result<void, ShapeError> check_side_widths(const SideWidths& widths) {
     return {};
 }
 
-// Dashes are cut out of the border by a stroke that covers all of it.
+// To get dashes, the border is intersected with a dashed stroke wide enough to cover it.
 Result<StrokeOutline, ShapeError> sides_outline(const Path& path, const StrokeSpec& stroke,
                                                 const source::Rect& rect, const StrokeContext& context) {
     const SideWidths& widths = *stroke.extras.sides;

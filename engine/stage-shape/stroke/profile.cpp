@@ -1,4 +1,4 @@
-// Tapers and waves.
+// Tapers and waves, which change a stroke's width along the path.
 #include <algorithm>
 #include <numbers>
 
@@ -8,7 +8,7 @@ namespace stage {
 
 namespace {
 
-constexpr int samples = 32;  // of each taper and each wave
+constexpr int samples = 32;  // for each taper and each wave
 constexpr double max_waves = 2048;
 
 bool in_unit(double value) {

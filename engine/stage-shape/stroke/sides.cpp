@@ -13,17 +13,17 @@ namespace {
 constexpr double least_size = 1e-9;
 constexpr double least_radius = 1e-12;
 
-// A rectangle whose corners are quarters of ellipses.
+// A rectangle whose corners are quarter ellipses.
 struct RoundedRect {
     Point from, to;
-    std::array<Point, 4> radii;  // from the upper left corner clockwise
+    std::array<Point, 4> radii;  // clockwise from the upper left corner
 };
 
 Path build_rounded_rect_path(const RoundedRect& rect) {
     const auto& [tl, tr, br, bl] = rect.radii;
     const Point from = rect.from, to = rect.to;
     const struct {
-        Point begin, control, end;  // of each corner
+        Point begin, control, end;  // for each corner
     } corners[] = {
         {{to.x - tr.x, from.y}, {to.x, from.y}, {to.x, from.y + tr.y}},
         {{to.x, to.y - br.y}, to, {to.x - br.x, to.y}},
@@ -42,15 +42,15 @@ Path build_rounded_rect_path(const RoundedRect& rect) {
     return path;
 }
 
-// A corner that is round in one direction only would be cut off instead.
+// A corner with only one radius would be cut off diagonally instead, so it stays sharp.
 void drop_flat_corners(std::array<Point, 4>& radii) {
     for (Point& r : radii)
         if (!(r.x > least_radius && r.y > least_radius)) r = {};
 }
 
 struct Sides {
-    Point from, to;               // how far the upper left and the lower right corner move outwards
-    std::array<Point, 4> growth;  // of the radii
+    Point from, to;               // how far the upper left and the lower right corner move out
+    std::array<Point, 4> growth;  // by how much the radii grow
 };
 
 Sides sides_of(const SideWidths& w, double factor) {
@@ -118,7 +118,7 @@ Result<Path, ShapeError> side_border(const source::Rect& rect, const Affine& tra
         outer.append(reverse_subpaths(inner));
         return outer;
     }
-    // A smoothed corner has its own curve on the side that lies on the path.
+    // Where the border lies on the path itself, smoothed corners must follow the path's own curve.
     const Path region = TRY(simplify_path(path, FillRule::NonZero, tolerance));
     return align == StrokeAlign::Outside
                ? boolean_paths(outer, region, OverlayRule::Difference, FillRule::NonZero, tolerance)

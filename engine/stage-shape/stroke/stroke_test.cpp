@@ -1,4 +1,4 @@
-// Outlines of strokes: where they lie, and how dashes and widths run along the path.
+// Tests the outlines of strokes: where they lie, and how dashes and widths follow the path.
 #include <gmock/gmock.h>
 
 #include "curve/measure.h"
@@ -24,7 +24,7 @@ StrokeOutline outline(const Path& path, const StrokeSpec& stroke, bool needs_out
     EXPECT_TRUE(built);
     return built ? *std::move(built) : StrokeOutline{};
 }
-// Of a path without overlaps.
+// Only for paths without overlaps.
 double area(const Path& path) {
     return signed_area(path);
 }
@@ -36,7 +36,7 @@ TEST(Stroke, MarkersAtEnds) {
         stroke.extras.end_cap = end;
         return testing::winding(outline(line, stroke, true).path, at) > 0;
     };
-    // Where each marker lies, and where it no longer does.
+    // A point inside each marker, and one just outside.
     const struct {
         StrokeCap cap;
         Point inside, outside;
@@ -75,13 +75,13 @@ TEST(Stroke, PlainDashesStayAStroke) {
     EXPECT_EQ(dashes(line, {3, 2}, 1, false),
               (Pieces{{{0, 0}, {2, 0}}, {{4, 0}, {7, 0}}, {{9, 0}, {10, 0}}}));
     EXPECT_EQ(dashes(line, {3, 2}, -9, false), dashes(line, {3, 2}, 1, false));
-    // A single length is dash and gap.
+    // A single length is used for both dashes and gaps.
     EXPECT_EQ(dashes(line, {4}, 0, false), (Pieces{{{0, 0}, {4, 0}}, {{8, 0}, {10, 0}}}));
-    // A dash over the start of a closed path is one piece.
+    // A dash across the start of a closed path is one piece.
     EXPECT_EQ(dashes(square, {150, 50}, 100, false),
               (Pieces{{{100, 0}, {100, 100}, {50, 100}}, {{0, 100}, {0, 0}, {50, 0}}}));
 
-    // Three periods of 33.3 for each side, and a dash around each corner.
+    // Each side gets three periods of 33.3, and a dash goes around each corner.
     const Pieces fitted = dashes(square, {20, 10}, 0, true);
     ASSERT_EQ(fitted.size(), 12);
     for (size_t i = 0; i < fitted.size(); ++i) EXPECT_EQ(fitted[i].size(), i % 3 == 2 ? 3 : 2) << i;
@@ -102,11 +102,11 @@ TEST(Stroke, SideWidths) {
     EXPECT_NEAR(area(border(rect, StrokeAlign::Inside, {1, 2, 3, 4})), 100 * 50 - 94 * 46, 1e-9);
     EXPECT_NEAR(area(border(rect, StrokeAlign::Inside, {1, 60, 1, 40})), 100 * 50, 1e-9);
     EXPECT_NEAR(area(border(rect, StrokeAlign::Outside, {5, 5, 5, 5})), 110 * 60 - 100 * 50, 1e-6);
-    // Where one side has no width its corner's hole must not be cut off.
+    // If one side has no width, the hole must not be cut off at its corner.
     source::Rect round = rect;
     round.corners = {10, 10, 10, 10};
     EXPECT_EQ(testing::winding(border(round, StrokeAlign::Inside, {10, 0, 0, 0}), {98, 11}), 0);
-    // Smoothed corners have their own curve where the border lies on the path.
+    // Smoothed corners follow the path's own curve where the border lies on the path.
     round.smoothing = 1;
     const double whole = area(build_shape_source_path({round}).value());
     EXPECT_NEAR(area(border(round, StrokeAlign::Inside, {60, 1, 1, 1})), whole, 1);
@@ -148,7 +148,7 @@ TEST(Stroke, VariableWidth) {
     ASSERT_EQ(dashed.size(), 2);
     EXPECT_NEAR(signed_area(dashed[1]), 25 * 6.25, 1e-9);
 
-    // Joins and caps, and nothing where a closed path has neither end.
+    // Joins and caps of an open path. A closed one has a join at its start instead.
     const struct {
         Join join;
         Cap cap;

@@ -18,15 +18,15 @@ constexpr size_t max_elements = 1'000'000;
 struct WidthSample {
     double length;  // from the start of the subpath
     Point at;
-    double half;  // of the width
+    double half;  // half the width
 };
 
 // ---- Samples
 
-// Where a subpath changes its direction or its width evenly changes otherwise.
+// Samples a subpath wherever its direction changes or its width starts to change at another rate.
 class WidthWalk {
   public:
-    // The points of a closed subpath end where they begin.
+    // In a closed subpath, the last point repeats the first.
     WidthWalk(std::span<const Point> points, std::span<const WidthPoint> widths, double half) {
         std::vector<double> lengths{0};
         for (size_t i = 1; i < points.size(); ++i)
@@ -63,7 +63,7 @@ class WidthWalk {
     }
 
   private:
-    // Samples that are there already, where a part goes on, are left out.
+    // When a part continues the one before, samples that are there already aren't repeated.
     void add_part(double from, double to, std::vector<WidthSample>& out) const {
         const auto push = [&](const WidthSample& sample) {
             if (out.empty() || out.back().at != sample.at) out.push_back(sample);
@@ -88,13 +88,13 @@ class WidthWalk {
 
 // ---- Polygons
 
-// Draws both sides of one piece as long as they go on smoothly, and begins anew at corners.
+// Draws both sides of a piece for as long as it is smooth, and starts again at corners.
 class PieceOutliner {
   public:
     PieceOutliner(const StrokeStyle& style, double tolerance, Polylines& out)
         : style_(style), tolerance_(tolerance), out_(out) {}
 
-    // The last sample of a closed piece is its first one.
+    // In a closed piece, the last sample repeats the first.
     Result<void, ShapeError> outline(std::span<const WidthSample> samples, bool closed) {
         if (samples.size() < 2) return {};
         const size_t edges = samples.size() - 1;
@@ -125,8 +125,8 @@ class PieceOutliner {
 
   private:
     struct Joint {
-        Point in, out;                // unit directions before and behind it
-        std::optional<Point> shared;  // across the stroke, where both sides go on smoothly
+        Point in, out;                // unit directions before and after it
+        std::optional<Point> shared;  // points across the stroke if both sides continue smoothly
     };
 
     static Joint joint(Point before, Point after, double half) {
@@ -134,7 +134,8 @@ class PieceOutliner {
         Joint joint{unit_vector(before), unit_vector(after), {}};
         const double cosine = dot(joint.in, joint.out), sum = 1 + cosine;
         if (cosine < smooth_cosine) return joint;
-        // Halfway between both normals. On the inner side it must not reach beyond the shorter edge's middle.
+        // Uses the middle between both normals. On the inner side it must not reach past the middle of the
+        // shorter edge.
         const double reach = half * std::abs(cross(joint.in, joint.out)) / sum;
         if (reach * 2 <= std::min(length(before), length(after)))
             joint.shared = left_of(joint.in + joint.out) * (1 / sum);
@@ -162,7 +163,7 @@ class PieceOutliner {
 
     Result<void, ShapeError> add_join(const WidthSample& sample, const Joint& joint) {
         const double turn = std::atan2(cross(joint.in, joint.out), dot(joint.in, joint.out));
-        const double radius = sample.half, side = turn > 0 ? -1 : 1;  // of the path on which the gap lies
+        const double radius = sample.half, side = turn > 0 ? -1 : 1;  // side of the path with the gap
         if (radius == 0 || turn == 0) return {};
         const Point from = left_of(joint.in) * (radius * side), to = left_of(joint.out) * (radius * side);
         std::vector<Point> wedge{sample.at, sample.at + from};

@@ -114,8 +114,8 @@ TEST(Selectors, CountUnits) {
     EXPECT_EQ(count_selector_units(*context, *block, space, SelectorUnit::Words).count, 0);
 }
 
-// A window over some characters leaves out the others before it weighs any. A second selector that takes
-// nothing makes it weigh them all: both ways must come to the same.
+// With a window over some characters, the others are skipped before any are weighted. Adding a second
+// selector that selects nothing makes it weight them all: both must give the same result.
 TEST(Selectors, WeighOnlyWhatTheyReach) {
     const std::function<void(TextAnimator&, RangeSelector&)> cases[] = {
         [](auto&, auto& s) { s.in_units = true, s.start = 3, s.end = 4; },
@@ -154,7 +154,7 @@ TEST(Animators, CombineSelectors) {
     using enum SelectorMode;
     const struct {
         SelectorMode first, second;
-        double opacity;  // of an animator that hides what it takes wholly; the second takes a half
+        double opacity;  // for an animator that hides its whole selection, while the second hides half
     } cases[] = {{Add, Subtract, 0.5}, {Subtract, Add, 0.5}, {Add, Intersect, 0.5}, {Add, Min, 0.5},
                  {Add, Max, 0},        {Add, Add, 0},        {Add, Difference, 0.5}};
     for (const auto& [first, second, opacity] : cases) {
@@ -175,7 +175,7 @@ TEST(Animators, MoveCharactersAroundTheirMiddle) {
     const struct {
         const char* what;
         std::function<void(TextAnimator&)> set;
-        Point from, to;  // seen from there
+        Point from, to;  // relative to `middle`
     } cases[] = {
         {"position",
          [](auto& a) {

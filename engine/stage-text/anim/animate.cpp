@@ -9,7 +9,7 @@ namespace {
 
 constexpr double degree = std::numbers::pi / 180;
 
-// A transform of space. Each step acts after those before it.
+// A transform in space. Each step is applied after the ones before it.
 class Motion {
   public:
     void move(double x, double y, double z) {
@@ -24,7 +24,7 @@ class Motion {
             rows_[2][i] *= z;
         }
     }
-    // Turns the first axis towards the second: 0 is x, 1 is y, 2 is z.
+    // Turns the first axis towards the second; 0 is x, 1 is y, 2 is z.
     void turn(size_t from, size_t to, double angle) {
         const double c = std::cos(angle), s = std::sin(angle);
         for (size_t i = 0; i < 4; ++i) {
@@ -38,7 +38,7 @@ class Motion {
         for (size_t i = 0; i < 4; ++i) rows_[0][i] -= std::tan(angle) * rows_[1][i];
         turn(0, 1, axis);
     }
-    // As seen from the front.
+    // Seen from the front.
     Affine flat() const {
         return {rows_[0][0], rows_[1][0], rows_[0][1], rows_[1][1], rows_[0][3], rows_[1][3]};
     }
@@ -132,7 +132,7 @@ class Animation {
 
     const TextSource& source_;
     const TextComposeContext& context_;
-    const std::vector<PathPlace>& path_;  // of the characters
+    const std::vector<PathPlace>& path_;  // for each character
     AnimatedText& text_;
     std::vector<Motion> motions_;
     std::vector<double> path_strengths_;

@@ -7,7 +7,7 @@ namespace stage {
 namespace {
 
 struct Hsv {
-    double hue, saturation, value;  // all 0 to 1
+    double hue, saturation, value;  // all from 0 to 1
 };
 
 Hsv to_hsv(const Rgba& color) {

@@ -7,12 +7,12 @@
 namespace stage {
 namespace {
 
-// Where the glyphs of characters really are, which may be more or less than their places.
+// Measures where the glyphs of characters are visible, which can be less or more than the space they take up.
 class InkMeasure {
   public:
     explicit InkMeasure(const TextBlockLayout& block) : block_(block), readers_(block.runs.size()) {}
 
-    // From left to right.
+    // Takes a range of characters from left to right.
     Box operator()(uint32_t first, uint32_t end) {
         Box ink, places;
         for (uint32_t i = first; i < end; ++i) {
@@ -43,7 +43,7 @@ class InkMeasure {
     }
 
     const TextBlockLayout& block_;
-    std::vector<std::unique_ptr<GlyphReader>> readers_;  // of the runs
+    std::vector<std::unique_ptr<GlyphReader>> readers_;  // one for each run
 };
 
 }  // namespace

@@ -48,7 +48,7 @@ double falloff(const RangeSelector& selector, double centre) {
     return ease(selector.falloff, (1 - centre) / (1 - selector.falloff_end));
 }
 
-// Of the unit from `at` to `at + 1`, how much lies in the window.
+// How much of the unit from `at` to `at + 1` lies within the window.
 double square(const Window& window, double at) {
     if (at >= window.low) return clamp_unit(window.high - at);
     if (at < std::floor(window.low)) return 0;
@@ -92,7 +92,7 @@ double sharpen(double value, double smoothness) {
     return value < start ? 0 : std::min((value - start) / width, 1.0);
 }
 
-// None: each unit stands in its own place.
+// Returns an empty list if the units keep their order.
 std::vector<uint32_t> random_order(const RangeSelector& selector, uint32_t count) {
     if (!selector.random_order) return {};
     std::vector<uint32_t> order(count);
@@ -121,7 +121,8 @@ std::vector<Weight> eval_range_selector(const RangeSelector& selector, const Sel
     const Window window = find_window(selector, units.count);
     const SelectorCurve curve = easing(selector);
     const std::vector<uint32_t> order = random_order(selector, units.count);
-    // Many characters may share a unit, and the curves cost more than all the rest.
+    // Many characters may share a unit, and the curves cost more than everything else, so they are computed
+    // once per unit.
     std::vector<double> weights;
     const uint32_t first = units.units.front();
     for (uint32_t unit = first; unit <= units.units.back(); ++unit) {

@@ -16,9 +16,9 @@ bool is_scalar(double c) {
     return c >= 0 && c < 0x110000 && !(c >= 0xD800 && c < 0xE000);
 }
 
-// What a character is to become.
+// What a character should turn into.
 struct Change {
-    std::string text;  // empty: it stays the same character
+    std::string text;  // empty: the character stays the same
     std::vector<std::pair<FontTag, float>> axes;
     ReplacedAlign align = ReplacedAlign::Left;
     bool needed() const { return !text.empty() || !axes.empty(); }
@@ -83,7 +83,7 @@ class Reshaper {
         return {};
     }
 
-    // Gives how much wider each character that pushes the others became.
+    // Returns how much wider each character became, for those that push the others aside.
     Result<std::vector<double>, TextError> apply() {
         std::vector<double> pushed(block_.placements.size());
         for (const auto& [i, change] : changes_)
@@ -130,7 +130,7 @@ class Reshaper {
     std::map<uint32_t, Change> changes_;
 };
 
-// `extra` follows each character, on its left where it is read from right to left.
+// `extra` is the space after each character, which is to its left if it is read from right to left.
 void spread_line(TextBlockLayout& block, BlockLine& line, const std::vector<double>& extra,
                  const std::vector<double>& pushed) {
     const std::vector<uint32_t> order = characters_from_left(block, line);

@@ -6,7 +6,7 @@
 namespace stage {
 namespace {
 
-// Spaces belong to the character after them, those at the end to the last one.
+// Spaces belong to the next character, and those at the end to the last one.
 SelectorUnits count_without_spaces(const std::vector<bool>& spaces) {
     SelectorUnits out{std::vector<uint32_t>(spaces.size())};
     out.count = uint32_t(std::ranges::count(spaces, false));

@@ -33,7 +33,7 @@ double combine(SelectorMode mode, double a, double b) {
     return std::abs(a - b);
 }
 
-// Selectors that take away begin with everything.
+// If the first selector takes something away, everything is selected to begin with.
 double start_weight(const TextAnimator& animator) {
     if (animator.selectors.empty()) return 1;
     const SelectorMode mode = selector_mode(animator.selectors.front());
@@ -46,13 +46,14 @@ std::vector<uint32_t> characters_between(uint32_t first, uint32_t end) {
     return characters;
 }
 
-// Characters with a weight of 0 stay as they are, but for this way to fade.
+// Characters with a weight of 0 stay the same, except in this way of fading.
 bool changes_unweighted(const TextAnimator& animator) {
     return animator.opacity && animator.opacity_mode == OpacityMode::Multiply;
 }
 
-// The only selector of an animator that leaves alone what it doesn't reach, or null. Letters that move one by
-// one have such an animator each, and none of them may look at all the others.
+// If the animator has a single selector and leaves everything outside it alone, returns that selector, else
+// null. When letters move one by one, each has an animator of its own, which must not go through all the
+// others.
 const RangeSelector* find_window(const TextAnimator& animator) {
     if (animator.span || changes_unweighted(animator) || animator.selectors.size() != 1) return nullptr;
     const auto* range = std::get_if<RangeSelector>(&animator.selectors.front());
@@ -61,9 +62,9 @@ const RangeSelector* find_window(const TextAnimator& animator) {
     return narrow ? range : nullptr;
 }
 
-using CountedUnits = std::array<std::optional<SelectorUnits>, 4>;  // by SelectorUnit
+using CountedUnits = std::array<std::optional<SelectorUnits>, 4>;  // indexed by SelectorUnit
 
-// Those that an animator can change, which its selectors count.
+// Finds the characters that an animator can change, which are the ones that its selectors count.
 std::vector<uint32_t> find_characters(const TextAnimator& animator, const TextComposeContext& context,
                                       CountedUnits& counted) {
     const uint32_t count = uint32_t(context.clusters.size());

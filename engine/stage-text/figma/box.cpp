@@ -63,7 +63,7 @@ class FigmaBox {
             }
     }
 
-    // Between a line and the next one, which may belong to another paragraph.
+    // The gap between a line and the next one, which may belong to another paragraph.
     double gap_after(const BoxLine& line) const {
         if (!line.closes_paragraph || line.paragraph + 1 >= paragraphs_.size()) return 0;
         const ParagraphStyle& own = style(line);
@@ -72,7 +72,7 @@ class FigmaBox {
         return next.space_before + (in_list ? own.list_spacing : own.space_after);
     }
 
-    // The first line is always seen.
+    // The first line always shows.
     Result<void, TextError> cut_lines() {
         if (!drops_lines()) return {};
         const double limit = source_.box == TextBox::Fixed ? source_.height + 0.01 : INFINITY;
@@ -133,7 +133,7 @@ class FigmaBox {
         }
     }
 
-    // Gives what each white space within a justified line grows by.
+    // Returns how much wider each space in a justified line gets.
     double justify(BoxLine& line, double room) const {
         if (style(line).align != TextAlign::Justify || line.closes_paragraph || line.ends_by_force ||
             line.mark)
@@ -178,7 +178,7 @@ class FigmaBox {
         frame_.marks.push_back(std::move(*line.mark));
     }
 
-    // Gives where the last counted unit ends.
+    // Returns where the last counted unit ends.
     double place_units(const BoxLine& line, uint32_t index, double growth) {
         const FigmaParagraph& paragraph = paragraphs_[line.paragraph];
         const uint8_t base = paragraph.layout.right_to_left;
@@ -226,7 +226,7 @@ class FigmaBox {
         }
     }
 
-    // Line breaks stand at the end of their paragraph, and so does, at the end of all, what was cut off.
+    // Places line breaks at the end of their paragraph, and cut-off text after everything else.
     void place_others() {
         auto& placements = frame_.block.placements;
         uint32_t line = 0;
@@ -279,7 +279,7 @@ class FigmaBox {
     const std::vector<FigmaSpanMetrics> spans_;
     std::vector<FigmaParagraph> paragraphs_;
     std::vector<BoxLine> lines_;
-    std::vector<uint32_t> first_runs_;  // of the paragraphs, in the block
+    std::vector<uint32_t> first_runs_;  // index of each paragraph's first run within the block
     ComposedFrame frame_;
 };
 

@@ -10,7 +10,7 @@ namespace {
 using ::testing::ElementsAre;
 using testing::lefts;
 
-// Lines are 24 high at size 20, since the font has a gap.
+// Lines are 24 high at size 20, since the font has a line gap.
 const testing::FontSpec spec{.line_gap = 190};
 
 TextSource source_of(std::string text, double width = 0) {
@@ -52,7 +52,7 @@ TEST(FigmaBox, BreaksLines) {
         std::vector<std::string> lines;
     } cases[] = {
         {"aa bb cc", 45, {"aa bb ", "cc"}},
-        {"aaaa", 29.5, {"aaa", "a"}},  // half a pixel too much doesn't count
+        {"aaaa", 29.5, {"aaa", "a"}},  // up to half a pixel too much is ignored
         {"aaaa", 29.4, {"aa", "aa"}},
         {"aaaa", 1, {"a", "a", "a", "a"}},
         {"한국어", 50, {"한국", "어"}},
@@ -64,7 +64,7 @@ TEST(FigmaBox, BreaksLines) {
     for (const auto& c : cases) EXPECT_EQ(lines_of(source_of(c.text, c.width)), c.lines) << c.text;
     TextSource spaced = source_of("aa b", 21);
     spaced.spans[0].letter_spacing = 1;
-    EXPECT_EQ(lines_of(spaced), (std::vector<std::string>{"aa ", "b"}));  // none behind the last letter
+    EXPECT_EQ(lines_of(spaced), (std::vector<std::string>{"aa ", "b"}));  // no spacing after the last letter
 }
 
 TEST(FigmaBox, RoundsByItsOwnRules) {
@@ -119,7 +119,7 @@ TEST(FigmaBox, CutsAndTruncates) {
     EXPECT_EQ(hidden.block.placements[7].line, 1);
     EXPECT_EQ(hidden.block.placements[7].box, (Box{{20, 24}, {20, 48}}));
 
-    // Beside the dots, 20 wide, there is room for one letter.
+    // The dots are 20 wide, which leaves room for one letter.
     source.overflow = TextOverflow::Ellipsis;
     source.width = 30;
     const ComposedFrame truncated = frame_of(source);
@@ -131,7 +131,7 @@ TEST(FigmaBox, CutsAndTruncates) {
 }
 
 TEST(FigmaBox, AlignsAndSpaces) {
-    // The first line leaves 15, the second 20.
+    // The first line has 15 to spare, the second 20.
     TextSource source = source_of("a b cc", 40);
     const std::vector<double> expected[] = {{0, 10, 15, 25, 0, 10},
                                             {7.5, 17.5, 22.5, 32.5, 10, 20},
@@ -164,7 +164,7 @@ TEST(FigmaBox, PlacesTheBlock) {
 }
 
 TEST(FigmaBox, KeepsWordsInReadingOrder) {
-    // Two Hebrew words: the first stands at the right.
+    // Two Hebrew words: the first is on the right.
     EXPECT_THAT(lefts(frame_of(source_of("\u05D0 \u05D1"))), ElementsAre(25, 20, 0));
     EXPECT_THAT(lefts(frame_of(source_of("a \u05D0\u05D1"))), ElementsAre(0, 10, 35, 15));
 }

@@ -7,13 +7,13 @@ namespace stage {
 namespace {
 
 constexpr float synthetic_slant = 12;  // degrees
-constexpr double overrun = 0.5;        // pixels that a line may be too long
+constexpr double overrun = 0.5;        // pixels by which a line may be too long
 
 bool is_hard_break(std::string_view text) {
     return text == "\v" || text == "\f" || text == "\u0085" || text == "\u2028";
 }
 
-// White space, but nothing that ends a line.
+// White space that doesn't end a line.
 bool is_blank(std::string_view text) {
     for (size_t at = 0; at < text.size();) {
         const char32_t c = next_char(text, at);
@@ -63,7 +63,7 @@ class UnitBuilder {
     }
 
     const TextComposeContext& context_;
-    const uint32_t first_;  // character of the paragraph
+    const uint32_t first_;  // the paragraph's first character
     FigmaParagraph& paragraph_;
 };
 

@@ -37,7 +37,7 @@ std::string item_number(uint32_t number, uint8_t level) {
 }  // namespace
 
 std::vector<FigmaParagraph> number_paragraphs(const TextSource& source, const TextComposeContext& context) {
-    constexpr double level_indent = 1.5;  // font sizes
+    constexpr double level_indent = 1.5;  // in font sizes
     std::vector<FigmaParagraph> paragraphs(context.paragraphs.size());
     std::array<uint32_t, 6> counters{};
     for (size_t i = 0; i < paragraphs.size(); ++i) {

@@ -10,7 +10,7 @@ struct LineMetrics {
     double ascent, descent, line_gap;
 };
 
-// This release of the font says 1.16 and 0.288; design tools set it with the measures of its web version.
+// This release of the font gives 1.16 and 0.288, but design tools use the metrics of its web version.
 LineMetrics line_metrics(const TextSpan& span, const FontMetrics& face) {
     if (!span.families.empty() && span.families.front() == "Noto Sans KR" &&
         face.version.starts_with("Version 2.004-H2;"))

@@ -8,7 +8,7 @@
 namespace stage {
 namespace {
 
-// What is seen of the mark: its last glyph may end before its advance does.
+// The visible width of the mark, as its last glyph may end before its advance does.
 double ink_width(const MarkLayout& mark) {
     if (mark.runs.empty() || mark.runs.back().run.glyphs.empty()) return mark.width;
     const GlyphRun& run = mark.runs.back().run;
@@ -34,7 +34,7 @@ Result<void, TextError> truncate_line(const FontRegistry& fonts, const TextSourc
     double width = 0;
     uint32_t end = line.first;
     while (end < line.end && !units[end].hard_break) {
-        // White space stays or goes with what stands before it.
+        // White space is kept or dropped together with what precedes it.
         uint32_t next = end + 1;
         double more = units[end].width;
         for (; next < line.end && units[next].white_space; ++next) more += units[next].width;

@@ -10,7 +10,7 @@ namespace {
 
 using Fault = Result<void, std::string>;
 
-// More faces than any collection has. Many records may name one face, and each would be checked.
+// More faces than any collection has. Many records may refer to the same face, and each would be checked.
 constexpr uint32_t max_faces = 1024;
 
 std::string missing_table_error(FontTag tag) {
@@ -24,7 +24,7 @@ Result<FontTable, std::string> require_table(const FontTables& tables, FontTag t
 
 // --- cmap
 
-// Where a subtable says how long it is, and how short it may be.
+// Where a subtable stores its length, and the shortest length allowed.
 struct CmapFormat {
     uint16_t format;
     uint8_t length_at, length_bytes, min_length;
@@ -40,7 +40,7 @@ bool has_groups(uint16_t format) {
 bool counts_fit(FontTable subtable, uint16_t format, uint64_t length) {
     if (has_groups(format)) return length >= 16 + 12 * uint64_t(subtable.u32(12));
     if (format != 4) return true;
-    const uint16_t segments = subtable.u16(6);  // twice their number
+    const uint16_t segments = subtable.u16(6);  // twice the number of segments
     return length >= 8 && segments != 0 && segments % 2 == 0 && length >= 16 + 4 * uint64_t(segments);
 }
 
@@ -49,7 +49,7 @@ bool is_unicode(uint16_t platform, uint16_t encoding) {
            (platform == 3 && (encoding == 0 || encoding == 1 || encoding == 10));
 }
 
-// The format, when there is no fault.
+// Returns the format if there is no error.
 Result<uint16_t, std::string_view> check_cmap_subtable(FontTable cmap, uint32_t offset) {
     if (!cmap.has(offset, 2)) return fail("하위 표가 표 밖을 가리킨다");
     const FontTable subtable = cmap.part(offset);
@@ -102,7 +102,7 @@ Fault check_glyphs(const FontTables& tables, uint32_t glyphs, bool long_offsets)
     return {};
 }
 
-// Gives the units of an em.
+// Returns the units per em.
 Result<uint16_t, std::string> check_tables(const FontTables& tables) {
     if (tables.outside()) return fail("표 목록을 읽을 수 없거나 표가 파일 밖을 가리킨다");
     const FontTable cmap = TRY(require_table(tables, font_tag("cmap")));

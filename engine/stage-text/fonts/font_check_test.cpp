@@ -87,7 +87,7 @@ TEST(FontCheck, RefusesFilesThatAreCutOrPointOutside) {
     EXPECT_EQ(fault(cut(whole.size() - 4)), outside);
     const std::string png = "\x89PNG\r\n\x1a\n0000IHDR";
     EXPECT_EQ(fault(std::make_shared<const std::vector<uint8_t>>(png.begin(), png.end())), no_font);
-    // A collection of four billion faces.
+    // Claims to be a collection of four billion faces.
     EXPECT_EQ(fault(std::make_shared<const std::vector<uint8_t>>(
                   Bytes{}.text("ttcf").u32({0x10000, UINT32_MAX, 0, 0}).data)),
               no_font);
@@ -127,7 +127,7 @@ TEST(FontCheck, ReadsMeasuresInFontSizes) {
     EXPECT_EQ(full.underline_thickness, 0.06);
     EXPECT_EQ(full.subscript_size, 0.4);
     EXPECT_EQ(full.subscript_offset, 0.1);
-    EXPECT_EQ(full.superscript_size, 0.65);  // three times the font is no superscript
+    EXPECT_EQ(full.superscript_size, 0.65);  // a superscript of three times the size makes no sense
     EXPECT_EQ(full.superscript_offset, 0.35);
     EXPECT_EQ(full.strikeout_thickness, 0.08);
     EXPECT_DOUBLE_EQ(full.strikeout_position, 0.34);

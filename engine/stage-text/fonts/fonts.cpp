@@ -40,7 +40,7 @@ std::string name_text(hb_face_t* face, const hb_ot_name_entry_t& entry) {
     return text;
 }
 
-// The English name of the whole family comes first, then that of the few styles that old programs know.
+// English names come first: those of the whole family, then those that old programs use for a few styles.
 std::vector<std::string> family_names(hb_face_t* face) {
     unsigned count = 0;
     const hb_ot_name_entry_t* entries = hb_ot_name_list_names(face, &count);

@@ -38,7 +38,7 @@ TEST(Fonts, ARefusedFileLeavesNothing) {
     EXPECT_EQ(refuse(tables), "글꼴을 읽을 수 없다: 0번 글꼴에 가족 이름이 없다");
     tables = testing::font_tables();
     auto& cmap = tables["cmap"].data;
-    std::fill(cmap.begin() + 28, cmap.end(), 0);  // every group is the same character, without a glyph
+    std::fill(cmap.begin() + 28, cmap.end(), 0);  // every group becomes the same character, without a glyph
     EXPECT_EQ(refuse(tables), "글꼴을 읽을 수 없다: 'Test' 0번 글꼴의 글자 표(cmap)를 읽을 수 없다");
 }
 

@@ -10,11 +10,11 @@
 namespace stage {
 namespace {
 
-constexpr float bold = 600;        // from here on a lighter face is emboldened
-constexpr size_t max_fonts = 256;  // an animated axis makes one for each frame
+constexpr float bold = 600;        // from this weight on, a lighter face is emboldened
+constexpr size_t max_fonts = 256;  // an animated axis needs a new one for each frame
 
-// As browsers choose: a light text takes a lighter face before a bolder one, a bold text the other way round,
-// and a regular one tries up to medium first.
+// Chooses like browsers do: light text prefers lighter faces to bolder ones, bold text the other way round,
+// and regular text first tries everything up to medium.
 float weight_distance(const ShapingFace& face, float wanted) {
     constexpr float wrong_side = 1000;
     const float nearest = std::clamp(wanted, face.min_weight, face.max_weight), away = nearest - wanted;

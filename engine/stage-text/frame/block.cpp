@@ -87,7 +87,7 @@ ParagraphInput build_paragraph_layout_input(const TextSource& source, const Text
 
 namespace {
 
-// A paragraph by itself, and what its place depends on.
+// A paragraph that is laid out but not placed yet.
 struct LaidParagraph {
     ParagraphInput input;
     TextLayout layout;
@@ -149,10 +149,10 @@ class BlockBuilder {
     }
 
   private:
-    // What aligning a line needs beside the line.
+    // What else is needed to align a line.
     struct LineAlignInfo {
         double indent;
-        bool closes;  // a paragraph, or ends with a line separator
+        bool closes;  // ends a paragraph or has a line separator
     };
 
     void add_lines(size_t index, const ParagraphStyle& style, const LaidParagraph& laid, double x) {
@@ -195,7 +195,7 @@ class BlockBuilder {
         for (uint32_t missing : laid.layout.missing) block_.missing.push_back(first + missing);
     }
 
-    // The character that ends a paragraph stands at the end of its last line, without width.
+    // The character that ends a paragraph goes to the end of its last line and has no width.
     void place_break(const TextParagraph& paragraph, const TextLayout& layout) {
         const uint32_t index = uint32_t(block_.lines.size() - 1);
         const BlockLine& line = block_.lines[index];
@@ -248,8 +248,8 @@ class BlockBuilder {
     const TextComposeContext& context_;
     const double scale_;
     TextBlockLayout block_;
-    std::vector<LineAlignInfo> infos_;  // of the lines
-    std::vector<double> shifts_;        // of the baselines of the paragraph in work
+    std::vector<LineAlignInfo> infos_;  // one for each line
+    std::vector<double> shifts_;        // for the baselines of the current paragraph
     double y_ = 0;
 };
 

@@ -8,7 +8,7 @@
 namespace stage {
 namespace {
 
-// Gives the end of each span.
+// Returns where each span ends.
 Result<std::vector<size_t>, TextError> join_spans(const TextSource& source, TextComposeContext& out) {
     std::vector<size_t> ends;
     for (const TextSpan& span : source.spans) ends.push_back((out.text += span.text).size());

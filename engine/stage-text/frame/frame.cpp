@@ -23,7 +23,7 @@ double smallest_span(const TextSource& source) {
     return size;
 }
 
-// The largest font scale, in thousandths, at which the text fits into its box.
+// Finds the largest font scale, in thousandths, at which the text fits its box.
 Result<ComposedFrame, TextError> fit_font_size(const FontRegistry& fonts, const TextSource& source,
                                                const TextComposeContext& context, bool has_animators) {
     const auto lay_out = [&](double scale) {

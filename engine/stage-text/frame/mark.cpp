@@ -2,7 +2,7 @@
 
 namespace stage {
 
-constexpr float mark_slant = 12;  // degrees, as all text of boxes
+constexpr float mark_slant = 12;  // degrees, like all text in boxes
 
 Result<MarkLayout, TextError> layout_truncation_mark(const FontRegistry& fonts, const TextSource& source,
                                                      const TextComposeContext& context, uint32_t span,

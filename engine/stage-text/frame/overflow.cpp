@@ -1,4 +1,4 @@
-// The engine's own text box: what becomes of text that is larger than it.
+// The engine's own text box, and what happens to text that doesn't fit into it.
 #include <algorithm>
 #include <cmath>
 
@@ -54,7 +54,7 @@ class TextBoxFiller {
     }
 
   private:
-    // The first line is always seen.
+    // The first line always shows.
     Result<void, TextError> cut_lines() {
         auto& lines = frame_.block.lines;
         const double top = frame_trim_reference(source_, context_, frame_.block).top;
@@ -69,7 +69,7 @@ class TextBoxFiller {
         return source_.overflow == TextOverflow::Ellipsis ? add_ellipsis() : Result<void, TextError>{};
     }
 
-    // These characters get an empty place at the end of the last line.
+    // Gives the hidden characters an empty place at the end of the last line.
     void hide_from(uint32_t character) {
         BlockLine& line = frame_.block.lines.back();
         const double x = line.right_to_left ? line.x : line.x + line.width;
@@ -124,7 +124,7 @@ class TextBoxFiller {
         return {};
     }
 
-    // The whole text becomes smaller, as a picture would.
+    // Scales the finished text down like a picture.
     void shrink() {
         const TrimReference trim = frame_trim_reference(source_, context_, frame_.block);
         double widest = 0;

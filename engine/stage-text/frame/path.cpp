@@ -1,4 +1,4 @@
-// Text along a path.
+// Places text along a path.
 #include <algorithm>
 #include <cmath>
 
@@ -10,7 +10,7 @@ namespace {
 
 constexpr double accuracy = 0.01;  // pixels
 
-// The way along a path, by length.
+// Finds points on a path by their distance from its start.
 class PathWay {
   public:
     explicit PathWay(const PathValue& path) : closed_(path.closed) {
@@ -27,7 +27,7 @@ class PathWay {
 
     double length() const { return length_; }
 
-    // Before and behind an open path it goes straight on; a closed one begins anew.
+    // Beyond its ends, an open path continues straight on and a closed one starts over.
     std::pair<Point, Point> place_and_direction(double at) const {
         if (closed_) at -= std::floor(at / length_) * length_;
         const double inside = std::clamp(at, 0.0, length_);

@@ -15,7 +15,7 @@ bool has_lower_case(std::string_view text) {
     return false;
 }
 
-// Sizes and heights grow with the horizontal scale, since it is part of the font size; line heights must not.
+// The horizontal scale is part of the font size, so sizes and heights grow with it; line heights must not.
 void set_line_height(const TextSpan& span, const FontMetrics& face, double size, double scale,
                      LayoutStyleRun& run) {
     using enum LayoutStyleRun::LineHeight;

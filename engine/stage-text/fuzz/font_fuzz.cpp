@@ -1,4 +1,4 @@
-// libFuzzer on the check of font files, and on text set in what it lets through. Built by hand: see run.
+// Runs libFuzzer on the check of font files, and sets text in the fonts that pass. Built by hand: see run.
 #include <cstdlib>
 
 #include "stage-text/fonts/fonts.h"

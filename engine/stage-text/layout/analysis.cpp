@@ -58,7 +58,7 @@ UBiDiLevel start_level(TextDirection direction) {
 
 void find_levels(std::string_view text, TextDirection direction, TextAnalysis& out) {
     std::u16string units;
-    std::vector<uint32_t> starts;  // of each cluster, in units
+    std::vector<uint32_t> starts;  // where each cluster starts, in units
     for (const TextCluster& cluster : out.clusters) {
         starts.push_back(uint32_t(units.size()));
         for (size_t at = cluster.start; at < cluster.end;) {
@@ -79,7 +79,7 @@ void find_levels(std::string_view text, TextDirection direction, TextAnalysis& o
     }
 }
 
-// --- Ends of lines
+// --- Line breaks
 
 struct CloseIterator {
     void operator()(UBreakIterator* iterator) const { ubrk_close(iterator); }
@@ -93,7 +93,7 @@ UBreakIterator* thread_iterator() {
     return iterator.get();
 }
 
-// Thai and its like are split into words by a dictionary; such breaks are always wanted.
+// Thai and similar scripts are split into words with a dictionary; these breaks are always allowed.
 bool is_letter(char32_t c) {
     switch (u_getIntPropertyValue(UChar32(c), UCHAR_LINE_BREAK)) {
         case U_LB_ALPHABETIC:

@@ -36,7 +36,7 @@ bool is_finite(const TextLayout& layout) {
            });
 }
 
-// A glyph run for each character.
+// Gives each character its own glyph run.
 void split_runs_per_cluster(TextLayout& layout) {
     std::vector<TextGlyphRun> runs;
     runs.reserve(layout.clusters.size());

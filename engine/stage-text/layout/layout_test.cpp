@@ -132,7 +132,7 @@ TEST(Layout, RefusesWidthsAndDirections) {
 
 TEST(Layout, BreaksLines) {
     const FontRegistry fonts = testing::test_fonts();
-    // At size 20 letters are 10 wide, spaces 5, and Korean 20.
+    // At size 20, letters are 10 wide, spaces 5 and Korean characters 20.
     const struct {
         std::string text;
         float width;
@@ -140,10 +140,10 @@ TEST(Layout, BreaksLines) {
     } cases[] = {
         {"", 50, {""}},
         {"aa bb cc", 45, {"aa bb ", "cc"}},
-        {"aa bb   ", 45, {"aa bb   "}},  // white space at the end needs no room
+        {"aa bb   ", 45, {"aa bb   "}},  // white space at the end takes no room
         {"aaaaaaa b", 30, {"aaa", "aaa", "a b"}},
         {"a\nb\n", 50, {"a\n", "b\n", ""}},
-        {"한국어 글자", 50, {"한국", "어 ", "글자"}},  // only a word that is too long is cut
+        {"한국어 글자", 50, {"한국", "어 ", "글자"}},  // a word is only cut if it is too long for a line
         {"한국 글자", 70, {"한국 ", "글자"}},
         {"aa", 1, {"a", "a"}},
     };
@@ -168,7 +168,7 @@ TEST(Layout, PutsHalfOfTheLineHeightsRoomAboveTheText) {
     EXPECT_FLOAT_EQ(layout->lines[0].baseline, 5 + 16);
     EXPECT_FLOAT_EQ(layout->lines[1].baseline, 30 + 5 + 16);
     EXPECT_FLOAT_EQ(layout->height, 60);
-    // What a font says of itself counts only without a line height.
+    // The font's own line height is used only if none is given.
     const auto plain =
         layout_text_uniform(testing::test_fonts({{.ascent = 1500, .descent = 700}}), "a", request_of(20));
     EXPECT_FLOAT_EQ(plain->height, 44);
@@ -194,7 +194,7 @@ TEST(Layout, GivesEachCharacterGlyphsOfItsOwn) {
     const FontRegistry fonts = real_fonts();
     TextLayoutRequest request;
     request.families = {"Noto Sans", "Noto Sans Arabic"};
-    const std::string text = "ffi \u0644\u0627";  // the last two are always written as one
+    const std::string text = "ffi \u0644\u0627";  // the last two always form a ligature
     const auto uniform = layout_text_uniform(fonts, text, request);
     const auto ranged = layout_text_ranged(fonts, text, request);
     ASSERT_TRUE(uniform && ranged);
@@ -206,7 +206,7 @@ TEST(Layout, GivesEachCharacterGlyphsOfItsOwn) {
         EXPECT_EQ(ranged->clusters[i].glyphs.run, i);
     }
 
-    // Joined letters keep their forms: alone, beh looks otherwise.
+    // Joined letters keep their forms; alone, beh looks different.
     const std::string joined = "\u0628\u0628";
     const auto glyph = [&](std::string_view one) {
         return layout_text_ranged(fonts, one, request)->runs[0].run.glyphs[0].id;
@@ -235,7 +235,7 @@ TEST(Layout, RefusesPlacesBeyondAFontsAxes) {
     testing::Tables tables = testing::font_tables();
     tables["fvar"].u32({0x10000}).u16({16, 2, 1, 20, 0, 8}).text("wght");
     tables["fvar"].u32({100 << 16, 400 << 16, 900 << 16}).u16({0, 256});
-    // Its last entry maps the end of the axis, 1, to nearly 2.
+    // Its last entry maps the end of the axis, 1, to almost 2.
     tables["avar"].u32({0x10000}).u16({0, 1, 3, -0x4000, -0x4000, 0, 0, 0x4000, 0x7F00});
     FontRegistry fonts;
     ASSERT_TRUE(register_font_data(fonts, testing::font_bytes(tables)));

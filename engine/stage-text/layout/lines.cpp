@@ -5,14 +5,14 @@
 namespace stage {
 namespace {
 
-constexpr double slack = 0.001;  // a text fits into the width that it was measured with
+constexpr double slack = 0.001;  // text must fit into the width that was measured for it
 
 struct LineRange {
     uint32_t begin = 0, end = 0;  // clusters
-    bool closes = false;          // a paragraph, or ends by force
+    bool closes = false;          // ends a paragraph or is a forced break
 };
 
-// --- Where lines end
+// --- Line breaks
 
 class LineBreaker {
   public:
@@ -29,7 +29,7 @@ class LineBreaker {
             if (cluster.white_space || !options_.wrap_width || i == begin_ || width_ <= limit()) continue;
             if (const uint32_t end = best_end(i); end > begin_) {
                 end_line(end, false);
-                i = end - 1;  // measures what goes to the next line once more
+                i = end - 1;  // measures again what moves to the next line
             }
         }
         if (count > 0 && text_.clusters.back().ends_line) end_line(count, true);
@@ -53,7 +53,7 @@ class LineBreaker {
         }
     }
 
-    // A word that is wider than the line is cut where its script allows it, else anywhere.
+    // A word wider than the line is cut where its script allows it, or else anywhere.
     uint32_t best_end(uint32_t overflowing) const {
         if (allowed_ > begin_) return allowed_;
         if (between_letters_ > begin_) return between_letters_;
@@ -75,9 +75,9 @@ class LineBreaker {
     double width_ = 0;
 };
 
-// --- How high lines are
+// --- Line heights
 
-// Distances from the baseline, upwards and downwards.
+// Distances above and below the baseline.
 struct LineHeights {
     float above = 0, below = 0, content_above = 0, content_below = 0;
     bool empty = true;
@@ -87,7 +87,7 @@ struct LineHeights {
         float height = up + down + font.line_gap * run.size;
         if (run.line_height_kind == LayoutStyleRun::LineHeight::Ratio) height = run.line_height * run.size;
         if (run.line_height_kind == LayoutStyleRun::LineHeight::Pixels) height = run.line_height;
-        const float leading = (height - up - down) / 2;  // the same above and below
+        const float leading = (height - up - down) / 2;  // equal above and below
         above = empty ? up + leading : std::max(above, up + leading);
         below = empty ? down + leading : std::max(below, down + leading);
         content_above = std::max(content_above, up);
@@ -96,7 +96,7 @@ struct LineHeights {
     }
 };
 
-// A given line height stays the same whichever fonts have the characters of the line.
+// If a line height is given, it stays the same whichever fonts the line needs.
 LineHeights measure_line(const ShapedText& text, std::span<const LayoutStyleRun> runs, LineRange line) {
     LineHeights heights;
     const auto add = [&](uint32_t style, const ShapingFont& font) {
@@ -114,9 +114,9 @@ LineHeights measure_line(const ShapedText& text, std::span<const LayoutStyleRun>
     return heights;
 }
 
-// --- Where glyphs stand
+// --- Placing glyphs
 
-// Clusters of one item that stand side by side.
+// Neighbouring clusters of one item.
 struct Piece {
     const ShapedItem* item;
     uint32_t begin, end;
@@ -141,7 +141,7 @@ class LinePlacer {
     }
 
   private:
-    // The white space at a line's end doesn't count.
+    // White space at the end of a line doesn't count.
     uint32_t content_end(LineRange line) const {
         while (line.end > line.begin && text_.clusters[line.end - 1].white_space) --line.end;
         return line.end;
@@ -167,7 +167,7 @@ class LinePlacer {
         out_.lines.push_back(line);
     }
 
-    // Gives what each white space within the line grows by.
+    // Returns how much wider each space in the line gets.
     float justify(LineRange range, TextLine& line, float room) const {
         if (options_.align != TextAlign::Justify || range.closes) return 0;
         const auto begin = text_.clusters.begin();
@@ -270,7 +270,7 @@ class LinePlacer {
     const std::vector<float>& widths_;
     TextLayout out_;
     double pen_ = 0;
-    const ShapingFont* run_font_ = nullptr;  // of the run that is being filled
+    const ShapingFont* run_font_ = nullptr;  // the font of the run being filled
     uint32_t run_style_ = 0;
 };
 

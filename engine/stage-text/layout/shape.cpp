@@ -18,7 +18,7 @@ constexpr float tab_spaces = 4;
 
 std::atomic<size_t> shaped_texts = 0;
 
-// --- Which font
+// --- Choosing fonts
 
 constexpr std::string_view text_selector = "\uFE0E", emoji_selector = "\uFE0F";
 
@@ -26,7 +26,7 @@ bool contains_variation_selector(std::string_view cluster, std::string_view sele
     return cluster.find(selector) != cluster.npos;
 }
 
-// Emoji that are pictures unless asked otherwise, and signs that are asked to be one.
+// Returns true for emoji that are shown in colour by default, and for characters that ask for it.
 bool wants_colors(std::string_view cluster) {
     if (cluster.size() < 3 || contains_variation_selector(cluster, text_selector)) return false;
     size_t at = 0;
@@ -45,7 +45,7 @@ bool has_characters(const ShapingFont& font, std::string_view cluster) {
     return true;
 }
 
-// The shaper puts letters and accents together, and takes them apart, as the font has them.
+// The shaper can combine letters and accents or take them apart, whichever the font supports.
 bool has_composed(const ShapingFont& font, std::string_view cluster) {
     hb_unicode_funcs_t* unicode = hb_unicode_funcs_get_default();
     size_t at = 0;
@@ -58,7 +58,7 @@ bool has_composed(const ShapingFont& font, std::string_view cluster) {
     return has(c) || (hb_unicode_decompose(unicode, c, &first, &second) && has(first) && has(second));
 }
 
-// The fonts of a style run.
+// The fonts that a style run can use.
 struct FontChoice {
     std::vector<SharedFont> fonts, colors_first;
 
@@ -104,7 +104,7 @@ Result<void, TextError> check_boundaries(const ShapeRequest& request, const Text
     return {};
 }
 
-// The analysis for clusters that may join some of its own.
+// Adapts the analysis to the caller's clusters, which may combine several of its own.
 Result<void, TextError> join_clusters(const ShapeRequest& request, TextAnalysis& analysis) {
     const std::vector<TextCluster>& joined = *request.clusters;
     if (joined == analysis.clusters) return {};
@@ -123,7 +123,7 @@ Result<void, TextError> join_clusters(const ShapeRequest& request, TextAnalysis&
     return {};
 }
 
-// --- Pieces in one font
+// --- Splitting text by font
 
 class Shaper {
   public:
@@ -168,8 +168,8 @@ class Shaper {
             const hb_script_t own = script_of(text);
             const bool neutral = own == HB_SCRIPT_COMMON || own == HB_SCRIPT_INHERITED;
             const bool same = i > 0 && out_.items.back().style == style && out_.items.back().level == level;
-            // White space stays with the word before it: that spares the shaper many short pieces. Among
-            // emoji it would be as wide as they are.
+            // White space keeps the font of the word before it, which saves the shaper many short pieces. But
+            // an emoji font would make it as wide as an emoji.
             const bool stays = same && out_.clusters[i].white_space && !out_.items.back().font->has_colors;
             const SharedFont& font = stays ? out_.items.back().font : choices_[style].find(text);
             const bool goes_on = same && out_.items.back().font == font &&
@@ -190,7 +190,7 @@ class Shaper {
         return hb_unicode_script(hb_unicode_funcs_get_default(), next_char(cluster, at));
     }
 
-    // The font itself says where on its axes a style lies, and a broken one names places that don't exist.
+    // Where a style lies on the axes is up to the font, and a broken font may name places that don't exist.
     static Result<void, TextError> check_coords(const ShapingFont& font) {
         constexpr int most = 1 << 14;  // the end of an axis
         if (std::ranges::all_of(font.coords, [](int coord) { return std::abs(coord) <= most; })) return {};
@@ -198,8 +198,8 @@ class Shaper {
                       fill("'{}'의 가변 좌표가 축 수나 범위를 벗어났다", font.family));
     }
 
-    // Where each character must have glyphs of its own, a ligature is cut and its parts are shaped apart.
-    // They still see their neighbours, so that joined letters stay joined.
+    // If each character needs its own glyphs, ligatures are cut and their parts shaped separately. The parts
+    // still see their neighbours, so joined letters stay joined.
     Result<void, TextError> shape_item(uint32_t index) {
         const ShapedItem& item = out_.items[index];
         TRY(check_coords(*item.font));
@@ -207,7 +207,7 @@ class Shaper {
         std::vector<uint32_t> cuts = {item.begin, item.end};
         for (int attempt = 0; attempt < max_attempts; ++attempt) {
             out_.glyphs.resize(first_glyph);
-            // As they are seen: the glyphs of an item lie from left to right.
+            // Glyphs are added in visual order, from left to right.
             for (size_t i = 1; i < cuts.size(); ++i) {
                 const size_t piece = item.level & 1 ? cuts.size() - i : i;
                 TRY(shape_piece(index, cuts[piece - 1], cuts[piece]));
@@ -250,7 +250,7 @@ class Shaper {
         const auto add = [&](FontTag tag, uint32_t value) {
             all.push_back({tag, value, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END});
         };
-        // Letters that are set apart don't grow together, unless the style itself asks for it.
+        // Letters with extra spacing don't form ligatures unless the style itself asks for them.
         if (run.letter_spacing != 0)
             for (FontTag tag : {font_tag("liga"), font_tag("clig")}) add(tag, 0);
         for (const FontFeature& feature : run.features) add(feature.tag, feature.value);
@@ -312,11 +312,11 @@ class Shaper {
 
     const ShapeRequest& request_;
     std::vector<FontChoice> choices_;
-    std::vector<hb_script_t> scripts_;  // of the items
+    std::vector<hb_script_t> scripts_;  // one for each item
     ShapedText out_;
 };
 
-// --- Memory
+// --- Caching
 
 template <class... T>
 void add_bytes(std::string& key, const T&... values) {
@@ -331,7 +331,7 @@ void add_style(std::string& key, const LayoutStyleRun& run) {
     add_bytes(key, run.weight, run.italic, run.letter_spacing != 0);
 }
 
-// Everything that decides the result, and nothing else: above all not the size.
+// Contains everything that affects the result and nothing else, in particular not the size.
 std::string shape_key(const ShapeRequest& request) {
     const size_t clusters = request.clusters ? request.clusters->size() + 1 : 0;
     std::string key;

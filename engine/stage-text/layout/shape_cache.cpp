@@ -2,7 +2,7 @@
 
 namespace stage {
 
-// Of keys. What is kept for a character takes some ten times the room of its key.
+// Counts only the keys. What is kept for a character takes about ten times as much.
 constexpr size_t max_bytes = 4 << 20;
 
 std::shared_ptr<const ShapedText> ShapeCache::find(const std::string& key) {

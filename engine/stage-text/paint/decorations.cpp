@@ -1,5 +1,5 @@
-// Lines under and through text. Each character carries its piece, so that it moves and fades with it; pieces
-// that stay in line become one.
+// Draws lines under and through text. Each character has its own piece, which moves and fades with it; pieces
+// that stay aligned are joined.
 #include <algorithm>
 #include <optional>
 
@@ -13,7 +13,7 @@ namespace {
 
 struct Band {
     double left, right;
-    double y, thickness;  // y is that of its middle
+    double y, thickness;  // y is the middle of the line
     Affine transform;
     Rgba color;
 };

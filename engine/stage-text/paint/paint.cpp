@@ -11,13 +11,13 @@
 namespace stage {
 namespace {
 
-// Writes glyphs to a list. Characters that are drawn alike share a run: the painter works run by run.
+// Writes glyphs to a list. Characters that are drawn alike share a run, since the painter works run by run.
 class GlyphWriter {
   public:
     explicit GlyphWriter(DrawList& out) : out_(out) {}
     ~GlyphWriter() { set_blur(0); }
 
-    // One layer of a paint: a fill, or a stroke.
+    // Adds one layer of paint: a fill or a stroke.
     void add(const TextGlyphRun& from, GlyphRange glyphs, Point shift, const CharAnimState& state,
              double middle, double stretch, const Rgba& color, const StrokeStyle* stroke) {
         if (glyphs.count == 0 || state.opacity <= 0 || (stroke && (from.has_colors || !(stroke->width > 0))))
@@ -25,7 +25,7 @@ class GlyphWriter {
         set_blur(float((state.blur.x + state.blur.y) / 2));
         Affine transform = state.transform;
         if (stretch != 1) transform = transform * Affine{1, 0, 0, stretch, 0, middle * (1 - stretch)};
-        // What only moves needs no transform of its own.
+        // Glyphs that are only moved need no transform.
         if (transform.a == 1 && transform.b == 0 && transform.c == 0 && transform.d == 1) {
             shift = shift + Point{transform.e, transform.f};
             transform = {};
@@ -64,7 +64,7 @@ class GlyphWriter {
     }
 
     DrawList& out_;
-    const TextGlyphRun* from_ = nullptr;  // of the last run
+    const TextGlyphRun* from_ = nullptr;  // the source of the last run
     float blur_ = 0;
 };
 
@@ -101,7 +101,7 @@ class TextPainter {
                      fills, strokes);
     }
 
-    // It stays in its place, but fades with the character beside it.
+    // The mark doesn't move, but fades with the character next to it.
     void paint_mark(const TextMark& mark) {
         const size_t beside = std::min<size_t>(mark.character, text_.states.size() - 1);
         CharAnimState state;

@@ -1,5 +1,5 @@
-// Draws what text can do, in several scripts: text_sheet <folder>. One picture for each group of features,
-// one column for each script.
+// Draws the text features in several scripts: one picture for each group of features, one column for each
+// script. Usage: text_sheet <folder>.
 #include <cstdio>
 #include <functional>
 
