@@ -1,4 +1,4 @@
-// The cloud shader as loops on all cores, for machines whose only GPU is a software driver.
+// Does the cloud shader's work on all cores, for machines whose only GPU is a software driver.
 #include <algorithm>
 #include <cstring>
 
@@ -10,10 +10,10 @@
 namespace stage {
 namespace {
 
-// Tiles are small enough for the nearest cache and large enough that most points lie in one.
+// Tiles are small enough for the fastest cache and large enough that most points fit into one.
 constexpr int width_power = 6, height_power = 5;
 constexpr int tile_width = 1 << width_power, tile_height = 1 << height_power;
-// Larger things would fill the lists: every tile looks at them.
+// Anything that covers more tiles goes to a list that every tile looks through, as it would fill theirs.
 constexpr uint64_t widest = 16;
 
 struct PixelBox {
@@ -22,13 +22,13 @@ struct PixelBox {
 
 struct Tile {
     int x, y, width, height;  // on the screen
-    // The sums of each channel. Eight pixels are worked on at once, which may reach beyond the right border.
+    // The sums for each channel. Eight pixels are handled at once, which may go beyond the right border.
     alignas(64) uint32_t sums[4][tile_height][tile_width + 8] = {};
 
     uint32_t* at(int channel, int x, int y) { return &sums[channel][y][x]; }
     const uint32_t* at(int channel, int x, int y) const { return &sums[channel][y][x]; }
 
-    // The same pixels as the shader's rectangle, as far as they lie here.
+    // The pixels that the shader's rectangle would cover, cut to this tile.
     PixelBox touched(const Instance& s) const {
         const bool sprite = s.kind & SpriteBit;
         const int extent = sprite ? 2 * s.radius : s.radius + 8;
@@ -40,7 +40,7 @@ struct Tile {
     }
 };
 
-// The columns that a line crosses between two rows. Its own box is far larger when it lies aslant.
+// The columns that a line crosses within some rows. The bounding box of a slanted line is far larger.
 class LineBand {
   public:
     explicit LineBand(const Instance& s) : s_(s), aslant_(std::abs(s.dir[1]) > 1024) {
@@ -49,7 +49,7 @@ class LineBand {
         reach_ = (s.radius + 8 + rounding) * 65536.0 / std::abs(s.dir[1]);
     }
 
-    // Of rows `top` to `bottom`, the last one included, within the box.
+    // Between the rows `top` and `bottom`, both included, and within the box.
     std::pair<int, int> columns(const Tile& tile, const PixelBox& box, int top, int bottom) const {
         if (!aslant_) return {box.left, box.right};
         const double a = axis_at(tile.y + top), b = axis_at(tile.y + bottom);
@@ -59,7 +59,7 @@ class LineBand {
     }
 
   private:
-    static constexpr int rounding = 4;  // of the shader's distances
+    static constexpr int rounding = 4;  // in the shader's distances
 
     double axis_at(int row) const { return s_.a[0] + (16 * row + 8 - s_.a[1]) * slope_; }
 
@@ -76,7 +76,7 @@ struct TileWork {
     uint32_t atlas_width;
 };
 
-#pragma GCC diagnostic ignored "-Wpsabi"  // templates are made at the end of this file
+#pragma GCC diagnostic ignored "-Wpsabi"  // the templates are instantiated at the end of this file
 #define SIMD_FILE "stage-3d/tile_loops.inc"
 #include "base/simd_sets.inc"
 
@@ -91,7 +91,7 @@ Result<Picture, ThreeDError> draw_cloud_on_cpu(CloudRenderer& renderer, const Cl
     if (picture.atlas) atlas = TRY(picture.atlas.pixels(*renderer.gpu));
     const auto& [instances, depths] = picture.list;
     const TileGrid grid = tile_grid(picture.width, picture.height, width_power, height_power);
-    std::vector<uint32_t> wide;  // in any order: only colours that add up have it
+    std::vector<uint32_t> wide;  // unordered: only used for colours that are added up
     TileLists lists = build_tile_lists(grid, instances, picture.normal ? nullptr : &wide, widest);
     const bool sorted = !picture.normal || sorted_far_to_near(depths);
 

@@ -1,4 +1,4 @@
-// The passes of the cloud shader.
+// Draws clouds in passes on the GPU.
 #include "stage-3d/draw.h"
 #include "stage-3d/shaders/cloud.wgsl.h"
 #include "stage-3d/tiles.h"
@@ -11,7 +11,7 @@
 namespace stage {
 namespace {
 
-// Errors of the GPU library while these objects are made.
+// Collects errors of the GPU library while objects are created.
 template <class Make>
 auto with_gpu_errors(StageGpu& gpu, const Make& make) -> Result<decltype(make()), ThreeDError> {
     GpuScope scope(gpu);
@@ -21,7 +21,7 @@ auto with_gpu_errors(StageGpu& gpu, const Make& make) -> Result<decltype(make())
 }
 
 GpuPipeline create_cloud_pipeline(StageGpu& gpu, WGPUShaderModule module, std::string_view entry) {
-    const bool adds = entry == "add";  // writes into a buffer, and no colours
+    const bool adds = entry == "add";  // writes into a buffer instead of a texture
     const WGPUColorTarget target{.format = WGPUTextureFormat_RGBA16Float,
                                  .writeMask = adds ? 0 : WGPUColorWriteMask_All};
     const WGPUFragmentState fragment{
@@ -36,7 +36,7 @@ GpuPipeline create_cloud_pipeline(StageGpu& gpu, WGPUShaderModule module, std::s
     return made;
 }
 
-// The old buffer, or a larger one. New ones hold zeros.
+// Returns the old buffer or a larger one. New buffers hold zeros.
 Result<void, ThreeDError> grow_buffer(StageGpu& gpu, GpuBuffer& buffer, std::string_view label,
                                       uint64_t size) {
     if (buffer.buffer && buffer.size >= size) return {};
@@ -50,7 +50,7 @@ Result<void, ThreeDError> grow_buffer(StageGpu& gpu, GpuBuffer& buffer, std::str
 
 Result<void, ThreeDError> upload_instances(CloudRenderer& renderer, std::span<const Instance> instances) {
     StageGpu& gpu = *renderer.gpu;
-    // By powers of two, so that a growing cloud doesn't need a new buffer for each frame.
+    // Grows in powers of two, so that a growing cloud doesn't need a new buffer for every frame.
     const uint64_t most = std::min(gpu.limits.maxBufferSize, gpu.limits.maxStorageBufferBindingSize);
     const uint64_t records = std::bit_ceil(std::max<uint64_t>(instances.size(), 1));
     const uint64_t size = std::min(records, most / sizeof(Instance)) * sizeof(Instance);

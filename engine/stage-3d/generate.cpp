@@ -14,7 +14,7 @@ namespace {
 constexpr double pi = std::numbers::pi;
 constexpr double max_points = 1'000'000;
 
-// What all points of one generator share.
+// Shared by all points of one generator.
 struct CloudStyle {
     Rgba point_color, line_color;
     double size = 0, brightness = 0, width = 0;
@@ -66,7 +66,7 @@ Placed surface(Numbers n, const SurfaceFormulas& formulas, double u, double v) {
 
 // ---- Points in their order, on all cores
 
-// Takes the error of the first faulty point, whichever thread comes first.
+// Keeps the error of the first faulty point, whichever thread reports first.
 class FirstFault {
   public:
     void note(size_t index, ThreeDError error) {
@@ -84,7 +84,7 @@ class FirstFault {
     std::optional<ThreeDError> error_;
 };
 
-// Where the records of one generator go in the scene.
+// The places in the scene that belong to one generator.
 struct Target {
     CloudScenePoint* points;
     CloudSceneSegment* segments;
@@ -102,7 +102,7 @@ struct Target {
     }
 };
 
-// `place` gives the point at an index, a function of that index alone.
+// `place` returns the point at an index and must depend on nothing else.
 template <class Place>
 Result<void, ThreeDError> place_points(const Target& target, size_t count, const Place& place) {
     FirstFault fault;
@@ -113,7 +113,7 @@ Result<void, ThreeDError> place_points(const Target& target, size_t count, const
     return fault.result();
 }
 
-// A point is joined to its left neighbour, then to the one above. Opposite borders aren't joined, even where
+// Joins each point to its left neighbour and then to the one above. Opposite borders aren't joined, even if
 // they meet in space.
 void join_grid(const Target& target) {
     const size_t columns = target.style.columns;
@@ -153,7 +153,7 @@ Result<void, ThreeDError> fill_helix(const Target& target, Numbers n) {
     return {};
 }
 
-// A congruential generator: the points must be the same for ever.
+// A linear congruential generator, written out because the points must never change.
 Result<void, ThreeDError> fill_scatter(const Target& target, Numbers n) {
     const double radius = n[0];
     uint32_t state = uint32_t(std::round(n[2]));
@@ -199,7 +199,7 @@ Counts count_records(GeneratorLayout layout, const CloudStyle& style, Numbers ow
         const auto [columns, rows] = std::pair(style.columns, style.rows);
         return {columns * rows, lines ? (columns - 1) * rows + columns * (rows - 1) : 0};
     }
-    const size_t count = size_t(std::round(own[1]));  // of the helix and of scattered points
+    const size_t count = size_t(std::round(own[1]));  // for the helix and for scattered points
     return {count, lines ? count - 1 : 0};
 }
 
@@ -225,7 +225,7 @@ Result<void, ThreeDError> generate_cloud(std::string_view name, std::span<const 
         return three_d_fail("surface에서만 x,y,z 식 세 개를 지정해야 한다");
     const std::vector<double> values = TRY(read_numbers(generator, numbers));
 
-    // The numbers of the layout come first: size, brightness, width, columns, rows.
+    // The first numbers are for the layout: size, brightness, width, columns, rows.
     CloudStyle style{point_color, line_color, values[0], values[1]};
     size_t own = 2;
     if (generator.layout != GeneratorLayout::Points) style.width = values[own++];

@@ -44,7 +44,7 @@ TEST(GenerateCloud, PlacesPointsInOrder) {
         Vec3 at;
     } cases[] = {
         {"sphere", {}, 0, {0, 200, 0}},
-        {"sphere", {}, 6, {0, 0, 200}},  // a quarter turn at half height
+        {"sphere", {}, 6, {0, 0, 200}},  // a quarter turn at half the height
         {"torus", {}, 0, {255, 0, 0}},
         {"torus", {}, 6, {0, 145, 0}},
         {"rose", {{"petals", 1}, {"twist", 90}}, 0, {0, 70, -65}},
@@ -77,7 +77,7 @@ TEST(GenerateCloud, PlacesPointsInOrder) {
 TEST(GenerateCloud, JoinsEachPointLeftwardsThenUpwards) {
     const Made made =
         generate("surface", {{"columns", 2.5}, {"rows", 2}, {"width", 7}, {"size", 3}, {"brightness", 2}});
-    ASSERT_EQ(made.scene.points.size(), 6);  // 2.5 columns are 3
+    ASSERT_EQ(made.scene.points.size(), 6);  // 2.5 columns become 3
     std::vector<std::pair<Vec3, Vec3>> lines;
     for (const CloudSceneSegment& line : made.scene.segments) lines.emplace_back(line.from, line.to);
     auto at = [&](size_t i) { return made.scene.points[i].position; };
@@ -109,7 +109,7 @@ TEST(GenerateCloud, SaysWhatIsWrong) {
     };
     for (const auto& c : cases) EXPECT_EQ(generate(c.name, c.numbers).fault, c.message);
     EXPECT_NE(generate("sphere", {{"radius", -1}}).fault, "");
-    // The first faulty point counts, however the work is shared.
+    // The first faulty point is reported, however the work is divided.
     EXPECT_EQ(generate("surface", {{"columns", 500}, {"rows", 500}}, "1/(u-v)").fault,
               "식에서 0으로 나눴거나 계산 범위를 넘었다");
 

@@ -10,16 +10,16 @@
 namespace stage {
 namespace {
 
-constexpr double max_radius = 1023;  // of the shader's whole numbers, in pixels
+constexpr double max_radius = 1023;  // pixels that fit into the shader's integers
 constexpr double least_radius = 0.75;
 constexpr std::string_view radius_fault = "화면 반지름이 1023픽셀을 넘었다";
 
-// To the nearest whole number, ties to even, held within the type.
+// Rounds to the nearest integer, ties to even, and clamps to the range of the type.
 int32_t to_int(double value) {
     return int32_t(std::lrint(std::clamp(value, -2147483648.0, 2147483647.0)));
 }
 uint32_t to_channel(double value) {
-    return value > 0 ? uint32_t(std::llrint(std::min(value, 4294967295.0))) : 0;  // NaN is 0 too
+    return value > 0 ? uint32_t(std::llrint(std::min(value, 4294967295.0))) : 0;  // also 0 for NaN
 }
 
 bool is_amount(double value) {
@@ -29,7 +29,7 @@ bool is_finite(Vec3 v) {
     return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
 }
 
-// What all records of one picture share.
+// Shared by everything in one picture.
 struct View {
     CameraProjection projection;
     CloudSettings settings;
@@ -66,7 +66,7 @@ Result<View, ThreeDError> make_view(uint32_t width, uint32_t height, const Cloud
                 settings.edge == PointEdge::Glow ? GlowPointKind : SoftPointKind};
 }
 
-// Neighbours mostly have the same colour: it is converted once.
+// Neighbours usually have the same colour, which is then converted only once.
 class ColorMemory {
   public:
     Result<LinearColor, ThreeDError> linear(Rgba color) {
@@ -84,15 +84,15 @@ class ColorMemory {
     LinearColor linear_;
 };
 
-// ---- Discs: points, particles and pieces of a picture
+// ---- Discs: points, particles and pieces of pictures
 
 struct Disc {
     Point at;
     double depth = 0;
-    double radius = 0;  // as drawn: out of focus it is wider
-    double energy = 0;  // its light then spreads over more pixels
+    double radius = 0;  // as drawn; larger when out of focus
+    double energy = 0;  // less when out of focus, as its light is spread over more pixels
 };
-// None when it can't be seen. `reach`: how many radii the drawn shape may extend from its centre.
+// Returns nothing if it can't be seen. The drawn shape may extend `reach` radii from its centre.
 Result<std::optional<Disc>, ThreeDError> project_disc(const View& view, Vec3 position, double size,
                                                       double brightness, double reach) {
     const Vec3 p = view.projection.to_camera(position);
@@ -106,7 +106,7 @@ Result<std::optional<Disc>, ThreeDError> project_disc(const View& view, Vec3 pos
     const double radius = std::max(sharp + blur, least_radius), extent = radius * reach;
     if (!(at.x >= -extent && at.y >= -extent && at.x <= view.width + extent && at.y <= view.height + extent))
         return std::nullopt;
-    // Tested last: what passes by the camera unseen must not stop a film.
+    // Checked last: something that passes the camera unseen must not stop a film.
     if (!(radius <= max_radius)) return three_d_fail(radius_fault);
     return Disc{at, p.z, radius, (sharp / radius) * (sharp / radius)};
 }
@@ -123,7 +123,7 @@ Instance disc_instance(const Disc& disc, uint32_t kind, LinearColor color, doubl
     return made;
 }
 
-// Writes the instance and its depth; false when there is nothing to draw.
+// Writes the instance and its depth, and returns false if there is nothing to draw.
 using Drawn = Result<bool, ThreeDError>;
 
 Drawn draw_record(const View& view, const CloudScenePoint& point, ColorMemory& colors, Instance& to,
@@ -139,7 +139,7 @@ Drawn draw_record(const View& view, const CloudScenePoint& point, ColorMemory& c
 
 // ---- Lines
 
-// Cuts the line between the two depths; false when it lies outside.
+// Cuts the line to the range between the two depths, and returns false if nothing is left.
 bool clip_to_depths(Vec3& near_end, Vec3& far_end, const View& view) {
     if (far_end.z < view.near() || near_end.z > view.far()) return false;
     auto move = [](Vec3& end, Vec3 from, Vec3 to, double depth) {
@@ -151,7 +151,7 @@ bool clip_to_depths(Vec3& near_end, Vec3& far_end, const View& view) {
     return true;
 }
 
-// How far along the whole line on the screen its shortened end lies.
+// How far along the whole line its shortened end is, seen on the screen.
 double place_on_line(Point start, Point end, Point at) {
     const bool steep = std::abs(end.y - start.y) > std::abs(end.x - start.x);
     const double from = steep ? start.y : start.x, to = steep ? end.y : end.x;
@@ -263,10 +263,11 @@ Drawn draw_record(const ParticleView& view, const CloudParticle& particle, Color
 
 // ---- All records of a list
 
-// Records that one thread takes at a time.
+// How many records a thread takes at a time.
 constexpr size_t block = 4096;
 
-// Appends an instance for each record that can be seen, in their order. The first faulty record counts.
+// Appends an instance for each visible record, in order. If several records are faulty, the first is
+// reported.
 template <class SomeView, class Record>
 Result<void, ThreeDError> append_instances(const SomeView& view, std::span<const Record> records,
                                            CloudDrawList& list) {
@@ -275,7 +276,7 @@ Result<void, ThreeDError> append_instances(const SomeView& view, std::span<const
     list.instances.resize(start + records.size());
     if (sorted) list.depths.resize(start + records.size());
 
-    // Each block writes where its records would lie if all were seen; then the gaps are closed.
+    // Each block writes as if everything before it were visible; afterwards the gaps are closed.
     struct Block {
         size_t drawn = 0;
         std::optional<ThreeDError> fault;
@@ -315,7 +316,7 @@ Result<void, ThreeDError> append_instances(const SomeView& view, std::span<const
     return {};
 }
 
-// One pass of the clipping, between low and high on the first axis.
+// Clips along the first axis, between low and high.
 template <double Point::*axis, double Point::*other>
 bool clip_axis(Point& start, Point& end, double low, double high) {
     const double least = std::min(start.*axis, end.*axis), most = std::max(start.*axis, end.*axis);

@@ -46,7 +46,7 @@ TEST(CloudInstances, PointsKeepTheirSizeAtTheZoom) {
     EXPECT_EQ(point.kind, SoftPointKind);
     for (uint32_t c : point.color) EXPECT_EQ(c, 65536);
 
-    // Twice as far away: half the size. Falloff then takes half of the light, but nothing of the coverage.
+    // At twice the distance it has half the size. Falloff then halves the light but not the coverage.
     CloudScene far = scene_of({{{1, 1, 1, 0.5f}, {360, 200, 1000}, 10, 3}});
     far.settings.falloff = 1;
     far.settings.edge = PointEdge::Glow;
@@ -79,10 +79,10 @@ TEST(CloudInstances, LinesAreCutAtTheCameraAndTheScreen) {
     EXPECT_EQ(line.radius, 32);
     EXPECT_EQ(line.kind, LineKind);
 
-    // Across the screen's border, 3 pixels of margin stay.
+    // Beyond the border of the screen, 3 pixels remain as a margin.
     EXPECT_EQ(only(scene_of({}, {{white, {-500, 50, 0}, {100, 50, 0}, 4}})).a[0], -3 * 16);
 
-    // The far end is half as wide.
+    // The far end has half the width.
     scene = scene_of({}, {{white, {360, 200, 0}, {460, 200, 1000}, 4}});
     scene.settings.width_mode = LineWidthMode::Perspective;
     const Instance tapered = only(scene);
@@ -104,7 +104,7 @@ TEST(CloudInstances, WhatIsOutOfSightIsSkipped) {
         {{100, 50, 0}, 0, 0},    {{360, 200, -zoom + near / 2}, 1e-9, 0},
         {{-5, 50, 0}, 10, 1},  // touches the border
         {{-5.1, 50, 0}, 10, 0},  {{100, 50, -zoom - 10}, 10, 0},
-        {{1e5, 50, -999}, 5, 0},  // huge, but nobody sees it
+        {{1e5, 50, -999}, 5, 0},  // huge but out of sight
     };
     for (const auto& c : points) EXPECT_EQ(drawn(scene_of({{white, c.at, c.size, 1}})), c.count) << c.at.x;
 
@@ -158,7 +158,7 @@ TEST(CloudInstances, EachLimitHasItsMessage) {
     };
     for (const auto& c : cases) EXPECT_EQ(fault(c.scene, c.limits), c.message);
 
-    // Points come before lines, and the first of them counts.
+    // Points come before lines, and the first faulty one is reported.
     std::vector<CloudScenePoint> many(20000, good);
     many[19000].size = NAN;
     many[19001].color.a = 2;
@@ -193,7 +193,7 @@ TEST(ClipSegment, KeepsWhatTheScreenAndItsMarginShow) {
         {{-10, 0}, {10, 10}, {-2, 4}, {10, 10}, true},
         {{5, -10}, {5, 30}, {5, -2}, {5, 12}, true},
         {{-10, 5}, {-3, 5}, {-10, 5}, {-3, 5}, false},
-        {{-10, 8}, {8, 30}, {-2, 0}, {0, 0}, false},  // passes by the corner
+        {{-10, 8}, {8, 30}, {-2, 0}, {0, 0}, false},  // misses the corner
     };
     for (const auto& c : cases) {
         Point from = c.from, to = c.to;

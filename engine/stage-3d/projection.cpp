@@ -38,13 +38,13 @@ Vec3 cross(Vec3 a, Vec3 b) {
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
 
-// From the world's directions to the camera's.
+// Rotates directions in the world to directions seen from the camera.
 Result<Matrix3, ThreeDError> camera_rotation(const CameraSpec& camera) {
     const Matrix3 turned = transposed(
         mul_matrix3(euler_rotation_matrix(camera.rotation), euler_rotation_matrix(camera.orientation)));
     if (camera.type == CameraType::OneNode) return turned;
     const Vec3 ahead = TRY(normalize_look_direction(camera.target - camera.position));
-    Vec3 right = {1, 0, 0};  // when it looks straight up or down
+    Vec3 right = {1, 0, 0};  // if it looks straight up or down
     if (ahead.x != 0 || ahead.z != 0) right = TRY(normalize_look_direction({ahead.z, 0, -ahead.x}));
     const Vec3 down = cross(ahead, right);
     return mul_matrix3(
@@ -75,7 +75,7 @@ Matrix3 euler_rotation_matrix(Vec3 angles) {
 }
 
 CameraSpec default_camera(uint32_t width, uint32_t height) {
-    const double zoom = double(width) * 50 / 36;  // a lens of 50 mm before film 36 mm wide
+    const double zoom = double(width) * 50 / 36;  // a 50 mm lens on 36 mm film
     CameraSpec camera;
     camera.type = CameraType::TwoNode;
     camera.target = {width / 2.0, height / 2.0, 0};
@@ -121,7 +121,7 @@ Result<CameraProjection, ThreeDError> build_camera_projection(uint32_t width, ui
 
 std::vector<Vec3> clip_polygon_at_depth(std::span<const Vec3> polygon, bool keep_beyond, double depth) {
     std::vector<Vec3> clipped;
-    clipped.reserve(6);  // a rectangle between two planes
+    clipped.reserve(6);  // a rectangle cut by two planes
     for (size_t i = 0; i < polygon.size(); ++i) {
         const Vec3 from = polygon[i ? i - 1 : polygon.size() - 1], to = polygon[i];
         if ((from.z < depth && to.z > depth) || (from.z > depth && to.z < depth)) {

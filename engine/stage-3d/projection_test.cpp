@@ -39,7 +39,7 @@ TEST(CameraProjection, TurnsLayersAndCameras) {
     EXPECT_NEAR(at.x, 0, 1e-9);
     EXPECT_NEAR(at.y, 1, 1e-9);
 
-    // A turned camera sees the world turned the other way.
+    // When a camera is turned, the world seems to turn the other way.
     const CameraSpec lying = changed([](CameraSpec& c) {
         c.type = CameraType::OneNode;
         c.position = {};
@@ -49,7 +49,7 @@ TEST(CameraProjection, TurnsLayersAndCameras) {
     EXPECT_NEAR(seen.x, 0, 1e-12);
     EXPECT_NEAR(seen.y, -1, 1e-12);
 
-    // Rotation applies within orientation on a layer: about x first, then about the turned y.
+    // A layer's rotation uses axes that its orientation has turned: first about x, then about the turned y.
     Transform3DValues both;
     both.orientation = {90, 0, 0};
     both.rotation = {0, 90, 0};
@@ -57,7 +57,7 @@ TEST(CameraProjection, TurnsLayersAndCameras) {
     const Vec3 moved = build_camera_projection(width, height, straight, both).value().to_camera({1, 0, 0});
     EXPECT_NEAR(moved.y, 1, 1e-12);
 
-    // Straight down, "to the right" stays the x axis.
+    // If it looks straight down, "right" is still the x axis.
     const CameraSpec above = changed([](CameraSpec& c) {
         c.position = {180, -300, 0}, c.target = {180, 100, 0};
     });

@@ -13,7 +13,7 @@ CloudLimits limits_of(const StageGpu& gpu) {
             .buffer = std::min(gpu.limits.maxBufferSize, gpu.limits.maxStorageBufferBindingSize)};
 }
 
-// The pieces of a picture are read texel by texel: it must be one that the shader can bind.
+// The pieces of a picture are read texel by texel, so the shader must be able to bind it.
 Result<void, ThreeDError> check_source(const Picture& source) {
     if (source.representation() == PixelRepresentation::LinearPremul16F &&
         std::max(source.width(), source.height()) <= 8192 && check_working(source))
@@ -37,7 +37,7 @@ Result<std::shared_ptr<CloudRenderer>, ThreeDError> create_cloud_renderer(Shared
 }
 
 Result<Picture, ThreeDError> draw_cloud_instances(CloudRenderer& renderer, const CloudPicture& picture) {
-    // The limit holds wherever the cloud is drawn: a document looks the same on every machine.
+    // The limit applies wherever the cloud is drawn, so that a document looks the same on every machine.
     if (picture.normal) {
         const TileGrid grid = shader_tiles(picture.width, picture.height);
         const uint64_t entries = grid.count() + 1 + count_tile_entries(grid, picture.list.instances);

@@ -28,7 +28,7 @@ class CloudRendererTest : public testing::Test {
         gpu = nullptr;
     }
 
-    // Drawn by the GPU, by the processor, and by one without wide instructions: all bytes are the same.
+    // Draws on the GPU, on the processor, and on one without wide instructions: all bytes must be equal.
     static Picture draw_everywhere(const CloudPicture& picture) {
         const Picture first = draw_cloud_instances(*on_gpu, picture).value();
         for (bool narrow : {false, true}) {
@@ -55,7 +55,7 @@ class CloudRendererTest : public testing::Test {
     inline static std::shared_ptr<CloudRenderer> on_gpu, on_cpu;
 };
 
-// A picture of the working format whose texels go beyond 1 and below the normal half floats.
+// Some of its texels exceed 1 or are subnormal half floats.
 Picture random_atlas(uint32_t width, uint32_t height, std::mt19937& random) {
     auto pixels = std::make_shared<std::vector<uint16_t>>();
     for (uint32_t i = 0; i < width * height; ++i) {
@@ -170,7 +170,7 @@ TEST_F(CloudRendererTest, SumsEndWhereHalfFloatsDo) {
     EXPECT_EQ(texel(drawn, 2, 2), (Texel{65504, 3, 1 / 65536.f, 1}));
     EXPECT_EQ(texel(drawn, 2, 0)[3], texel(drawn, 0, 2)[3]);
 
-    // What one picture summed up is gone in the next, and a smaller one fits in the same memory.
+    // Sums from one picture must be gone in the next. A smaller picture reuses the memory.
     const CloudDrawList none;
     EXPECT_EQ(texel(draw_everywhere({5, 5, none}), 2, 2), Texel());
     EXPECT_EQ(texel(draw_everywhere({3, 4, none, true}), 2, 2), Texel());
@@ -181,7 +181,7 @@ TEST_F(CloudRendererTest, NearThingsCoverFarOnes) {
     scene.width = 36;
     scene.height = 20;
     scene.settings.blend = CloudBlend::Normal;
-    // The blue line runs through the screen's centre, nearer than the red one behind it.
+    // The blue line runs through the centre of the screen, in front of the red one.
     scene.segments.push_back({{0, 0, 1, 1}, {0, 10, -1}, {36, 10, -1}, 8});
     scene.segments.push_back({{1, 0, 0, 1}, {18, 0, 1}, {18, 20, 1}, 8});
     for (const auto& renderer : {on_gpu, on_cpu}) {
@@ -193,7 +193,7 @@ TEST_F(CloudRendererTest, NearThingsCoverFarOnes) {
 }
 
 TEST_F(CloudRendererTest, PiecesTurnAndKeepToThemselves) {
-    // Four texels: red, green / blue, white.
+    // Four texels: red and green above blue and white.
     auto pixels = std::make_shared<std::vector<_Float16>>();
     for (Texel t : {Texel{1, 0, 0, 1}, Texel{0, 1, 0, 1}, Texel{0, 0, 1, 1}, Texel{1, 1, 1, 1}})
         for (float c : t) pixels->push_back(_Float16(c));
@@ -209,7 +209,7 @@ TEST_F(CloudRendererTest, PiecesTurnAndKeepToThemselves) {
         EXPECT_EQ(texel(drawn, 6, 6), (Texel{0, 0.5f, 0, 0.5f}));
         EXPECT_EQ(texel(drawn, 13, 13), (Texel{0, 0.5f, 0, 0.5f}));
         EXPECT_EQ(texel(drawn, 5, 6), Texel());
-        // Turned by a quarter: red above green.
+        // After a quarter turn, red is above green.
         EXPECT_EQ(texel(drawn, 26, 6), (Texel{1, 0, 0, 1}));
         EXPECT_EQ(texel(drawn, 26, 13), (Texel{0, 1, 0, 1}));
     }

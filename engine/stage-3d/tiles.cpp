@@ -8,7 +8,7 @@
 namespace stage {
 namespace {
 
-// Instances that one thread takes at a time.
+// How many instances a thread takes at a time.
 constexpr size_t grain = 16384;
 
 template <class Body>
@@ -52,7 +52,7 @@ TileLists build_tile_lists(const TileGrid& grid, std::span<const Instance> insta
     const size_t tiles = grid.count();
     auto listed = [&](const TileRange& range) { return !wide || range.count() <= widest; };
 
-    // Each block of instances counts for itself, and so knows where its own entries go.
+    // Each block of instances is counted separately, so it knows where its own entries go.
     const size_t blocks = std::clamp<size_t>(instances.size() / grain, 1, parallel_threads());
     auto block_begin = [&](size_t block) { return instances.size() * block / blocks; };
     std::vector<std::vector<uint32_t>> cursors(blocks), too_wide(wide ? blocks : 0);

@@ -10,9 +10,9 @@
 namespace stage {
 namespace {
 
-constexpr uint64_t max_font_bytes = uint64_t(1) << 29;  // the largest collections have a third of it
+constexpr uint64_t max_font_bytes = uint64_t(1) << 29;  // three times the size of the largest collections
 
-// ---- Registering
+// ---- Registering fonts
 
 Result<SharedBytes, TextError> read_font(const std::filesystem::path& folder, const std::string& path) {
     auto unreadable = [&](std::string_view reason) {
@@ -23,12 +23,11 @@ Result<SharedBytes, TextError> read_font(const std::filesystem::path& folder, co
     if (file->size > max_font_bytes) return unreadable("파일이 너무 크다");
     auto bytes = read_file(file->path.native());
     if (!bytes) return unreadable(bytes.error());
-    const auto* begin =
-        reinterpret_cast<const uint8_t*>(bytes->data());  // between equal types it is one copy
+    const auto* begin = reinterpret_cast<const uint8_t*>(bytes->data());  // equal types are copied at once
     return std::make_shared<const std::vector<uint8_t>>(begin, begin + bytes->size());
 }
 
-// The family that stands for the document's font.
+// Chooses the family that represents the document's font.
 Result<std::string, std::string> choose_family(const DocFont& font, std::span<const FontFaceInfo> faces) {
     if (faces.empty()) return fail(fill("{}에 등록된 글꼴이 없다", font.path));
     auto is_named = [&](std::string_view family) {
@@ -55,7 +54,7 @@ std::vector<std::string_view> shown_texts(const DocLayer& layer) {
     return texts;
 }
 
-// The characters that no font has.
+// Returns the characters that are missing from all fonts.
 Result<std::string, TextError> set_plain_text(const DocumentFonts& fonts, const DocLayer& layer,
                                               const std::string& family, std::string_view text) {
     TextLayoutRequest request;

@@ -13,7 +13,7 @@ uint64_t next_generation() {
     return counter++;
 }
 
-// A font that can't be examined may be another one now.
+// A font file that can't be examined may have changed.
 bool has_same_fonts(const CheckedDocument& a, const CheckedDocument& b) {
     return a.project().fonts == b.project().fonts && a.fonts == b.fonts &&
            std::ranges::all_of(a.fonts, [](const auto& file) { return file.has_value(); });
@@ -95,7 +95,7 @@ Result<PreparedDocument, EngineError> prepare_engine_document(CheckedDocumentPtr
 }
 
 EngineCaches prune_engine_caches(PreparedDocument document) {
-    // Whoever could cancel the work so far has nothing to do with the next version's.
+    // The next version's work must not be cancelled by whoever could cancel this one's.
     if (document.caches.ffmpeg) document.caches.ffmpeg->cancel = nullptr;
     return std::move(document.caches);
 }

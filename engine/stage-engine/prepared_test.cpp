@@ -8,7 +8,7 @@
 namespace stage {
 namespace {
 
-// A document of rectangles.
+// A document full of rectangles.
 Project shapes_project(size_t layers) {
     Project project = test_project();
     project.fonts.clear();
@@ -30,7 +30,7 @@ TEST(Prepared, ADocumentOfShapesEvaluates) {
     EXPECT_EQ((*scene)->time, 0.4);
 }
 
-// After an edit only what it concerns is checked again, and that wherever it lies.
+// After an edit only the affected layers are checked again, wherever they are.
 TEST(Prepared, ChecksWhatAnEditConcerns) {
     Project project = shapes_project(3);
     DocLayer group = test_layer("group", layer_kind::Group{});
@@ -59,7 +59,7 @@ TEST(Prepared, ChecksWhatAnEditConcerns) {
               "[오류] rect_0: 아직 지원하지 않음. 통과 그룹을 클립 원본으로 쓰기(그룹에 isolate를 켠다)");
 }
 
-// A film of many shots has no ffmpeg for each of them.
+// A film with many shots doesn't keep an ffmpeg running for each of them.
 TEST(Prepared, ClosesTheVideosThatWereShown) {
     constexpr int shots = 7;
     Project project = shapes_project(0);
@@ -84,7 +84,7 @@ TEST(Prepared, ClosesTheVideosThatWereShown) {
     for (const auto& [id, video] : document->caches.videos)
         open += std::ranges::count_if(video.readers, is_open);
     EXPECT_LE(open, 6);
-    EXPECT_TRUE(build_frame_scene(*document, 1, 1));  // back to the first
+    EXPECT_TRUE(build_frame_scene(*document, 1, 1));  // back to the first shot
 }
 
 }  // namespace

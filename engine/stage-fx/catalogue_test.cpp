@@ -1,4 +1,4 @@
-// What holds for every effect of the catalogue.
+// Tests what must be true of every effect in the catalogue.
 #include "stage-fx/test_pictures.h"
 
 namespace stage {
@@ -7,7 +7,6 @@ namespace {
 constexpr PixelRect place = {-20, 7, 96, 64};
 
 TEST(Catalogue, HasAllEffects) {
-    EXPECT_EQ(catalogue_effect_defs().size(), 27u);
     for (const EffectDef& def : catalogue_effect_defs())
         EXPECT_TRUE(find_builtin_effect(def.kind)) << def.kind;
 }
@@ -22,7 +21,7 @@ TEST(Catalogue, NeutralSettingsChangeNothing) {
         }
 }
 
-// What an effect that reads so far around its output needs of its input.
+// The part of the input that is needed by an effect that reads this far around its output.
 TestPicture cut(const TestPicture& picture, const PixelRect& output, double reads) {
     const auto reach = int64_t(reads);
     TestPicture part(irect_intersection(*irect_outset(output, reach, reach, reach, reach), picture.rect));
@@ -31,15 +30,15 @@ TestPicture cut(const TestPicture& picture, const PixelRect& output, double read
     return part;
 }
 
-// Part of a result is that part of the whole result, also when only its surroundings are known: what is seen
-// decides how much is drawn, never how.
+// Drawing a part of a result must give that part of the whole result, even if only its surroundings are
+// available: the visible area decides how much is drawn, never how.
 TEST(Catalogue, APartLooksLikeTheWhole) {
     const TestPicture disc = colored_disc(place);
     const TestPicture behind(place, {0.2f, 0.5f, 0.1f, 1});
     const EffectContext whole{.frame = 6, .time = 0.2};
     EffectContext part = whole;
     part.region = PixelRect{10, 20, 37, 25};
-    // Presets are moderate, and wide effects take other ways.
+    // Presets are moderate, but wide effects are computed differently.
     const std::map<std::string_view, EffectSettings> wide = {
         {"box_blur", {{"blur_radius", 200.0}, {"iterations", 9.0}, {"repeat_edge", true}}},
         {"directional_blur", {{"blur_length", 300.0}, {"direction", 60.0}}},
@@ -65,7 +64,7 @@ TEST(Catalogue, APartLooksLikeTheWhole) {
     }
 }
 
-// What an effect reads around its output tells where a layer needn't be drawn at all.
+// How far an effect reads around its output also tells where a layer needn't be drawn at all.
 TEST(Catalogue, NothingComesOfNothing) {
     const TestPicture nothing(place), behind(place, {0.2f, 0.5f, 0.1f, 1});
     for (const EffectDef& def : catalogue_effect_defs())

@@ -1,4 +1,4 @@
-// Recorded passes are carried out: on the GPU, or by loops where there is only a software driver.
+// Executes recorded passes: on the GPU, or in loops on the processor if there is only a software driver.
 #include <algorithm>
 
 #include "base/parallel.h"
@@ -8,7 +8,7 @@
 namespace stage {
 namespace {
 
-// `H` of the shaders.
+// Matches `H` in the shaders.
 struct FxHeader {
     int32_t out_origin[2];
     int32_t out_size[2];
@@ -35,8 +35,8 @@ FxHeader make_header(const PixelRect& target, std::span<const PassImage> inputs,
     return header;
 }
 
-// For each picture the pass that reads it last: none (0) when nothing needs it, the number of passes for the
-// result. No pass reads a picture that comes after it, so 0 can't be meant otherwise.
+// For each picture, finds the last pass that reads it: 0 if nothing needs it, the number of passes for the
+// result. The first pass can't read a picture made by a pass, so 0 is free for this.
 std::vector<size_t> find_last_uses(const PassContext& run, const PassImage& result) {
     std::vector<size_t> last(run.given + run.passes.size(), 0);
     last[result.id] = run.passes.size();
@@ -54,7 +54,7 @@ Result<T, EffectError> check(Result<T, GpuResourceError> result) {
     return *std::move(result);
 }
 
-// ---- In loops
+// ---- On the processor
 
 bool has_loops(const RecordedPass& pass) {
     return std::ranges::all_of(pass.draws, [](const PassDraw& draw) { return draw.spec.loop != nullptr; });
@@ -64,7 +64,7 @@ Result<LoopPass, EffectError> prepare_loop(StageGpu& gpu, std::span<const Pictur
                                            const PixelRect& target, const PassSpec& spec) {
     LoopPass loop{.target = target, .params = spec.params.data(), .weights = spec.weights.data()};
     for (size_t i = 0; i < spec.inputs.size(); ++i) {
-        // The picture keeps them as long as it is needed.
+        // The picture keeps these alive as long as needed.
         const PixelBytes texels = TRY(check(images[spec.inputs[i].id].pixels(gpu)));
         loop.inputs[i] = {reinterpret_cast<const uint16_t*>(texels.get()), spec.inputs[i].rect};
     }
@@ -81,12 +81,12 @@ Result<Picture, EffectError> run_loops(StageGpu& gpu, const RecordedPass& pass,
     const std::shared_ptr<uint8_t> memory = create_pixel_memory(gpu, row * target.height * sizeof(uint16_t));
     const auto draw_rows = [&](size_t y, size_t count) {
         auto* to = reinterpret_cast<uint16_t*>(memory.get()) + y * row;
-        // A single draw covers everything.
+        // A single draw covers everything, so only several need a clean start.
         if (loops.size() != 1) std::fill_n(to, count * row, 0);
         for (size_t i = 0; i < loops.size(); ++i)
             (pass_loops().*pass.draws[i].spec.loop)(loops[i], int64_t(target.y + y), uint32_t(count), to);
     };
-    // Enough texels to be worth a thread, and not more rows at a time than its caches hold.
+    // Gives each thread enough texels to be worth it, but at most as many rows at a time as fit its caches.
     const size_t grain = std::max<size_t>(16, (1 << 14) / target.width), band = 64;
     parallel_ranges(target.height, grain, [&](size_t begin, size_t end) {
         for (size_t y = begin; y < end; y += band) draw_rows(y, std::min(band, end - y));
@@ -94,16 +94,16 @@ Result<Picture, EffectError> run_loops(StageGpu& gpu, const RecordedPass& pass,
     return Picture(memory, target.width, target.height, images[0].representation());
 }
 
-// A run of loops that waits until somebody needs its picture, on whatever thread that is: so the frames of a
-// film are drawn side by side.
+// A run that waits until somebody needs its picture, and is then drawn on that thread. This way a film's
+// frames are drawn side by side.
 struct LateRun {
     SharedGpu gpu;
     PassContext run;
-    std::vector<Picture> images;  // that were given
+    std::vector<Picture> images;  // the run's inputs
     std::vector<size_t> last_use;
     uint32_t result;
 
-    // Nothing can fail but the memory: whatever needs the GPU is in memory already.
+    // Only memory can run out here, as everything that needs the GPU has been read already.
     PixelBytes draw() const {
         std::vector<Picture> drawn = images;
         drawn.resize(last_use.size());
@@ -124,8 +124,8 @@ bool can_wait(const EffectRuntime& runtime, const PassContext& run, std::span<co
     return runtime.on_cpu && run.context.may_wait;
 }
 
-// What the run holds at once while it is drawn: a picture, and the one that it is made from. That can be far
-// more than its result, which may be a small part of a wide circle.
+// How many texels the run holds at once while it is drawn: a picture and the one that it is made from. That
+// can be far more than the result, which may be a small part of a wide circle.
 uint64_t count_texels(const PassContext& run, std::span<const size_t> last_use) {
     uint64_t most = 0, before = 0;
     for (size_t i = 0; i < run.passes.size(); ++i) {
@@ -138,7 +138,7 @@ uint64_t count_texels(const PassContext& run, std::span<const size_t> last_use) 
     return most;
 }
 
-// Until then all that counts as used, so that not too many can wait.
+// This memory counts as used even while the run is waiting, so that not too many of them pile up.
 std::shared_ptr<void> count_as_used(const StageGpu& gpu, uint64_t bytes) {
     gpu.pool->pixels_in_use += bytes;
     return {gpu.pool.get(), [pool = gpu.pool, bytes](void*) { pool->pixels_in_use -= bytes; }};
@@ -163,16 +163,16 @@ Result<Picture, EffectError> draw_later(const EffectRuntime& runtime, const Pass
 
 // ---- On the GPU
 
-// Draws the passes of one run one after another. A texture that no later pass reads is drawn over by the next
-// of its size.
+// Draws the passes of a run one after another. A texture that no later pass reads is reused for the next one
+// of the same size.
 struct PassRunner {
     EffectRuntime& runtime;
     const PassContext& run;
     const PixelRepresentation working;
-    std::vector<Picture> images;  // by PassImage::id
+    std::vector<Picture> images;  // indexed by PassImage::id
     std::vector<size_t> last_use;
     std::vector<StageTexture> spare = {};
-    std::optional<GpuCommands> commands = {};  // that aren't on their way yet
+    std::optional<GpuCommands> commands = {};  // not submitted yet
 
     Result<StageTexture, EffectError> take_texture(const PixelRect& rect) {
         const auto at = std::ranges::find_if(
@@ -195,7 +195,7 @@ struct PassRunner {
             }
     }
 
-    // All that a shader reads, and `target` for one that computes.
+    // Binds everything that a shader reads, and `target` for a compute shader.
     Result<GpuHandle<WGPUBindGroup>, GpuResourceError> bind(const PixelRect& rect, const PassSpec& spec,
                                                             const StageTexture& target) {
         const FxHeader header = make_header(rect, spec.inputs, run.context);
@@ -204,7 +204,7 @@ struct PassRunner {
         std::vector<GpuBinding> bindings;
         bindings.push_back(TRY(commands->parameters(bytes_of(header))));
         bindings.push_back(TRY(commands->parameters(params)));
-        // Shaders don't read the places that have no input of their own.
+        // Shaders don't read places without an input, but each needs a binding.
         for (size_t i = 0; i < max_pass_inputs; ++i)
             bindings.push_back(
                 TRY(images[spec.inputs[i < spec.inputs.size() ? i : 0].id].texture(*runtime.gpu)));

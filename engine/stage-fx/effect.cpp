@@ -72,7 +72,7 @@ Result<PassImage, EffectError> record_compute_pass(PassContext& run, const Pixel
 }
 
 Result<PixelRect, EffectError> grow(const PixelRect& rect, double x, double y, std::string_view message) {
-    // No margin that a rectangle could hold is longer, and a larger number has no integer.
+    // No rectangle could hold a longer margin, and larger numbers can't be converted to integers.
     constexpr double longest = 4294967296.0;
     if (!(x <= longest && y <= longest)) return fail(EffectError::Invalid{std::string(message)});
     const auto grown = irect_outset(rect, int64_t(x), int64_t(y), int64_t(x), int64_t(y));

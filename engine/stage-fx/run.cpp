@@ -12,14 +12,14 @@ namespace {
 
 constexpr std::string_view custom_prefix = "shader:";
 
-// Patterns can't follow a picture that is flat, or one that grew: their cells would leave gaps.
+// Patterns can't follow a picture that has become flat or too large: there would be gaps between their cells.
 Result<void, EffectError> check_grid(const Affine& m) {
     const double largest = (std::hypot(m.a + m.d, m.b - m.c) + std::hypot(m.a - m.d, m.b + m.c)) / 2;
     if (is_finite(m) && std::abs(m.determinant()) >= 1e-8 && largest <= 1.000001) return {};
     return fail(EffectError::Invalid{"입자 격자 변환 오류"});
 }
 
-// An empty result keeps its place.
+// An empty result keeps its position.
 PixelRect cut(const PixelRect& rect, const PixelRect& region) {
     const int32_t x = std::max(rect.x, region.x), y = std::max(rect.y, region.y);
     const int64_t width = std::min(rect.right(), region.right()) - x;
@@ -61,7 +61,7 @@ Result<void, EffectError> check_choice(const PropDef& def, std::string_view node
         std::string(node), std::string(def.name), *text, {def.choices.begin(), def.choices.end()}});
 }
 
-// Finds what runs the kind: a function of the catalogue, or a shader.
+// Finds what implements the kind: a function of the catalogue or a shader.
 Result<void, EffectError> resolve_kind(EffectRuntime& runtime, const EffectNodeDef& def,
                                        PlannedEffect& effect) {
     effect.builtin = find_builtin_effect(def.kind);
@@ -76,7 +76,7 @@ Result<void, EffectError> resolve_kind(EffectRuntime& runtime, const EffectNodeD
     return {};
 }
 
-// Frosted glass sees the picture behind it blurred, and so needs more of it.
+// Frosted glass blurs the picture behind it, so it needs more of that picture.
 Result<void, EffectError> add_frost(PlannedEffect& effect) {
     const double frost = effect.params.number("frost") * effect.context.scale;
     if (effect.custom->manifest.id != "liquid_glass" || !(frost > 0) || !effect.plan.backdrop) return {};
@@ -86,7 +86,7 @@ Result<void, EffectError> add_frost(PlannedEffect& effect) {
     return {};
 }
 
-// Registers the pictures of a run, in the order in which the passes know them.
+// Collects the pictures of a run, in the order in which its passes know them.
 struct GivenTextures {
     std::vector<EffectTexture> textures;
 
@@ -96,8 +96,8 @@ struct GivenTextures {
     }
 };
 
-// Another picture of the layer's graph can stand in for the backdrop. Where it ends there is nothing: effects
-// would go on with its edge.
+// Another picture of the layer's graph may replace the backdrop. Beyond its border there must be nothing,
+// since effects would repeat its edge.
 Result<PassImage, EffectError> cover_with_nothing(PassContext& run, const PassImage& backdrop,
                                                   const PixelRect& needed) {
     const auto all = irect_union(backdrop.rect, needed);

@@ -8,7 +8,7 @@
 #include "stage-gpu/pool.h"
 #include "stage-gpu/readback.h"
 
-// Only here: makes the device fail as if its driver had gone.
+// Declared only here: makes the device fail as if its driver had crashed.
 extern "C" void wgpuDeviceForceLoss(WGPUDevice, WGPUDeviceLostReason, WGPUStringView message);
 
 namespace stage {
@@ -73,7 +73,7 @@ TEST(RunEffect, DrawsNothingWhereNothingIsSeen) {
     expect_same(run_effect("gaussian_blur", blur, white, elsewhere), TestPicture({100, 50, 1, 1}), 0,
                 "one clear texel");
 
-    // Settings that change nothing give the very texture back.
+    // Settings that change nothing return the same texture.
     const EffectTexture input = upload(white);
     const PropMap none;
     const auto same = run_effect_plan(test_runtime(), input, {"n", "gaussian_blur", none}, {}, {});
@@ -96,7 +96,8 @@ TEST(RunEffect, MayWaitUntilItsPictureIsNeeded) {
     runtime.on_cpu = on_cpu;
 }
 
-// A part of a wide circle is made from all of it: films count on that before they draw frames side by side.
+// Part of a wide circle is computed from the whole circle. Films rely on this count before they draw frames
+// side by side.
 TEST(RunEffect, CountsWhatAWaitingPictureWillTake) {
     EffectRuntime& runtime = test_runtime();
     const bool on_cpu = std::exchange(runtime.on_cpu, true);
@@ -125,7 +126,7 @@ TEST(RunEffect, TellsThatTheDeviceIsGone) {
     EXPECT_NE(fmt_effect_error(result.error()).find("gone"), std::string::npos);
 }
 
-// The first texel through a shader that shows what `work` makes of a number.
+// Returns the first texel of a shader that shows the result of `work` for a number.
 TEST(Shaders, RoundToHalfFloats) {
     const std::pair<float, float> cases[] = {
         {1.00048828125f, 1}, {1.0015f, 1.001953125f}, {1e9f, 65504}, {-1e9f, -65504},
@@ -187,7 +188,7 @@ TEST(SurfaceFilter, InvertsAndRefracts) {
     EXPECT_EQ(filtered(GlassFilter{}, white, &elsewhere).error(), "글래스 표본 범위 오류");
 }
 
-// Against a search over all texels outside.
+// Compares with a search through all texels outside.
 TEST(DistanceField, LeadsToTheNearestTexelOutside) {
     const PixelRect rect = {0, 0, 40, 30};
     TestPicture shape(rect);

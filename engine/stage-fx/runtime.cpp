@@ -12,7 +12,7 @@ namespace {
 constexpr WGPUFlags WGPUShaderStage_Compute = 4;
 constexpr uint32_t WGPUStorageTextureAccess_WriteOnly = 2;
 
-// The shared numbers with the names that authors of effects know.
+// The shared numbers, under the names that authors of effects know.
 const std::string& common_text() {
     static const std::string text = [] {
         std::string numbers(shader_numbers());

@@ -7,7 +7,7 @@
 namespace stage {
 namespace {
 
-constexpr float largest_half = 65504;  // of the 16-bit floats in which pictures are composited
+constexpr float largest_half = 65504;  // pictures are composited in 16-bit floats
 constexpr float smallest_normal = 0x1p-126f;
 
 bool valid_pixel(Rgba p) {
@@ -23,7 +23,7 @@ Rgba straight_srgb(Rgba p) {
     return {encoded(p.r), encoded(p.g), encoded(p.b), p.a};
 }
 
-// The pixel in the middle of a cell, of `cells` along a side.
+// The pixel in the middle of a cell, if a side has `cells` of them.
 uint32_t middle(uint64_t cell, uint64_t side, uint64_t cells) {
     uint64_t begin = cell * side / cells, end = (cell + 1) * side / cells;
     return uint32_t(begin + (end - begin) / 2);

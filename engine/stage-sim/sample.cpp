@@ -37,7 +37,7 @@ void apply(const WaveMotion& wave, Shown& s) {
     s.p.z += wave.amplitude * std::cos(phase);
     s.v.y += full_turn * wave.frequency * wave.amplitude * std::cos(phase);
 }
-// Particles swell out from the emitter and snap back, each in its own time.
+// Particles swell out from the emitter and snap back, each at its own pace.
 void apply(const StarPulse& pulse, Shown& s) {
     double turns = s.age * pulse.frequency + pulse.phase / 360 + s.draw(SimStream::StarPulse);
     double part = turns - std::floor(turns);
@@ -47,7 +47,7 @@ void apply(const StarPulse& pulse, Shown& s) {
     s.p = center + away * s.scale;
 }
 
-// Around the vertical line through the emitter.
+// Turns the particle around the vertical line through the emitter.
 void twist(Shown& s) {
     if (s.config.twist == 0) return;
     Vec3 center = s.config.emitter.position, away = s.p - center;
@@ -89,7 +89,7 @@ Rgba tint(Rgba particle, const LifetimeKey& key) {
             float(double(particle.a) * key.color.a * key.opacity)};
 }
 
-// False when the particle left the range of numbers.
+// Returns false if the particle's numbers have overflowed.
 bool show(const ParticleState& particle, const ParticleSystemConfig& config, double age, bool ballistic,
           ParticleSample& sample) {
     uint64_t key = particle_key(config.seed, particle.birth_step, particle.id);
@@ -113,7 +113,7 @@ bool show(const ParticleState& particle, const ParticleSystemConfig& config, dou
     return true;
 }
 
-constexpr uint64_t nobody = UINT64_MAX;  // no system lives long enough to emit it
+constexpr uint64_t nobody = UINT64_MAX;  // no system runs long enough to emit this many
 
 }  // namespace
 

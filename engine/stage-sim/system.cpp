@@ -14,12 +14,12 @@ uint64_t snapshot_cost(const ParticleSnapshot& snapshot) {
     return 40 + 88 * uint64_t(snapshot.particles.size());
 }
 
-// Old times are kept at ever wider distances: a short way back costs a few steps, a long one a part of its
-// length.
+// The farther back a snapshot is, the farther apart they are kept: going back a little costs a few steps,
+// going back far costs a fraction of the way.
 void forget_one_snapshot(ParticleSystemState& state, uint32_t now) {
     auto worst = state.snapshots.begin();
     double least = INFINITY, before = 0;
-    // After a way back there are later ones too.
+    // After going back in time there are later ones too.
     const double last = std::max(now, state.snapshots.rbegin()->first);
     for (auto at = state.snapshots.begin(); at != state.snapshots.end(); ++at) {
         auto after = std::next(at);
@@ -43,7 +43,7 @@ void keep_snapshot(ParticleSystemState& state, uint32_t step, const ParticleSnap
     while (state.snapshot_bytes > snapshot_budget) forget_one_snapshot(state, step);
 }
 
-// How many particles the bursts of (from, to] bring.
+// How many particles the bursts after `from` and up to `to` emit.
 uint64_t burst_count(const ParticleSystemConfig& config, double from, double to) {
     uint64_t count = 0;
     for (const Burst& burst : config.bursts) {
@@ -52,7 +52,7 @@ uint64_t burst_count(const ParticleSystemConfig& config, double from, double to)
     return count;
 }
 
-// The particles of a run, and the steps that they are still behind.
+// The particles of a run, and the steps that they haven't taken yet.
 class Run {
   public:
     Run(ParticleSnapshot now, uint32_t step) : now_(std::move(now)), done_(step) {}
@@ -61,7 +61,7 @@ class Run {
         return spawn_particles(now_.particles, now_.emitted, config, 0, burst_count(config, -1, 0));
     }
 
-    // The particles take the step with this configuration, though not at once.
+    // Adds a step with this configuration, which the particles take later.
     void add_step(SharedSimConfig config) { pending_.push_back(std::move(config)); }
 
     Result<void, SimError> emit(const ParticleSystemConfig& config) {
@@ -69,7 +69,7 @@ class Run {
         double due = config.emitter.rate + now_.carry, whole = std::trunc(due / sim_steps_per_second);
         now_.carry = due - whole * sim_steps_per_second;
         uint64_t count = uint64_t(whole) + burst_count(config, step_time(step - 1), step_time(step));
-        // The list still holds those that died in the steps behind.
+        // The list may still contain particles that died in the pending steps.
         if (now_.particles.size() + count > max_particles) TRY(catch_up());
         return spawn_particles(now_.particles, now_.emitted, config, step, count);
     }
@@ -90,8 +90,8 @@ class Run {
     std::vector<SharedSimConfig> pending_;
 };
 
-// Where to start for a step: from the live particles, a snapshot, or, with nothing, from the beginning. The
-// state holds no live particles until the run succeeds.
+// Where to start for a step: from the live particles, from a snapshot, or from the beginning if there is
+// neither. The state has no live particles until the run succeeds.
 struct Start {
     std::optional<ParticleSnapshot> from;
     uint32_t step = 0;
@@ -137,7 +137,7 @@ Result<ParticleFrame, SimError> step_particle_system(ParticleSystemState& state,
         ++step;
         Result<SharedSimConfig, SimError> next = config_at(step_time(step));
         if (!next) {
-            TRY(run.catch_up());  // a fault of the steps before comes first
+            TRY(run.catch_up());  // errors of earlier steps are reported first
             return fail(next.error());
         }
         config = *std::move(next);

@@ -25,7 +25,7 @@ std::string error_of(const Result<T, SimError>& result) {
     return result ? "" : fmt_sim_error(result.error());
 }
 
-// The particles at a step, reached by the given way.
+// The particles at a step, reached in the given way.
 std::vector<ParticleSample> particles_at(ParticleSystemState& state, uint32_t step, const ConfigAt& config) {
     auto frame = step_particle_system(state, 0, step, config);
     EXPECT_TRUE(frame) << error_of(frame);
@@ -36,7 +36,7 @@ std::vector<ParticleSample> particles_at(uint32_t step, const ConfigAt& config) 
     return particles_at(state, step, config);
 }
 
-// Everything that can move or draw a particle, with a rate that changes.
+// Uses everything that can move or draw a particle, with a changing rate.
 Result<SharedSimConfig, SimError> busy(double time) {
     Config c = *build_sim_preset("playground", 200, 100, 7);
     c.emitter.rate = 3000 + 2000 * std::sin(time);
@@ -79,7 +79,7 @@ TEST(ParticleSystem, EveryWayToAStepShowsTheSameBits) {
 
 TEST(ParticleSystem, SeekingCostsLessThanAReplay) {
     Config config = new_sim_config();
-    config.bursts = {{0, 200'000}};  // three snapshots fill the store
+    config.bursts = {{0, 200'000}};  // three snapshots fill the memory for them
     config.emitter.lifetime = 1000;
     int steps = 0;
     ConfigAt counted = [&, inner = always(config)](double time) { return ++steps, inner(time); };
@@ -91,11 +91,11 @@ TEST(ParticleSystem, SeekingCostsLessThanAReplay) {
         particles_at(state, step, counted);
         EXPECT_LE(steps, int(step) / 2) << step;
     }
-    // The way back leaves later times where they were.
+    // Going back keeps the snapshots of later times.
     steps = 0;
     particles_at(state, 479, counted);
     EXPECT_LE(steps, 60);
-    // Another document begins anew.
+    // A different document starts from scratch.
     steps = 0;
     EXPECT_TRUE(step_particle_system(state, 1, 60, counted));
     EXPECT_EQ(steps, 61);
@@ -119,7 +119,7 @@ TEST(ParticleSystem, Emission) {
     EXPECT_EQ(counts(config, {0, 9, 10, 119, 120, 129, 130, 10}),
               (std::vector<size_t>{3, 3, 8, 8, 5, 5, 0, 8}));
 
-    // The cells of a grid are filled in turn, over all bursts.
+    // The cells of a grid are filled in turn, continuing from burst to burst.
     config.emitter.shape = GridEmitter{{{1, 0, 0, 1}, {0, 1, 0, 1}}, 20, 10, 2, 1};
     config.emitter.speed = 0;
     auto cells = particles_at(10, always(config));
@@ -132,7 +132,7 @@ TEST(ParticleSystem, Emission) {
 }
 
 TEST(ParticleSystem, ForcesAndPlanes) {
-    // One particle that rests at the origin, after a second.
+    // What happens within a second to a particle that starts at rest at the origin.
     auto fate = [](auto change) {
         Config config = new_sim_config();
         config.emitter.rate = config.emitter.speed = 0;
@@ -142,7 +142,7 @@ TEST(ParticleSystem, ForcesAndPlanes) {
     };
     ParticleSample fall = fate([](Config& c) { c.gravity = {0, 120, 0}; });
     EXPECT_NEAR(fall.velocity.y, 120, 1e-9);
-    EXPECT_NEAR(fall.position.y, 60.5, 1e-9);  // speed first, then place
+    EXPECT_NEAR(fall.position.y, 60.5, 1e-9);  // the speed changes first, then the position
     ParticleSample slowed = fate([](Config& c) { c.emitter.speed = 100, c.drag = 2; });
     EXPECT_NEAR(slowed.velocity.x, 100 * std::exp(-2), 1e-9);
     ParticleSample resting = fate([](Config& c) {
@@ -190,7 +190,7 @@ TEST(ParticleSystem, LimitsAndFaults) {
     EXPECT_EQ(text(12), "동시 입자 100만 개 초과");
     EXPECT_FALSE(state.live);
     EXPECT_EQ(text(11), "");
-    // Particles that die in time make room, even if they live for less than it takes to store a snapshot.
+    // Particles that die in time make room, even if they live for less time than lies between two snapshots.
     config.emitter.lifetime = 0.01;
     config.emitter.rate = 0;
     config.bursts = {{0.1, 900'000}, {0.2, 900'000}};
@@ -203,7 +203,7 @@ TEST(ParticleSystem, LimitsAndFaults) {
     EXPECT_EQ(text(300), "입자 적분 범위 초과");
     EXPECT_FALSE(state.live);
 
-    // A fault at a later step doesn't hide an earlier one, nor touch the steps before.
+    // An error in a later step neither hides an earlier one nor affects the steps before it.
     auto broken = checked_config_at([&](double time) -> Result<SharedSimConfig, std::string> {
         Config c = new_sim_config();
         if (time >= 3) return fail("끝");
@@ -240,7 +240,7 @@ TEST(ParticleSystem, DisplayMotions) {
     EXPECT_EQ(shown(200).size, 20);
     EXPECT_TRUE(sample_particles(std::vector{particle}, config, 240, false)->samples.empty());
 
-    // The pulse runs from a tenth to twice the distance.
+    // The pulse goes from a tenth to twice the distance.
     config.shape_motion = StarPulse{1, 0};
     double low = 1e9, high = 0;
     for (uint32_t step = 0; step < 120; ++step) {

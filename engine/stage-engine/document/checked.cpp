@@ -47,7 +47,7 @@ Result<void, EngineError> add_all_layers(CheckedDocument& document, const Docume
     return {};
 }
 
-// After an edit that concerns nothing but the layers that it changed.
+// Checks only the layers that changed, for edits that can't affect anything else.
 Result<void, EngineError> add_changed_layers(CheckedDocument& document, const DocumentFiles& files,
                                              const CheckedDocument& previous, const LayerChanges& changes) {
     Issues issues;

@@ -5,7 +5,7 @@
 namespace stage {
 
 LayerContentKey collect_part_props(const DocLayer& layer) {
-    // Groups have exactly the properties that all layers have.
+    // A group has exactly the properties that all layers have in common.
     auto is_common = [](std::string_view name) { return find_layer_prop_def(LayerType::Group, name); };
     LayerContentKey key = {.kind = layer.kind, .text_styles = layer.text_styles};
     for (const auto& [name, value] : layer.props) {

@@ -13,7 +13,7 @@ namespace {
 void let_go_of_idle_media(EngineCaches& caches) {
     const bool dropped = let_go_of_stills(caches), closed = close_idle_videos(caches);
     if (!dropped && !closed) return;
-    for (auto& [id, memory] : caches.layers) {  // which hold what they showed
+    for (auto& [id, memory] : caches.layers) {  // they hold on to what they showed
         if (memory.used == caches.moment) continue;
         memory.parts.reset(), memory.still.reset();
         memory.pictures.clear();
@@ -21,10 +21,10 @@ void let_go_of_idle_media(EngineCaches& caches) {
     }
 }
 
-// Steps, in seconds, that a film takes when it plays, perhaps with frames left out on a busy machine. After
-// the shorter ones nothing new is there that wasn't opened before.
+// How far, in seconds, a playing film advances at a time, even if a busy machine skips frames. After steps up
+// to usual_step, everything that shows has been opened already.
 constexpr double longest_step = 2, usual_step = 0.2;
-// How long before it shows a file is opened. Where cuts come quickly, the next few must do.
+// How long before a file shows it is opened. If cuts follow quickly, only the next few files are.
 constexpr double seconds_ahead = 3;
 constexpr size_t max_media_ahead = 3;
 
@@ -37,7 +37,7 @@ Result<FileIdentity, EngineError> find_media_file(const PreparedDocument& docume
 void begin_media_moment(PreparedDocument& document, double time) {
     EngineCaches& caches = document.caches;
     const FpsParts fps = document.project().fps;
-    // A frame has several moments when its movement is blurred.
+    // Motion blur evaluates several moments for the same frame.
     if (frame_at(fps, time) != frame_at(fps, caches.time))
         for (const auto& [id, still] : caches.stills)
             std::get<PictureContent>(still.content->kind).picture.begin_frame();
@@ -45,7 +45,7 @@ void begin_media_moment(PreparedDocument& document, double time) {
     ++caches.moment;
     caches.last_time = std::exchange(caches.time, time);
     collect_coming_stills(caches);
-    // What a playing film shows now was opened before.
+    // In a playing film, everything that shows now was opened before.
     if (std::abs(time - caches.last_time) <= usual_step) return;
     const auto shown = find_shown_media(*document.checked, {time, time + time_of_frame(fps, 1)});
     read_videos_at_once(document, shown);
@@ -59,7 +59,7 @@ void end_media_moment(PreparedDocument& document) {
     std::vector<ShownMedia> coming = find_shown_media(*document.checked, {time, time + seconds_ahead});
     std::erase_if(coming, [&](const ShownMedia& media) { return media.start <= time; });
     if (coming.size() > max_media_ahead) coming.resize(max_media_ahead);
-    // One after the other: the first is needed first.
+    // One after another, since the first is needed first.
     for (const ShownMedia& shown : coming)
         if (!(shown.media->kind == MediaKind::Video ? read_video_ahead(document, shown)
                                                     : read_still_ahead(document, shown)))

@@ -12,7 +12,7 @@
 namespace stage {
 namespace {
 
-// A film of that video: two seconds with 30 frames each.
+// A film showing that video: two seconds at 30 frames per second.
 struct Clip {
     std::string media;
     TimeRange range;
@@ -35,7 +35,7 @@ Project film_of(const std::vector<Clip>& clips) {
     return project;
 }
 
-// An ffmpeg that notes when it is started.
+// An ffmpeg that records each time it is started.
 struct NotedFfmpeg {
     TempMediaDir folder = test::temp_dir();
     Ffmpeg ffmpeg{folder.path() / "ffmpeg"};
@@ -68,7 +68,7 @@ TEST(MediaFrames, OneRecordingAtSeveralTimesIsReadOn) {
     PreparedDocument document =
         open(film_of({{"sea", {0, 10}}, {"sea", {0, 10}, 1}, {"sea", {0, 10}, 1.1}}), noted.ffmpeg);
     play(document, 0, 20);
-    EXPECT_EQ(noted.starts(), 1u + 3u);  // to look at the file, and a decoder for each of the times
+    EXPECT_EQ(noted.starts(), 1u + 3u);  // one to examine the file, and a decoder for each time
 }
 
 // The next pieces mustn't take the decoder from each other before they show.
@@ -89,8 +89,7 @@ TEST(MediaFrames, ARecordingThatIsCutAndNotShortenedIsReadOn) {
     EXPECT_EQ(noted.starts(), 1u + 1u);
 }
 
-// On a busy machine frames are left out. Starting ffmpeg for each of them would keep the film behind for
-// ever.
+// A busy machine skips frames. If ffmpeg were started anew each time, the film would never catch up.
 TEST(MediaFrames, AFilmThatFallsBehindIsReadOn) {
     const NotedFfmpeg noted;
     PreparedDocument document = open(film_of({{"sea", {0, 10}}}), noted.ffmpeg);
@@ -98,7 +97,7 @@ TEST(MediaFrames, AFilmThatFallsBehindIsReadOn) {
     EXPECT_EQ(noted.starts(), 1u + 1u);
 }
 
-// Where more times are shown than there may be decoders, those that fit are still read on.
+// If more times are shown than there may be decoders, those that fit still continue reading.
 TEST(MediaFrames, TheNumberOfDecodersHasALimit) {
     std::vector<Clip> clips;
     for (int i = 0; i < 15; ++i) clips.push_back({"sea", {0, 10}, i * 0.2});
@@ -110,7 +109,7 @@ TEST(MediaFrames, TheNumberOfDecodersHasALimit) {
 TEST(MediaFrames, VideosAreOpenedBeforeTheyShow) {
     PreparedDocument document = open(film_of({{"first", {0, 0.5}}, {"next", {0.5, 1}, 1}, {"last", {5, 6}}}));
     play(document, 3, 4);
-    EXPECT_EQ(document.caches.videos.size(), 1u);  // a single frame may be all that is wanted
+    EXPECT_EQ(document.caches.videos.size(), 1u);  // a single frame may be all that anybody wants
     play(document, 4, 6);
     EXPECT_EQ(document.caches.videos.size(), 2u);
     OpenVideo& next = document.caches.videos.at("next");
@@ -118,7 +117,7 @@ TEST(MediaFrames, VideosAreOpenedBeforeTheyShow) {
     EXPECT_EQ(frames_until(next.readers.front().entry, 1), 1u);
 }
 
-// Only so many are opened at once. Those behind them mustn't keep a document that is closed.
+// Only a few are opened at once. Those still waiting mustn't delay the closing of a document.
 TEST(MediaFrames, WhatIsLetGoOfDoesntWaitForItsTurn) {
     const TempMediaDir folder = test::temp_dir();
     const Ffmpeg slow{folder.path() / "ffmpeg"};
@@ -134,7 +133,7 @@ TEST(MediaFrames, WhatIsLetGoOfDoesntWaitForItsTurn) {
 TEST(MediaFrames, SlidesAreOpenedBeforeTheyShow) {
     Project project = film_of({{"first", {0, 0.5}}, {"next", {0.5, 1}}});
     for (DocMedia& media : project.media) media = {media.id, MediaKind::Image, "media/lake.webp"};
-    edit_layer(project, "on-1", [](DocLayer& layer) {  // it fades in
+    edit_layer(project, "on-1", [](DocLayer& layer) {  // fades in
         layer.channels["opacity"] = {{{.time = 0.5, .value = 0.0, .interp = interp::Linear{}},
                                       {.time = 0.8, .value = 1.0, .interp = interp::Linear{}}}};
     });

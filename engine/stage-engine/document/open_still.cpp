@@ -32,9 +32,9 @@ Result<ContentPtr, EngineError> open_still(const Ffmpeg& ffmpeg, const FileIdent
 }
 
 ComingStill open_still_ahead(const Ffmpeg& ffmpeg, FileIdentity file, const StillUse& use) {
-    // Where there is no thread left, whoever needs it opens it.
+    // If no more threads can be started, whoever needs the picture opens it.
     auto content = std::async(std::launch::async | std::launch::deferred, [ffmpeg, file, use] {
-        const LoopShare share(2);  // beside a film that plays
+        const LoopShare share(2);  // a film may be playing meanwhile
         return open_still(ffmpeg, file, use);
     });
     return {std::move(file), std::move(content)};

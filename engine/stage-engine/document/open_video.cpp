@@ -13,13 +13,13 @@ namespace {
 
 constexpr double time_tolerance = 1e-6;
 
-// Two, since a film whose pictures flow into each other needs the next one as well.
+// Two, because frame blending needs the next picture as well.
 constexpr size_t recent_pictures = 2;
 
-// Starting ffmpeg keeps a core busy: more at once wouldn't come sooner.
+// Starting ffmpeg keeps a core busy, so starting more at once wouldn't be faster.
 std::counting_semaphore<8> free_openings(8);
 
-// False when nobody wants it any more.
+// Returns false if the video is no longer wanted.
 bool wait_for_turn(const CancelToken& cancel) {
     while (!free_openings.try_acquire_for(std::chrono::milliseconds(10)))
         if (cancel.cancelled()) return false;
@@ -49,7 +49,7 @@ Result<DecodedFrame, EngineError> decode_video_frame_at(MediaEntry& entry, doubl
     return TRY(start_video_decoder(entry, std::min(time, entry.probe.duration)));
 }
 
-// Frames to decode until the picture is there.
+// How many frames have to be decoded to reach the picture.
 std::optional<uint64_t> frames_until(const VideoReader& reader, double time) {
     const uint64_t number = frame_at(reader.entry.probe, time);
     if (std::ranges::find(reader.recent, number, &VideoPicture::number) != reader.recent.end()) return 0;
@@ -61,7 +61,7 @@ std::optional<uint64_t> frames_until(const VideoReader& reader, double time) {
 VideoOpening::VideoOpening(Ffmpeg ffmpeg, std::filesystem::path file, std::optional<FirstPicture> first)
     : cancel_(std::make_shared<CancelToken>()) {
     ffmpeg.cancel = cancel_;
-    // Where there is no thread left, whoever waits opens it.
+    // If no more threads can be started, whoever waits for it opens it.
     opened_ = std::async(std::launch::async | std::launch::deferred,
                          [ffmpeg = std::move(ffmpeg), file = std::move(file), first] {
                              return open_in_turn(ffmpeg, file, first);
@@ -103,21 +103,21 @@ VideoReader& choose_reader(OpenVideo& video, double time, uint64_t moment, bool 
     for (VideoReader& reader : video.readers) {
         const auto frames = frames_until(reader, time);
         const bool needed = reader.shown == moment || (ahead && reader.wanted == moment);
-        // What reads on over several frames loses those, which its own layer may want next.
+        // A reader that skips several frames loses them, though its own layer may want them next.
         if (frames && (!needed || *frames <= 1) && (!fewest || *frames < *fewest))
             soonest = &reader, fewest = frames;
         if (!needed && (!nearest || distance(reader) < distance(*nearest))) nearest = &reader;
     }
     if (soonest) return *soonest;
     if (nearest) return *nearest;
-    // The last one, so that layers that come first keep theirs.
+    // Takes the last one, so that the first layers keep theirs.
     if (!may_grow) return video.readers.back();
     return video.readers.emplace_back(open_again(video.readers.front().entry));
 }
 
 Result<VideoPicture, EngineError> read_video_picture(VideoReader& reader, double time) {
     const VideoProbe& probe = reader.entry.probe;
-    const double within = std::fmin(time, probe.duration);  // a time that is no number is refused below
+    const double within = std::fmin(time, probe.duration);  // NaN is refused below
     if (within < -time_tolerance) {
         return fail(MediaError(MediaError::Invalid{fill("영상 범위 밖의 시각 {}초", within)}));
     }

@@ -18,7 +18,7 @@ Result<PartNodes, EngineError> evaluate_trees(std::span<const CheckedPartTree> t
     return nodes;
 }
 
-// Properties of the kind with their values in range, as samples always are.
+// Sampled properties of the kind. Samples are always within their range.
 using Sampled = std::vector<std::pair<std::string_view, PropValue>>;
 
 Result<PartNode, EngineError> build_node(const CheckedPartTree& tree, Sampled sampled,

@@ -8,12 +8,12 @@
 namespace stage {
 namespace {
 
-// What is seen of an artboard.
+// The part of an artboard that shows.
 struct ShownPart {
     const DocArtboard* artboard;
-    double offset;    // the timeline's time minus the artboard's
-    TimeRange range;  // of the timeline
-    double start;     // of the project, when the range begins
+    double offset;    // time on the timeline minus time in the artboard
+    TimeRange range;  // on the timeline
+    double start;     // the project's time when the range begins
     auto operator<=>(const ShownPart& o) const {
         return std::tie(artboard, offset, range.start) <=> std::tie(o.artboard, o.offset, o.range.start);
     }
@@ -29,7 +29,7 @@ Result<double, EngineError> shown_source_time(const CheckedLayer& checked, doubl
 struct MediaWalk {
     const CheckedDocument& document;
     std::vector<ShownMedia> found = {};
-    std::set<ShownPart> seen = {};  // several layers can show the same
+    std::set<ShownPart> seen = {};  // several layers can show the same part
 
     void add_artboard(const ShownPart& part, uint32_t depth) {
         if (!part.artboard || depth > max_nesting || !seen.insert(part).second) return;
@@ -54,7 +54,7 @@ struct MediaWalk {
             found.push_back({media, checked, time, *source, start});
     }
 
-    // With a time of its own it begins there, and is taken to run on as fast as the others.
+    // If the layer maps its time, the artboard is assumed to begin there and to run at normal speed.
     void add_inner(const CheckedLayer& layer, std::string_view id, ShownPart part, uint32_t depth) {
         part.artboard = find_artboard(*document.version, id);
         const double begin = layer.layer->range.start;

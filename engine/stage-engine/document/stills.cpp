@@ -12,7 +12,7 @@
 namespace stage {
 namespace {
 
-// An album has more pictures than memory has room for.
+// An album has more pictures than fit into memory.
 constexpr uint64_t max_spare_still_bytes = 512 << 20;
 
 ContentPtr keep_still(EngineCaches& caches, const std::string& id, FileIdentity file, ContentPtr content) {
@@ -21,7 +21,7 @@ ContentPtr keep_still(EngineCaches& caches, const std::string& id, FileIdentity 
     return content;
 }
 
-// Stills that nobody has looked at yet.
+// A still that nobody has looked at yet.
 struct UnreadStill {
     const DocMedia* media;
     FileIdentity file;
@@ -29,7 +29,7 @@ struct UnreadStill {
     bool invisible;  // at that time
 };
 
-// None for one that is open.
+// Returns nothing if it is open already.
 std::optional<UnreadStill> find_unread(PreparedDocument& document, const ShownMedia& shown) {
     const std::string& id = shown.media->id;
     if (document.caches.stills.contains(id) || document.caches.coming_stills.contains(id)) return {};

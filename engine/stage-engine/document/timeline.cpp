@@ -1,4 +1,4 @@
-// Which scene and which artboard show at a frame.
+// Finds the scene and the artboard that show at a frame.
 #include "base/message.h"
 #include "stage-engine/document/checked.h"
 
@@ -30,7 +30,7 @@ Result<const DocArtboard*, EngineError> find_artboard(const CheckedDocument& doc
 
 namespace {
 
-// Where the index doesn't know the place any more, the list is searched.
+// If the index's place is out of date, searches the list.
 template <class Record>
 const Record* find_record(const std::vector<Record>& records, const DocIndex& index, std::string_view id) {
     const IdEntry* entry = index.ids.get(id);

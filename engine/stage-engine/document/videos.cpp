@@ -10,8 +10,8 @@
 namespace stage {
 namespace {
 
-// Each takes a hundred megabytes. A film that shows more pictures of one recording at the same time starts
-// ffmpeg anew for the rest.
+// Each one takes about a hundred megabytes. If a film shows more pictures of one recording at once, ffmpeg is
+// started anew for the rest.
 constexpr ptrdiff_t max_decoders = 12;
 
 bool is_running(const VideoReader& reader) {
@@ -23,14 +23,14 @@ ptrdiff_t count_decoders(const EngineCaches& caches) {
     return running;
 }
 
-// The one that the document was given, else the one that this machine has.
+// Returns the ffmpeg given to the document, or else the one on this machine.
 Result<Ffmpeg, EngineError> find_ffmpeg(PreparedDocument& document) {
     std::optional<Ffmpeg>& known = document.caches.ffmpeg;
     if (!known) known = Ffmpeg{TRY(locate_ffmpeg())};
     return *known;
 }
 
-// Opens it beside other work, or gives the one that is open.
+// Starts to open the video in the background, or returns it if it is open.
 Result<OpenVideo*, EngineError> begin_opening(PreparedDocument& document, const DocMedia& media,
                                               std::optional<FirstPicture> first) {
     const Ffmpeg ffmpeg = TRY(find_ffmpeg(document));
@@ -48,14 +48,14 @@ VideoReader& choose_reader(PreparedDocument& document, OpenVideo& video, double 
     const EngineCaches& caches = document.caches;
     VideoReader& reader =
         choose_reader(video, time, caches.moment, ahead, count_decoders(caches) < max_decoders);
-    reader.entry.ffmpeg = *caches.ffmpeg;  // whoever opened it may have been cancelled since
+    reader.entry.ffmpeg = *caches.ffmpeg;  // the old one may have been cancelled since
     return reader;
 }
 
-// A recording that was cut and not shortened goes on where the piece that is shown ends, and so does its
-// decoder. Another one would decode everything since the last keyframe for nothing.
+// If a recording was only cut, not shortened, the next piece continues where this one ends, and its decoder
+// will get there anyway. Another decoder would have to start from the last keyframe for nothing.
 bool comes_by_itself(const OpenVideo& video, const ShownMedia& coming, const EngineCaches& caches) {
-    constexpr double longest_gap = 0.1;  // seconds that are quickly read over
+    constexpr double longest_gap = 0.1;  // seconds that can quickly be skipped
     return std::ranges::any_of(video.readers, [&](const VideoReader& reader) {
         if (reader.shown != caches.moment || reader.recent.empty()) return false;
         const double left = coming.source_time - reader.recent.front().shown.start;
@@ -64,7 +64,8 @@ bool comes_by_itself(const OpenVideo& video, const ShownMedia& coming, const Eng
     });
 }
 
-// A decoder fills all its threads before it gives a picture. Many at once are sooner there with a few each.
+// A decoder has to fill all its threads before it returns a picture. When many start at once, they are faster
+// with a few threads each.
 uint32_t share_of_cores(ptrdiff_t videos) {
     return videos < 3 ? 0 : uint32_t(std::max<ptrdiff_t>(2 * ptrdiff_t(parallel_threads()) / videos, 2));
 }
@@ -79,7 +80,7 @@ Result<OpenVideo*, EngineError> open_media_entry(PreparedDocument& document, con
     OpenVideo* video = TRY(begin_opening(document, media, first));
     if (finish_opening(*video, *document.caches.ffmpeg)) return video;
     const MediaError failure = *video->failure;
-    document.caches.videos.erase(media.id);  // so that it is tried again
+    document.caches.videos.erase(media.id);  // lets the next attempt try again
     return fail(failure);
 }
 
@@ -125,7 +126,8 @@ void read_videos_at_once(PreparedDocument& document, std::span<const ShownMedia>
         read_video_ahead(document, shown, threads);
 }
 
-// Those that the last moment didn't show; the ones that are about to show stay first.
+// Puts decoders to rest that the last moment didn't need, except for the few that were needed most recently
+// or will be next.
 bool close_idle_videos(EngineCaches& caches) {
     std::vector<VideoReader*> idle;
     for (auto& [id, video] : caches.videos)

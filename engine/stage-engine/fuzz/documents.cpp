@@ -1,4 +1,4 @@
-// The document itself, its artboards and their layers.
+// Makes random documents: the project, its artboards and their layers.
 #include "stage-engine/fuzz/documents.h"
 
 #include "stage-kinds/layer_props.h"
@@ -83,7 +83,7 @@ class Documents {
         }
         if (type == LayerType::Text) add_text(layer);
 
-        // A layer's own name comes first: parts are named after it.
+        // A layer's ID comes first, since its parts are named after it.
         std::vector<std::string> layers = {id}, pictures = {""};
         layers.insert(layers.end(), names_.begin(), names_.end());
         for (const DocMedia& media : files_.media) pictures.push_back(media.id);
@@ -104,7 +104,8 @@ class Documents {
             case 4:
                 return layer_kind::Group{};
             case 5:
-                // Mostly a later one, or none would ever be drawn.
+                // Usually shows a later artboard; otherwise most documents would contain a cycle and never be
+                // drawn.
                 if (board == boards_.back() && !choices_.one_in(24)) return layer_kind::Solid{};
                 return layer_kind::Artboard{choices_.one_in(24) ? choices_.any(boards_) : boards_.back()};
             case 6:

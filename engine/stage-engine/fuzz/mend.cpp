@@ -1,4 +1,4 @@
-// Takes out of a document what the checks refuse, so that most documents come as far as to be drawn.
+// Removes whatever the checks refuse, so that most documents get as far as being drawn.
 #include "stage-doc/check/check.h"
 #include "stage-engine/fuzz/documents.h"
 #include "stage-engine/support/support.h"
@@ -15,8 +15,8 @@ Issues find_faults(const Project& project, const std::filesystem::path& folder) 
     return list_unsupported_features(*new_edit_session(project, registry).value().current, folder);
 }
 
-// With all of its group when it isn't there or was only a part of the fault: time, time.loop_start,
-// time.speed.
+// Removes the whole group of properties (time.speed, time.loop_start and so on) if removing a single one
+// wasn't enough or wasn't possible.
 template <class Owner>
 bool forget_prop(Owner& owner, const std::string& name, bool with_group) {
     const std::string group = name.substr(0, name.find('.')) + '.';
@@ -44,7 +44,7 @@ bool mend_part(std::vector<Part>& parts, const Issue& issue) {
     return false;
 }
 
-// What isn't a property goes bit by bit.
+// Settings that aren't properties are removed step by step.
 void mend_layer(DocLayer& layer, const Issue& issue, size_t round) {
     if (issue.prop && forget_prop(layer, *issue.prop, round > 0)) return;
     layer.continuous_raster = layer.adjustment = layer.isolate = false;

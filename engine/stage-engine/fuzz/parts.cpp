@@ -1,4 +1,4 @@
-// Parts of layers, each below others that it may stand in.
+// Makes random parts of layers, each below a part that may contain it.
 #include "stage-engine/fuzz/documents.h"
 #include "stage-kinds/registry.h"
 
@@ -7,7 +7,7 @@ namespace {
 
 using Names = std::vector<std::string_view>;
 
-// Which kinds a part holds: one of each group, or a few of one that may repeat.
+// Which kinds a part contains: one of each group, or a few of a kind that may repeat.
 struct Children {
     Names parents;
     Names kinds;
@@ -80,7 +80,7 @@ class Parts {
                 part.props.insert_or_assign(prop.name, value_of(prop));
             }
         }
-        // Without handles, as paint strokes want it.
+        // Freehand strokes need points without handles.
         if (kind == "shape_freehand")
             part.props["path"] = PathValue{false, {{{0, 0}, {}, {}}, {{60, 40}, {}, {}}, {{9, 80}, {}, {}}}};
         if (depth < 6) add_children(part, depth);
@@ -112,7 +112,7 @@ class Parts {
     size_t count_ = 0;
 };
 
-// The effects and the simulations that stand in a layer's own list.
+// The effects and simulations that stand directly in a layer's list.
 Names effect_kinds() {
     Names kinds;
     for (const PartKindDef& kind : (*part_kind_registry())->kinds) {

@@ -1,6 +1,7 @@
-// Whole documents: each is drawn or refused with a sentence.
+// Renders random documents: each must either be drawn or refused with a message.
 //
-// STAGE_FUZZ_SAVE=FILE keeps the document for stage-driver. STAGE_FUZZ_TALK=1 tells what became of each one.
+// STAGE_FUZZ_SAVE=FILE saves the document for stage-driver. STAGE_FUZZ_TALK=1 prints what happened to each
+// one.
 #include <cstdio>
 #include <cstdlib>
 
@@ -26,7 +27,7 @@ Result<void, EngineError> draw(FrameRenderer& renderer, const Project& project, 
     EngineCaches caches;
     PreparedDocument document =
         TRY(prepare_engine_document(TRY(check_engine_document(project, folder)), caches));
-    // The second one uses what the first one left.
+    // The second frame uses what the first one left behind.
     TRY(render_frame_pixels(renderer, document, frame, true));
     TRY(render_frame_pixels(renderer, document, frame + 1, true));
     return {};

@@ -1,4 +1,4 @@
-// Values of properties: defaults, usual ones and the ends of the range.
+// Makes random values for properties: defaults, common values and the limits of the range.
 #include "stage-engine/fuzz/documents.h"
 
 namespace stage {
@@ -11,7 +11,7 @@ double any_number(Choices& choices, const PropDef& def) {
     if (way == 0) return usual;
     if (way == 1) return choices.below(2) ? range.min : range.max;
     if (way == 2) return range.min + (range.max - range.min) * choices.unit();
-    // What somebody would set by hand.
+    // A value that somebody would set by hand.
     const double reach = usual == 0 ? 100 : 2 * std::abs(usual);
     return std::clamp(usual + reach * (2 * choices.unit() - 1), range.min, range.max);
 }

@@ -1,4 +1,4 @@
-// Each kind of content as a picture.
+// Draws each kind of content.
 #include <algorithm>
 
 #include "base/match.h"
@@ -17,7 +17,7 @@ LayerCache& inner_cache(LayerSlot& slot) {
     return *slot.inner;
 }
 
-// A large still, in about the size that it has on the canvas.
+// Draws a large still at about the size that it has on the canvas.
 Result<DrawnLayer, EngineError> draw_picture(FrameRenderer& renderer, const Picture& picture,
                                              const Affine& transform) {
     const Picture smaller = TRY(picture.reduced(1 / largest_scale(transform), renderer.compositor.gamma));
@@ -27,7 +27,7 @@ Result<DrawnLayer, EngineError> draw_picture(FrameRenderer& renderer, const Pict
         .texel = {double(picture.width()) / smaller.width(), double(picture.height()) / smaller.height()}};
 }
 
-// What the layer shows, without what it does to its own picture. `region`: the part that is needed.
+// Draws the layer's own content, without masks and effects. `region` is the part that is needed.
 Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const SceneLayer& layer,
                                              const std::optional<PixelRect>& region, uint32_t depth,
                                              LayerSlot& slot) {
@@ -62,7 +62,7 @@ Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const Scen
         });
 }
 
-// Whether the slot shows what the layer shows now, apart from how much of it.
+// Tells whether the slot already holds what the layer shows now, though perhaps not the same part of it.
 bool shows_same(const LayerSlot& slot, const PixelRect& canvas, const SceneLayer& layer, uint64_t moment) {
     const Stages& stages = stages_of(*layer.content);
     const bool placed = stages.continuous || !stages.mattes.empty() || stages.plane;
@@ -132,7 +132,7 @@ Result<DrawnLayer, EngineError> draw_layer(FrameRenderer& renderer, const LayerC
                 ? run_layer_stages(renderer, canvas, layer, below, seen, inner_cache(slot))
                 : draw_content(renderer, layer, seen, canvas.depth, slot));
     slot.layer = layer, slot.canvas = canvas.area, slot.moment = moment;
-    // Pictures of media stay with their document.
+    // Pictures of media are kept by their document instead.
     if (below || std::holds_alternative<PictureContent>(layer.content->kind)) return drawn;
     slot.drawn = renderer.kept.keep(*renderer.gpu, drawn);
     notes_of(renderer, layer.content).shown.push_back({layer, canvas.area, moment, slot.drawn});

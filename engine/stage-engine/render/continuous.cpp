@@ -1,4 +1,4 @@
-// Vectors and artboards drawn at the canvas's resolution, whatever the layer's scale.
+// Draws vectors and artboards at the canvas's resolution, whatever the layer's scale.
 #include "base/match.h"
 #include "stage-engine/render/stages.h"
 #include "stage-engine/render/vector.h"
@@ -8,7 +8,7 @@
 namespace stage {
 namespace {
 
-// A layer of an artboard, on the canvas that the artboard lies on.
+// Moves a layer of the artboard to the canvas that shows the artboard.
 Result<SceneLayer, EngineError> expand_child(SceneLayer child, const Affine& transform) {
     child.transform = transform * child.transform;
     if (is_vector_or_group(*child.content)) {
@@ -30,7 +30,7 @@ Result<DrawnLayer, EngineError> expand_group(FrameRenderer& renderer, const Laye
     const LayerCanvas own{.area = canvas.area, .depth = canvas.depth + 1};
     const Picture drawn = TRY(render_layer_group(renderer, own, std::move(children), inner));
 
-    // The artboard ends at its borders, wherever they lie.
+    // The artboard is cut off at its borders, wherever they are.
     const double w = group.width, h = group.height;
     Path border;
     border.move_to({0, 0});

@@ -9,9 +9,9 @@
 namespace stage {
 namespace {
 
-// Beyond so many pieces a layer counts as visible.
+// If more pieces than this are left, the layer counts as visible.
 constexpr size_t max_pieces = 128;
-// Each layer is held against all opaque ones above it. Small ones hide little: the largest do.
+// Each layer is compared with all opaque ones above it. Small ones hide little, so only the largest are used.
 constexpr size_t max_opaque = 128;
 
 Result<void, EngineError> check_blending(const SceneLayer& layer, const Stages& stages) {
@@ -30,7 +30,7 @@ bool has_finite_inverse(const Affine& m) {
     return true;
 }
 
-// Rounded outwards; an extent of nothing stays nothing.
+// Rounds outwards, but keeps an empty extent empty.
 void round_outwards(double& low, double& high, double begin, double end) {
     const bool flat = low == high;
     low = flat ? std::ceil(low) : std::floor(low);
@@ -59,7 +59,7 @@ Result<CanvasArea, EngineError> find_area(const SceneLayer& layer, const Stages&
     return area;
 }
 
-// What the opaque rectangles leave of the area, in pieces.
+// Cuts the opaque rectangles out of the area, and checks whether anything is left.
 bool is_covered(const CanvasArea& area, std::span<const CanvasArea> opaque) {
     std::vector<CanvasArea> left{area}, next;
     const auto common = [](const CanvasArea& a, const CanvasArea& b) {

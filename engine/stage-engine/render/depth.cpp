@@ -9,7 +9,7 @@ namespace stage {
 namespace {
 
 constexpr size_t max_planes = 32;
-constexpr uint64_t max_texels = 16'777'216;  // of all planes and the result
+constexpr uint64_t max_texels = 16'777'216;  // for all planes and the result
 constexpr float max_coefficient = 1e18f;
 
 constexpr std::string_view compose_shader = R"wgsl(
@@ -65,7 +65,7 @@ Result<void, EngineError> check_planes(const StageGpu& gpu, const FrameSpec& fra
 
 Result<StageTexture, GpuResourceError> create_layers(StageGpu& gpu, uint32_t width, uint32_t height,
                                                      uint32_t count) {
-    // A view of a single layer would be one of another kind.
+    // With a single layer, the view would be of a different type.
     const uint32_t layers = std::max(count, 2u);
     const WGPUTextureDescriptor descriptor{
         .label = "projected layers",

@@ -1,4 +1,4 @@
-// Drafts: small frames of which the effects work on small pictures too.
+// Tests drafts: small frames for which effects work on small pictures too.
 #include "stage-doc/check/test_project.h"
 #include "stage-engine/render/test_frames.h"
 #include "stage-engine/scene/build.h"
@@ -17,7 +17,7 @@ DocLayer bar(std::string id, double x, Part effect) {
     return layer;
 }
 
-// A blur of the wrong size would be seen at every edge.
+// A blur of the wrong size would show at every edge.
 TEST(Draft, LooksLikeTheFrame) {
     DocLayer all = bar("all", 0, test_part("all-blur", "gaussian_blur", {{"blurriness", 16.0}}));
     all.props["position.y"] = 0.0;

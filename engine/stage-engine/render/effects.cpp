@@ -1,4 +1,4 @@
-// A layer's effects: a row of nodes, wired by names where one reads another than the one before it.
+// Runs a layer's effects. Each reads the result of the one before, unless names connect it to another.
 #include <algorithm>
 #include <cmath>
 
@@ -53,7 +53,7 @@ class EffectGraph {
         return current_;
     }
 
-    // Whether the result is whole, though only a part of it was asked for.
+    // Whether the whole result was drawn, though only a part was asked for.
     bool whole() const { return whole_; }
 
   private:
@@ -63,7 +63,7 @@ class EffectGraph {
         if (!is_enabled(node)) return input;
         EffectInputs inputs;
         if (!keys.input_b.empty()) {
-            // It takes the place of the picture behind the layer.
+            // It replaces the picture behind the layer.
             inputs.backdrop = TRY(output(keys.input_b));
             inputs.pictures.push_back({"graph_b", *inputs.backdrop});
         }
@@ -74,12 +74,12 @@ class EffectGraph {
             [&](const ParticlePass& pass) { return run_particles(pass); });
     }
 
-    // Under a name that a later effect reads.
+    // Keeps the picture under this name if a later effect reads it.
     void keep(std::string_view name) {
         if (readers_.contains(name)) outputs_[name] = current_;
     }
 
-    // The last one who reads a picture takes it: large layers have large pictures.
+    // The last reader of a picture takes it over, since large layers have large pictures.
     Result<EffectTexture, EngineError> output(std::string_view name) {
         if (auto found = outputs_.find(name); found != outputs_.end())
             return --readers_[name] > 0 ? found->second : std::move(outputs_.extract(found).mapped());
@@ -119,7 +119,7 @@ class EffectGraph {
             TRY(run_particle_pass(*TRY(cloud_renderer(renderer_)), renderer_.compositor, pass, texture))};
     }
 
-    // Another layer's own picture, without what that layer does to it.
+    // Draws only the other layer's own picture, without its masks and effects.
     Result<Picture, EngineError> draw_alone(const SceneLayer& layer) const {
         SceneLayer alone{.content = layer.content};
         while (const auto* staged = std::get_if<StagedContent>(&alone.content->kind))
@@ -144,14 +144,14 @@ class EffectGraph {
     bool whole_ = true;
 };
 
-// Particles and the filters of surfaces count in the layer's own pixels.
+// Particles and surface filters work in the layer's own pixels.
 bool fits_drafts(const Stages& stages) {
     return !stages.plane && std::ranges::all_of(stages.effects, [](const auto& node) {
         return std::holds_alternative<EffectPass>(node->kind);
     });
 }
 
-// The layer as a draft shows it, with texels as large as the draft's pixels.
+// Reduces the layer for a draft, so that its texels are as large as the draft's pixels.
 Result<DrawnLayer, EngineError> reduce(FrameRenderer& renderer, const DrawnLayer& drawn) {
     const auto side = [&](uint32_t side) {
         return uint32_t(std::max(std::round(side * renderer.frame.scale), 1.0));
@@ -181,11 +181,11 @@ Result<DrawnLayer, EngineError> run_effect_stages(FrameRenderer& renderer, const
     if (stages.effects.size() > max_layer_effects) return invalid("한 레이어의 효과 수 한도를 넘었다");
     const Affine corner = Affine::translate({-double(canvas.area.x), -double(canvas.area.y)});
     const double draft = renderer.frame.scale;
-    // A part of a layer that is too large for a texture stays as it is.
+    // If only part of a layer fits into a texture, it isn't reduced.
     const bool reduces =
         draft < 1 && !stages.adjustment && whole.x == 0 && whole.y == 0 && fits_drafts(stages);
     const DrawnLayer drawn = reduces ? TRY(reduce(renderer, whole)) : whole;
-    // The frame's own canvas is as small as the draft.
+    // The frame's own canvas has been reduced already.
     const double scale = reduces || (stages.adjustment && canvas.depth == 0) ? draft : 1;
     EffectRegions parts = regions;
     for (std::optional<PixelRect>& output : parts.outputs) output = reduce(output, drawn.texel);

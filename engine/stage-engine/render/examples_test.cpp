@@ -1,4 +1,4 @@
-// The documents of examples/, compared with small pictures of them that somebody has looked at.
+// Compares the documents in examples/ with small pictures of them that a person has checked.
 #include "base/files.h"
 #include "base/process/environment.h"
 #include "stage-doc/file/file.h"
@@ -12,7 +12,7 @@ namespace {
 
 const std::filesystem::path source = STAGE_SOURCE_DIR;
 
-// Each pixel is the mean of a square of the frame.
+// Each pixel is the average of a square of the frame.
 Pixels small_picture(const RenderedFrame& frame) {
     constexpr uint32_t side = 10;
     Pixels small;
@@ -71,7 +71,7 @@ TEST_P(Examples, LookAsTheyDid) {
         if (!drawn) throw std::runtime_error(fmt_engine_error(drawn.error()));
         return *std::move(drawn);
     };
-    // What a renderer keeps from other frames must not show.
+    // Whatever a renderer keeps from other frames must not show.
     const auto used = create_frame_renderer(test_gpu()), fresh = create_frame_renderer(test_gpu());
     for (const int64_t frame : {69, 10}) draw(*used, frame);
     const RenderedFrame again = draw(*used, 70), first = draw(*fresh, 70);

@@ -13,11 +13,11 @@
 namespace stage {
 namespace {
 
-// Frames that the output's threads draw hold all the pictures that they consist of. When these take more than
-// so many bytes, a frame is drawn before the next one begins.
+// While the output's threads draw a frame, it holds all the pictures that it is made of. If these take more
+// memory than this, each frame is finished before the next one begins.
 constexpr uint64_t max_pixels_in_use = 1 << 30;
 
-// The plain H.264 writer takes what the others take as well, but its frames are always opaque.
+// The simple H.264 writer accepts the same settings as the others, but its frames are always opaque.
 bool is_plain(const FilmSettings& settings) {
     return settings.codec == VideoCodec::H264 && settings.color == ColorMode::SdrLimited && !settings.alpha;
 }
@@ -52,7 +52,7 @@ RenderedFrame resized(StageGpu& gpu, RenderedFrame frame, FrameSize size) {
     return {pixels, size.width, size.height, frame.frame, frame.transparent};
 }
 
-// The output's threads draw several frames at once.
+// The output's threads draw several frames at once, so each gets a share of the cores.
 PictureRows share_cores(PictureRows rows) {
     if (!rows) return rows;
     return [rows = std::move(rows)](uint32_t begin, uint32_t end, uint8_t* to) {

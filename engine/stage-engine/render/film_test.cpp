@@ -1,4 +1,4 @@
-// Short films, written and read again.
+// Writes short films and reads them back.
 #include "stage-engine/render/film.h"
 
 #include "stage-doc/check/test_project.h"
@@ -9,7 +9,7 @@
 namespace stage {
 namespace {
 
-// The left half turns from red to blue at 0.2 seconds, and there may be a sound all the time.
+// The left half changes from red to blue at 0.2 seconds. Optionally there is a sound from start to end.
 PreparedDocument film_document(bool has_sound = true) {
     DocLayer half = test_layer("half", layer_kind::Solid{});
     half.props = {{"size.width", 32.0}, {"size.height", 64.0}};

@@ -13,7 +13,7 @@
 namespace stage {
 namespace {
 
-// Everything that was drawn holds for one working space and one quality.
+// Drawings can only be reused with the same working space and quality.
 void begin_frame(FrameRenderer& renderer, const FrameSpec& frame) {
     const FrameSpec& before = renderer.frame;
     if (before.gamma != frame.gamma || before.final_quality != frame.final_quality ||
@@ -22,7 +22,7 @@ void begin_frame(FrameRenderer& renderer, const FrameSpec& frame) {
         renderer.layers = {};
         renderer.finished = {};
     }
-    if (before.optics != frame.optics) renderer.finished = {};  // which may be encoded another way
+    if (before.optics != frame.optics) renderer.finished = {};  // it may be encoded differently
     renderer.frame = frame;
     renderer.notes.clear();
     renderer.compositor.gamma = frame.gamma;
@@ -48,7 +48,7 @@ Result<Picture, EngineError> composite_sample_layers(FrameRenderer& renderer,
     if (!frame.transparent) canvas.background = frame.background;
     const Picture drawn = TRY(render_layer_group(renderer, canvas, layers, renderer.layers));
     if (frame.transparent || std::ranges::none_of(layers, cuts_background)) return drawn;
-    // Where layers have cut holes, the background shows.
+    // The background shows through holes that layers have cut.
     return place_texture_on_canvas(renderer, canvas, {drawn}, {});
 }
 
@@ -58,8 +58,8 @@ Result<Picture, EngineError> average_samples(FrameRenderer& renderer, std::span<
     return TRY(average_pictures(renderer.compositor, samples));
 }
 
-// The device holds on to whatever it was given until somebody waits for it, and a frame of which nothing is
-// read back waits for nothing. The last frame may still be on its way, the one before it no more.
+// The device keeps everything that it was given until somebody waits for it, which never happens if nothing
+// is read back. So this waits for the frame before the last one.
 void finish_frame_before(FrameRenderer& renderer) {
     StageGpu& gpu = *renderer.gpu;
     WGPUCallbackInfo<WGPUWorkDoneCallback> info;
@@ -89,7 +89,8 @@ Result<CloudRenderer*, EngineError> cloud_renderer(FrameRenderer& renderer) {
 
 namespace {
 
-// Running out of memory is an error of the frame. What was kept goes: the next one may need the room.
+// Running out of memory fails this frame only. Everything kept is released, since the next frame may need the
+// room.
 template <class Draw>
 auto catch_shortage(FrameRenderer& renderer, const Draw& draw) -> decltype(draw()) {
     try {
@@ -102,8 +103,8 @@ auto catch_shortage(FrameRenderer& renderer, const Draw& draw) -> decltype(draw(
     }
 }
 
-// The samples of a frame may be added up as they are drawn, but until then they hold the pictures of all
-// their layers. Beyond so many bytes they are drawn at once.
+// A frame's samples can be added up while they are drawn, but until then they hold the pictures of all their
+// layers. Beyond this many bytes they are drawn immediately.
 constexpr uint64_t max_undrawn_bytes = 256 << 20;
 
 Result<Picture, EngineError> draw_scene(FrameRenderer& renderer, const Scene& scene) {
@@ -119,7 +120,7 @@ Result<Picture, EngineError> draw_scene(FrameRenderer& renderer, const Scene& sc
     }
     const Picture drawn = TRY(average_samples(renderer, samples));
     const FrameSpec& frame = scene.frame;
-    // Grain moves on a frame that stays: its layers are drawn once for all.
+    // Grain moves even when the frame stays the same, so the layers below it are drawn once and kept.
     if (frame.optics.grain > 0 && drawn.same_as(renderer.drawn)) drawn.draw(*renderer.gpu);
     renderer.drawn = drawn;
     Picture finished = TRY(

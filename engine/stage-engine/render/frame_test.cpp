@@ -1,4 +1,4 @@
-// Frames of small documents, looked at in a few places.
+// Renders small documents and checks a few places in each frame.
 #include <unistd.h>
 
 #include <fstream>
@@ -8,7 +8,7 @@
 #include "stage-engine/render/state.h"
 #include "stage-engine/render/test_frames.h"
 
-// Not part of the GPU library's own header.
+// Not declared in the GPU library's own header.
 extern "C" void wgpuDeviceForceLoss(WGPUDevice, WGPUDeviceLostReason, WGPUStringView message);
 
 namespace stage {
@@ -18,7 +18,7 @@ constexpr Rgba white{1, 1, 1, 1}, red{1, 0, 0, 1}, black{0, 0, 0, 1};
 
 using Change = std::function<void(DocLayer&)>;
 
-// A rectangle over the columns from x on, from the top to the bottom of the frame.
+// A rectangle over `width` columns from x on, as high as the frame.
 DocLayer bar(std::string id, double x, double width, Rgba color, const Change& change = {}) {
     DocLayer layer = test_layer(std::move(id), layer_kind::Solid{});
     layer.props = {{"position.x", x}, {"size.width", width}, {"size.height", 100.0}, {"fill.color", color}};
@@ -58,9 +58,9 @@ Project document(const std::vector<DocLayer>& layers, Rgba background = {0.25f, 
     return project;
 }
 
-// The colours at a quarter and at three quarters of the width.
+// The colours at one quarter and three quarters of the width.
 std::string colors(const Project& project, int64_t frame = 30) {
-    // One renderer for all: nothing of the document before may stay.
+    // All documents share a renderer, which must not show anything of the one before.
     static const auto renderer = create_frame_renderer(test_gpu());
     const auto drawn = [&]() -> Result<RenderedFrame, EngineError> {
         PreparedDocument document = TRY(prepare(project, "."));
@@ -142,7 +142,7 @@ TEST(Frame, CutsArtboardsAtTheirBorders) {
     }
 }
 
-// A running line of text or a film's credits.
+// For example a news ticker or the credits of a film.
 TEST(Frame, ShowsAPartOfWhatNoTextureHolds) {
     DocLayer line = test_layer("line", layer_kind::Shape{ShapeKind::Rect});
     line.props = {
@@ -155,8 +155,8 @@ TEST(Frame, ShowsAPartOfWhatNoTextureHolds) {
     EXPECT_TRUE(alike(with_effects, "ff0000 404040")) << with_effects;
 }
 
-// Effects are drawn only where they can be seen. A larger canvas sees more of them, and no seam may tell
-// where the smaller one stopped, also when the layer has moved since.
+// Effects are drawn only where they are visible. A larger canvas shows more of them, and there must be no
+// seam where the smaller one ended, even if the layer has moved since.
 TEST(Frame, ShowsWhatALargerCanvasShows) {
     constexpr uint32_t size = 100, border = 200;
     const auto draw = [](uint32_t border) {
@@ -198,13 +198,13 @@ TEST(Frame, WorksInTheSpaceOfTheDocument) {
     project.working_space = WorkingSpace::Gamma;
     EXPECT_TRUE(alike(colors(project), "808080 000000")) << colors(project);
 
-    // What lies behind particles stays seen.
+    // Whatever is behind particles stays visible.
     project = document({bar("a", 0, 50, white, with_effect("sim_particles", {}, false))});
     project.working_space = WorkingSpace::Gamma;
     EXPECT_EQ(colors(project), "404040 404040");
 }
 
-// A bar jumps from the left to the right while the shutter is open, but no further than the scene goes.
+// A bar jumps from left to right while the shutter is open; the scene's end limits how far.
 TEST(Frame, BlursWhatMoves) {
     DocLayer bar_layer = bar("a", 0, 50, white);
     bar_layer.channels["position.x"] = {{{.time = 0, .value = 0.0, .interp = interp::Hold{}},
@@ -232,7 +232,7 @@ size_t memory_in_use() {
     return resident * size_t(sysconf(_SC_PAGESIZE));
 }
 
-// Nothing waits for what is drawn beyond the canvas, and yet the device must let go of it.
+// Nothing waits for what is drawn outside the canvas, and yet the device must release it.
 TEST(Frame, KeepsNothingOfOldFrames) {
     DocLayer layer = bar("a", -500, 400, red, with_effect("mosaic", {{"block_size", 9.0}}, false));
     layer.channels["size.height"] = {{{.time = 0, .value = 400.0, .interp = interp::Linear{}},
@@ -247,7 +247,7 @@ TEST(Frame, KeepsNothingOfOldFrames) {
     EXPECT_LT(memory_in_use(), before + (30 << 20));
 }
 
-// Grain differs from frame to frame, but the layers below it needn't be drawn each time.
+// Grain differs from frame to frame, but the layers below it are drawn only once.
 TEST(Frame, DrawsWhatStaysOnceBelowGrain) {
     Project project = document({bar("a", 0, 60, {0.5f, 0.5f, 0.5f, 1})});
     project.optics.grain = 1;
@@ -271,7 +271,7 @@ TEST(Frame, DithersWhatStaysOnceThatIsAsked) {
     EXPECT_NE(std::memcmp(plain.pixels.get(), dithered.pixels.get(), plain.bytes()), 0);
 }
 
-// It costs the frame that was being drawn. A new device goes on with the same document.
+// Only the frame being drawn is lost. A new device continues with the same document.
 TEST(Frame, SurvivesALostDevice) {
     const Project project =
         document({bar("a", 0, 100, red),

@@ -25,15 +25,15 @@ const DrawnLayer* KeptDrawings::use(const KeptPtr& kept) {
     return &kept->drawn;
 }
 
-// First what the last pass didn't need, then what this one has had already, both by age. What it still needs
-// goes last, from its end.
+// Drawings that the last pass didn't use go first, then those that this pass has used already, both from the
+// oldest on. Those that this pass still needs go last, beginning with the one needed latest.
 std::pair<int, int64_t> KeptDrawings::turn_to_go(const KeptPtr& kept) const {
     const int64_t used = int64_t(kept->used);
     if (kept->used <= last_pass_) return {0, used};
     return kept->used > this_pass_ ? std::pair(1, used) : std::pair(2, -used);
 }
 
-// A little more than is needed, so that the next drawings needn't do it again.
+// Frees slightly more than necessary, so that the next drawings don't have to do it again.
 void KeptDrawings::make_room(const GpuPool& pool) {
     std::vector<KeptPtr> here;
     for (const std::weak_ptr<KeptDrawing>& one : all_)
@@ -42,7 +42,7 @@ void KeptDrawings::make_room(const GpuPool& pool) {
         std::ranges::sort(here, {}, [this](const KeptPtr& kept) { return turn_to_go(kept); });
         for (const KeptPtr& kept : here) {
             if (*pool.kept <= pool.max_kept / 8 * 7) break;
-            // The newest one stays: it may be shown again in this very pass.
+            // The latest one stays, as it may be shown again in this very pass.
             if (kept->used != uses_) *kept = {.drawn = {}, .gone = true};
         }
         std::erase_if(here, [](const KeptPtr& kept) { return kept->gone; });

@@ -12,8 +12,8 @@ class Kept : public GpuTest {
   protected:
     static constexpr uint64_t picture_bytes = 64 * 64 * 8;
 
-    // How many of the layers the last of some passes draws, when there is room for so many drawings.
-    // `changes`: whether a layer looks different each time.
+    // Returns how many layers are drawn in the last of several passes if there is room for `room` drawings.
+    // `changes` tells whether a layer looks different each time.
     static int drawn_in_a_pass(int layers, uint64_t room, const std::function<bool(int)>& changes) {
         gpu->pool->max_kept = room * picture_bytes;
         KeptDrawings drawings;
@@ -43,7 +43,7 @@ TEST_F(Kept, DrawingsThatDontFitLeaveTheOthersAlone) {
     EXPECT_LE(drawn_in_a_pass(60, 40, [](int i) { return i % 3 == 0; }), 20 + 20 + 40 / 8 + 1);
 }
 
-// What a film no longer shows makes room for what it shows now.
+// Drawings that a film no longer shows make room for new ones.
 TEST_F(Kept, DrawingsOfBeforeGoFirst) {
     gpu->pool->max_kept = 8 * picture_bytes;
     KeptDrawings drawings;

@@ -11,14 +11,14 @@
 namespace stage {
 namespace {
 
-// ---- What was drawn before
+// ---- Reusing earlier drawings
 
 bool same_layer(const SceneLayer& a, const SceneLayer& b) {
     if (!a.pick || !b.pick) return !a.pick && !b.pick;
     return a.pick == b.pick || a.pick->layer == b.pick->layer;
 }
 
-// Each layer takes the slot that it had, wherever that stood: a layer that appears mustn't move all others.
+// Each layer gets its old slot back, wherever that was: when a layer appears, the others mustn't lose theirs.
 std::vector<LayerSlot> claim_slots(std::vector<LayerSlot> old, std::span<const VisibleLayer> layers) {
     std::vector<LayerSlot> slots(layers.size());
     size_t next = 0;
@@ -47,13 +47,13 @@ size_t count_unchanged(FrameRenderer& renderer, const LayerCache& cache, std::sp
     return count;
 }
 
-// ---- Onto the canvas
+// ---- Drawing onto the canvas
 
-// Pictures that wait for their canvas, those of all unfinished canvases together.
+// Limits the pictures that wait to be drawn, counted over all unfinished canvases.
 constexpr size_t max_waiting_bytes = 192 << 20;
-constexpr size_t max_waiting_texture = 20 << 20;  // one of full HD may wait
+constexpr size_t max_waiting_texture = 20 << 20;  // a full HD picture may wait
 
-// Collects neighbours that blend alike, so that they need one pass.
+// Collects neighbouring layers that blend in the same way, so that they need a single pass.
 class CanvasBuilder {
   public:
     CanvasBuilder(FrameRenderer& renderer, const LayerCanvas& canvas, Picture below)
@@ -77,7 +77,7 @@ class CanvasBuilder {
                            .picture = drawn.picture,
                            .opacity = layer.opacity,
                            .blend = layer.blend});
-        // The textures of large pictures would pile up, and the work of a software driver with them.
+        // Otherwise the textures of large pictures would pile up, along with the software driver's work.
         if (renderer_.gpu->software && drawn.picture.bytes() > max_waiting_texture)
             TRY(drawn.picture.pixels(*renderer_.gpu));
         waiting_bytes_ += drawn.picture.bytes();
@@ -129,7 +129,7 @@ Result<Picture, EngineError> draw_layers(FrameRenderer& renderer, const LayerCan
             TRY(builder.add(layer, drawn));
     }
     Picture drawn = TRY(builder.draw());
-    // The frame itself may be encoded as it is drawn. All others are needed now.
+    // The frame itself may be encoded while it is drawn. All other canvases are needed now.
     if (canvas.depth > 0) drawn.draw(*renderer.gpu);
     return drawn;
 }
@@ -148,7 +148,7 @@ Result<Picture, EngineError> render_layer_group(FrameRenderer& renderer, const L
     const size_t unchanged = count_unchanged(renderer, cache, visible, moment);
     if (unchanged == visible.size() && unchanged == cache.slots.size())
         if (const DrawnLayer* all = kept.use(cache.all)) return all->picture;
-    // Only what stayed twice in a row is worth a picture of its own.
+    // Only layers that stayed the same twice in a row are worth keeping as one picture.
     const size_t still = std::min(unchanged, std::exchange(cache.unchanged, unchanged));
     const DrawnLayer* lowest = cache.still_count <= unchanged ? kept.use(cache.still) : nullptr;
     Picture below = lowest ? lowest->picture : Picture();

@@ -1,5 +1,5 @@
-// The layer's picture is cut by the paths of its masks, each grown, softened and combined with those before
-// it.
+// Cuts the layer's picture with the paths of its masks. Each mask is grown, softened and combined with those
+// before it.
 #include "stage-engine/render/masks.h"
 
 #include <algorithm>
@@ -29,7 +29,7 @@ Result<void, EngineError> check_mask(size_t position, const PathMask& mask) {
                         position, mask.opacity, wide ? mask.feather_y : mask.feather_x, mask.expansion));
 }
 
-// Grown by whole texels, the outline of a point is an octagon.
+// Grows in whole texels, which turns a point into an octagon.
 Result<StageTexture, EngineError> spread_by(GpuCommands& commands, StageTexture mask, int texels,
                                             MaskFilter filter) {
     if (texels == 0) return mask;
@@ -67,7 +67,7 @@ Result<StageTexture, EngineError> paint_mask(FrameRenderer& renderer, const Path
     return TRY(picture.texture(*renderer.gpu));
 }
 
-// For each texel how much of the mask's feather it gets; none where that is the same everywhere.
+// How much of the mask's feather each texel gets, or nothing if it is the same everywhere.
 Result<StageTexture, EngineError> draw_feather_map(FrameRenderer& renderer, const PathMask& mask,
                                                    uint32_t width, uint32_t height) {
     if (mask.points.empty()) return StageTexture();
@@ -85,8 +85,8 @@ bool is_soft(const PathMask& mask) {
     return mask.feather_x != 0 || mask.feather_y != 0;
 }
 
-// Most masks only cut. Such a one is a matte that is drawn by its path, which costs a software driver a
-// tenth. None: it must be grown, faded or joined with those before it.
+// Most masks only cut. Such a mask can be drawn as a matte, which takes a software driver a tenth of the
+// time. Returns nothing if the mask has to be grown, faded or combined with earlier ones.
 std::optional<MatteMode> as_matte(const PathMask& mask, bool first) {
     const MaskCombine mode{*mask.mode};
     const bool multiplies = first || mode == MaskCombine::Subtract || mode == MaskCombine::Intersect;
@@ -95,7 +95,7 @@ std::optional<MatteMode> as_matte(const PathMask& mask, bool first) {
     return outside ? MatteMode::AlphaInverted : MatteMode::Alpha;
 }
 
-// None: one of the masks does more than to cut.
+// Returns nothing if any of the masks does more than cut.
 Result<std::optional<Picture>, EngineError> cut_by_paths(FrameRenderer& renderer, const Picture& picture,
                                                          std::span<const PathMask> masks) {
     const LayerCanvas canvas{.area = {0, 0, picture.width(), picture.height()}};

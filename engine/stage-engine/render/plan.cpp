@@ -1,4 +1,4 @@
-// From a frame number to the scene that shows it.
+// Builds the scene for a frame number.
 #include "stage-engine/prepared.h"
 #include "stage-engine/render/renderer.h"
 #include "stage-engine/scene/build.h"

@@ -23,7 +23,7 @@ bool can_override(const CheckedDocument& document, const PreviewOverride& value)
     if (!checked) return false;
     const DocLayer& layer = *checked->layer;
     if (find_locking_ancestor(document.project(), document.version->index, layer.id)) return false;
-    // The sampled value would win.
+    // The channel's sampled value would override the preview.
     if (layer.channels.contains(value.prop)) return false;
     const PropDef* def = find_layer_prop_def(layer_type(layer.kind), value.prop);
     return def && check_prop_value(*def, value.value);

@@ -54,7 +54,7 @@ Result<Path, EngineError> read_mask_path(const PartNode& part, const Affine& to_
     return TRY(build_shape_source_path({.geometry = value, .transform = to_content}));
 }
 
-// The lengths of the document as those of the picture.
+// Converts lengths from the document to the picture.
 Result<void, EngineError> scale_mask(PathMask& mask, const Affine& to_content, std::string_view part) {
     const double scale = std::sqrt(std::abs(to_content.determinant()));
     const double feather = std::max(mask.feather_x, mask.feather_y), expansion = mask.expansion;

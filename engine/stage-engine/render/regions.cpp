@@ -14,7 +14,7 @@ namespace {
 
 // Regions begin and end at multiples of these.
 constexpr double step = 256, step_of_moving = 1024;
-// Beyond it, what effects read around a region could outgrow a texture.
+// Beyond this size, what effects read around a region might not fit into a texture.
 constexpr uint32_t max_side_of_moving = 5120;
 
 std::optional<PixelRect> rect_between(double x0, double y0, double x1, double y1) {
@@ -24,7 +24,7 @@ std::optional<PixelRect> rect_between(double x0, double y0, double x1, double y1
     return PixelRect{int32_t(x0), int32_t(y0), uint32_t(x1 - x0), uint32_t(y1 - y0)};
 }
 
-// The pixels around the mapped rectangle, which is larger than the given one by `margin` on each side.
+// The pixels around the given rectangle, which is first extended by `margin` on each side and then mapped.
 std::optional<PixelRect> map_rect(const PixelRect& rect, const Affine& by, double margin) {
     const Point low{rect.x - margin, rect.y - margin};
     const Point high{rect.right() + margin, rect.bottom() + margin};
@@ -35,10 +35,10 @@ std::optional<PixelRect> map_rect(const PixelRect& rect, const Affine& by, doubl
                         std::ceil(mapped.max.x) + 1, std::ceil(mapped.max.y) + 1);
 }
 
-// Every device has textures of this size. A running line of text or a film's credits may need more.
+// Every device supports textures of this size. A news ticker or the credits of a film may need more.
 constexpr uint32_t sure_side = 8192;
 
-// Then it pays to draw only what is seen, though the rest may be needed later.
+// If so, it pays off to draw only the visible part, even if the rest may be needed later.
 bool is_far_larger(FrameSize size, const PixelRect& canvas) {
     return double(size.width) * size.height > 4.0 * canvas.width * canvas.height ||
            std::max(size.width, size.height) > sure_side;
@@ -50,7 +50,7 @@ std::optional<PixelRect> round_up(const PixelRect& rect, double step) {
     return rect_between(down(rect.x), down(rect.y), up(rect.right()), up(rect.bottom()));
 }
 
-// What the effects can make of the content's rectangle. None: it can't be foreseen.
+// The area that the effects may turn the content's rectangle into, or nothing if that can't be predicted.
 std::optional<PixelRect> reach_of_effects(const Stages& stages, PixelRect rect) {
     for (const auto& node : stages.effects) {
         if (!is_enabled(*node)) continue;
@@ -64,11 +64,11 @@ std::optional<PixelRect> reach_of_effects(const Stages& stages, PixelRect rect) 
     return rect;
 }
 
-// What the effect needs of the picture before it. None: it can't tell.
+// The area of the picture before it that the effect needs, or nothing if that can't be predicted.
 std::optional<PixelRect> input_region(const EffectNode& node, const PixelRect& output) {
     if (!is_enabled(node)) return output;
     const auto* pass = std::get_if<EffectPass>(&node.kind);
-    // Of a second picture it may read more than of the first.
+    // It may read more of a second picture than of the first.
     if (!pass || !input_keys(node).input_b.empty()) return std::nullopt;
     const auto plan = foresee_effect({pass->node.id, pass->node.kind, pass->node.props}, {0, 0, 1, 1});
     if (!plan || !plan->reads || !(*plan->reads < 1e9)) return std::nullopt;
@@ -79,7 +79,7 @@ std::optional<PixelRect> input_region(const EffectNode& node, const PixelRect& o
 }  // namespace
 
 std::optional<PixelRect> layer_screen_rect(const PixelRect& canvas, const Affine& to_canvas) {
-    // Edges on the canvas are soft, over about a pixel.
+    // Edges on the canvas are softened over about a pixel.
     return map_rect(canvas, inverse(to_canvas), 1);
 }
 
@@ -87,7 +87,7 @@ PixelRect touched_part(const PixelRect& canvas, const SceneLayer& layer) {
     const Stages& stages = stages_of(*layer.content);
     if (stages.plane || stages.continuous) return canvas;
     const PixelRect content = whole_area(measure_layer_node(layer));
-    // An adjustment layer's effects work on the canvas, and only its own rectangle shows them.
+    // An adjustment layer's effects work on the canvas but show only within the layer's rectangle.
     const auto reach = stages.adjustment ? content : reach_of_effects(stages, content);
     const auto rect = reach ? map_rect(*reach, layer.transform, 0) : std::nullopt;
     if (!rect) return canvas;

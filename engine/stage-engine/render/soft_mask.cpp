@@ -18,7 +18,7 @@ F4 load(const float* from) {
     return v;
 }
 
-// Of a normal distribution, from -3 to 3 of it.
+// Weights of a normal distribution, up to 3 standard deviations on each side.
 std::vector<float> weights_of(int radius) {
     std::vector<double> weights{1};
     if (radius > 0) weights.clear();
@@ -35,7 +35,7 @@ int radius_of(double feather) {
     return int(std::floor(0.37 * feather + 0.5));
 }
 
-// The sum of the values that lie `step` apart from `from` on, each with its weight.
+// Adds up the weighted values that begin at `from` and are `step` apart.
 void add_up(const float* from, size_t step, std::span<const float> weights, float* to, size_t count) {
     for (size_t x = 0; x < count; x += lanes) {
         F4 sum{};
@@ -57,7 +57,7 @@ DrawnLayer soften_mask(StageGpu& gpu, const DrawnLayer& mask, FrameSize size, do
             .value_or(PixelRect{0, 0, size.width, size.height}),
         {0, 0, size.width, size.height});
 
-    // Rows of the mask, softened across, with rows of nothing above and below them.
+    // The rows of the mask, softened horizontally, with empty rows above and below.
     const size_t row = (area.width + lanes - 1) / lanes * lanes;
     std::vector<float> rows(row * (area.height + 2 * size_t(reach_y)) + lanes);
     const PixelBytes painted = mask.picture.pixels_here();

@@ -8,13 +8,13 @@
 namespace stage {
 namespace {
 
-// The first inner slot is that of the layer's own content, those of its mattes follow.
+// The first inner slot is for the layer's own content, the others are for its mattes.
 LayerSlot& inner_slot(LayerCache& inner, size_t index) {
     if (inner.slots.size() <= index) inner.slots.resize(index + 1);
     return inner.slots[index];
 }
 
-// Mattes are drawn on the canvas of the layer that they cut. One that shows nothing covers nothing.
+// Mattes are drawn on the canvas of the layer that they cut. An invisible matte covers nothing.
 Result<std::vector<TrackMatte>, EngineError> render_track_mattes(FrameRenderer& renderer,
                                                                  const LayerCanvas& canvas,
                                                                  std::span<const LayerMatte> mattes,
@@ -46,8 +46,8 @@ Result<DrawnLayer, EngineError> cut_by_mattes(FrameRenderer& renderer, const Lay
     return drawn;
 }
 
-// The layer's content. Masks, effects and planes want it as a picture of exactly one `part`, masks and
-// effects in the working format too: they count on its borders.
+// Draws the layer's content. Masks, effects and planes need a picture of exactly one `part`, since they rely
+// on its borders; masks and effects also need it in the working format.
 Result<DrawnLayer, EngineError> draw_inner(FrameRenderer& renderer, const LayerCanvas& canvas,
                                            const SceneLayer& layer, LayerSlot& slot,
                                            const std::optional<PixelRect>& part) {
@@ -82,7 +82,7 @@ Result<DrawnLayer, EngineError> project(FrameRenderer& renderer, const LayerCanv
     return DrawnLayer{projected, seen.area.x, seen.area.y, !plane.view};
 }
 
-// The canvas below, changed where the layer covers it.
+// Returns the canvas below, changed where the layer covers it.
 Result<DrawnLayer, EngineError> adjust(FrameRenderer& renderer, const LayerCanvas& canvas,
                                        const SceneLayer& layer, const DrawnLayer& coverage,
                                        const Picture& below, const EffectRegions& regions) {
@@ -110,7 +110,7 @@ Result<DrawnLayer, EngineError> run_layer_stages(FrameRenderer& renderer, const 
     if (regions.input && !stages.adjustment && irect_intersection(*regions.input, content).empty())
         return DrawnLayer{.region = regions.seen};
 
-    LayerCanvas cut = canvas;  // where mattes are needed
+    LayerCanvas cut = canvas;  // only if there are mattes
     if (!stages.mattes.empty() && !stages.adjustment) cut.area = touched_part(canvas.area, layer);
     const std::vector<TrackMatte> mattes = TRY(render_track_mattes(renderer, cut, stages.mattes, inner));
     LayerSlot& slot = inner_slot(inner, 0);

@@ -9,7 +9,7 @@ namespace {
 
 TEST(Stages, DrawsPlanesWithAProjectionOfTheirOwn) {
     const auto renderer = create_frame_renderer(test_gpu());
-    // The right side of the content lies twice as far away as the left one.
+    // The right side of the content is twice as far away as the left side.
     LayerPlane plane{
         .projection = {.points = {{0, 0, 1, 1, 1}, {8, 0, 5, 1, 2}, {8, 8, 5, 5, 2}, {0, 8, 1, 9, 1}},
                        .matrix = {{{1.125, 0, 1}, {0.125, 1, 1}, {0.125, 0, 1}}}},
@@ -34,7 +34,7 @@ TEST(Stages, DrawsPlanesWithAProjectionOfTheirOwn) {
     EXPECT_EQ(shown({*blur}), "크기가 바뀐 효과 결과를 투영하려면 원래 카메라와 평면 설정이 필요하다");
 }
 
-// Drawn by the processor and by passes of the GPU.
+// Draws on the processor, and with passes on the GPU.
 TEST(Stages, SoftensMasksAlike) {
     const auto drawn = [](bool on_cpu, double across, double down, bool inverted) {
         const auto renderer = create_frame_renderer(test_gpu());

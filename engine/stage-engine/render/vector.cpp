@@ -47,7 +47,7 @@ Result<void, GpuResourceError> check_groups(const DrawList& items) {
     return {};
 }
 
-// As shape parts use them, like stills.
+// Shape parts use the result like a still.
 Result<RenderedArtboard, EngineError> render_artboard(FrameRenderer& renderer, const std::string& id,
                                                       const ContentPtr& artboard, uint32_t depth) {
     const FrameSize size = measure_layer_node(*artboard);

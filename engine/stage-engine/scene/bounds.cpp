@@ -19,12 +19,12 @@ const LayerPlane* plane_of(const SceneLayer& layer) {
     return stages_of(*layer.content).plane.get();
 }
 
-// Works on the whole canvas, wherever its own content lies.
+// True if it affects the whole canvas, wherever its own content is.
 bool fills_canvas(const SceneLayer& layer) {
     return plane_of(layer) || reads_backdrop(stages_of(*layer.content));
 }
 
-// Opaque pixels only?
+// True if all its pixels are opaque.
 bool is_solid(const FillDescription& fill) {
     return match(
         fill, [](const SolidFill& solid) { return solid.color.a == 1; },
@@ -35,7 +35,7 @@ bool is_solid(const FillDescription& fill) {
         });
 }
 
-// The outline of the whole picture, as a rectangle without round corners is drawn.
+// True if it outlines the whole picture, as a rectangle without rounded corners does.
 bool covers_picture(const FillItem& item, double width, double height) {
     const Path& path = item.path;
     if (item.color.a != 1 || item.transform != Affine() || path.verbs.size() > 20) return false;
@@ -50,7 +50,7 @@ bool covers_picture(const FillItem& item, double width, double height) {
     return std::ranges::equal(outline, corners);
 }
 
-// What effects add around the layer's content, like its shadow.
+// What effects such as shadows add around the layer's content.
 Box spread_of_effects(const SceneLayer& layer) {
     const Stages& stages = stages_of(*layer.content);
     if (stages.effects.empty()) return {};

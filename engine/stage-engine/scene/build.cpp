@@ -11,7 +11,7 @@ namespace stage {
 
 namespace {
 
-// A moment after the scene's end shows the scene as it was at the frame's beginning.
+// For a moment after the end of the scene, uses the beginning of the frame instead.
 Result<ArtboardContext, EngineError> move_to_sample(ArtboardContext context, double time) {
     const FpsParts fps = context.timeline->project().fps;
     const bool in_frame =
@@ -77,7 +77,7 @@ Result<std::vector<SceneLayer>, EngineError> evaluate_frame_samples(PreparedDocu
     }
     end_media_moment(document);
     return layers;
-} catch (const std::bad_alloc&) {  // a large picture, above all
+} catch (const std::bad_alloc&) {  // most likely caused by a large picture
     return frame_memory_error();
 }
 

@@ -21,8 +21,8 @@ bool same_masks(const MaskSet& a, const MaskSet& b) {
     return a.to_content == b.to_content && a.masks == b.masks && a.paths.empty() && b.paths.empty();
 }
 
-// Layers can refer to each other so that the same two are met on a great many ways: what was found equal once
-// isn't looked at again.
+// Layers can refer to each other so that the same pair comes up again and again. A pair that was found equal
+// isn't compared again.
 struct Comparison {
     std::set<std::pair<const LayerContent*, const LayerContent*>> equal = {};
 

@@ -19,7 +19,7 @@ struct ContentBuild {
     const LayerScope& scope;
     const CheckedLayer& layer;
     std::optional<double> source_time;
-    double time;  // at which the layer's properties and parts are sampled
+    double time;  // when the layer's properties and parts are sampled
     const EvaluatedLayerProps& props;
     LayerPicture& picture;
 
@@ -28,7 +28,7 @@ struct ContentBuild {
 
 using Done = Result<void, EngineError>;
 
-// Clouds stand in space by themselves: the layer's own place becomes a place there.
+// Clouds are placed in space themselves, so the layer's position becomes a position there.
 Result<Transform3DValues, EngineError> place_in_space(const ContentBuild& build) {
     const auto number = [&](std::string_view name) { return read_number_prop(build.props, name); };
     return Transform3DValues{.position = {TRY(number("position.x")), TRY(number("position.y")), 0},
@@ -38,7 +38,7 @@ Result<Transform3DValues, EngineError> place_in_space(const ContentBuild& build)
                              .rotation = {0, 0, TRY(number("rotation"))}};
 }
 
-// The clouds already lie where the layer puts them, and the drawings beside them go there too.
+// Clouds are placed as the layer says already, so the drawings next to them must be as well.
 Done show_parts_in_space(const ContentBuild& build, const PartNodes& parts, bool only_clouds) {
     LayerPicture& picture = build.picture;
     const Affine placed = picture.placed.transform;
@@ -115,7 +115,7 @@ Done show_content(const ContentBuild& build) {
         });
 }
 
-// Other layers show other times of their source, but move at their own.
+// All other layers show their source at its own time but move in the layer's time.
 bool samples_at_source_time(const LayerKind& kind) {
     const LayerType type = layer_type(kind);
     return type == LayerType::Shape || type == LayerType::Solid || type == LayerType::Text;

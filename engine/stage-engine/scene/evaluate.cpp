@@ -15,7 +15,7 @@ namespace stage {
 
 namespace {
 
-// Where the groups around a layer put it, and how far they fade it. Each group is evaluated once.
+// How the groups around a layer move and fade it. Each group is evaluated only once.
 Result<LayerTransform, EngineError> place_groups(const LayerScope& scope, GroupMoment* groups) {
     std::vector<GroupMoment*> unknown;
     for (; groups && !groups->placed; groups = groups->outer) unknown.push_back(groups);
@@ -41,13 +41,13 @@ std::shared_ptr<const LayerPickInfo> pick_info(const LayerEntry& entry, const La
     return std::make_shared<const LayerPickInfo>(std::move(info));
 }
 
-// Others can be seen through a hole that a stencil layer cuts, even where it draws nothing itself.
+// A layer with a stencil mode cuts a hole through which others can be seen, even if it draws nothing itself.
 std::optional<SceneLayer> invisible_layer(const DocLayer& layer) {
     if (!is_stencil(layer.blend)) return std::nullopt;
     return make_empty_layer_node(layer.blend);
 }
 
-// The layer's picture at its place.
+// The layer's picture, placed where it belongs.
 Result<std::optional<SceneLayer>, EngineError> evaluate_layer_node(const LayerScope& scope,
                                                                    const LayerEntry& entry) {
     const DocLayer& layer = *entry.layer->layer;
@@ -66,7 +66,8 @@ Result<std::optional<SceneLayer>, EngineError> evaluate_layer_node(const LayerSc
     return node;
 }
 
-// Several layers can be cut by the same one: it is evaluated once. One that draws nothing hides everything.
+// Several layers can have the same matte, which is evaluated only once. If a matte draws nothing, it hides
+// everything.
 Result<SceneLayer, EngineError> evaluate_matte(const LayerScope& scope, std::string_view id,
                                                const CheckedLayer* surface) {
     const std::optional<LayerEntry> entry = TRY(find_layer_entry(scope.document, scope.moment, id, surface));
@@ -101,7 +102,7 @@ std::shared_ptr<const MaskSet> build_mask_set(LayerMemory& memory, const PartNod
     return memory.masks;
 }
 
-// A picture that stays the same keeps its object, and with it everything that was drawn from it.
+// If the picture stays the same, keeps its old object and so everything that was drawn from it.
 void keep_staged_content(LayerMemory& memory, SceneLayer& node) {
     if (std::holds_alternative<StagedContent>(node.content->kind))
         node.content = keep_content(memory.staged, std::move(node.content));
@@ -193,7 +194,7 @@ Result<ContentPtr, EngineError> build_artboard_content(PreparedDocument& documen
                                                        std::array<ContentPtr, 2>& kept) {
     const DocArtboard& artboard = *context.artboard;
     ShownArtboard& shown = document.shown_artboards[{&artboard, context.frame, context.offset, context.time}];
-    // Deeper down it may nest too deep.
+    // Evaluated again if nested deeper than before, since that may exceed the limit.
     if (!shown.content || shown.depth < depth) {
         std::vector<SceneLayer> layers = TRY(build_artboard_layers(document, context, depth));
         shown.content = std::make_shared<const LayerContent>(

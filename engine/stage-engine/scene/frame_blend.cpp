@@ -9,7 +9,7 @@ namespace stage {
 
 namespace {
 
-// Stills and layers that never change have nothing to mix.
+// Stills and layers that never change have no frames to blend.
 bool has_frames(const CheckedLayer& layer) {
     const LayerType type = layer_type(layer.layer->kind);
     if (type == LayerType::Artboard || type == LayerType::Media) return true;
@@ -18,7 +18,7 @@ bool has_frames(const CheckedLayer& layer) {
            (shapes != layer.parts.end() && std::ranges::any_of(shapes->second.trees, part_tree_varies));
 }
 
-// What a video shows has its own frames, all else those of the project.
+// Videos have frames of their own; everything else has those of the project.
 Result<std::optional<LayerPicture>, EngineError> blend_at(const LayerScope& scope, const CheckedLayer& layer,
                                                           double source_time) {
     const FpsParts fps = scope.moment.settings.fps;
@@ -48,7 +48,7 @@ Result<std::optional<BlendPoint>, EngineError> frame_blend_interval(const LayerT
     if (!mapping.frame_blending || source_time <= shown.start || source_time >= shown.end)
         return std::nullopt;
     if (!std::isfinite(shown.start) || !std::isfinite(shown.end)) return invalid("표시 구간이 잘못됐다");
-    // After the last picture of a loop comes its first one.
+    // In a loop, the last picture is followed by the first.
     const double next = mapping.loop ? std::min(shown.end, mapping.loop->end) : shown.end;
     return BlendPoint{mapping.loop ? wrap_into_loop(mapping.loop->start, mapping.loop->end, next) : next,
                       float((source_time - shown.start) / (next - shown.start))};
@@ -56,7 +56,8 @@ Result<std::optional<BlendPoint>, EngineError> frame_blend_interval(const LayerT
 
 Result<LayerPicture, EngineError> blend_frame_samples(LayerPicture first, LayerPicture second, float weight,
                                                       FrameSize canvas) {
-    // Both lie in the first one's space, so that masks and effects see them where they see a single one.
+    // Both are drawn in the space of the first one, so that masks and effects apply as they would to a single
+    // picture.
     const bool same_place = first.placed.transform == second.placed.transform;
     if (!same_place && first.placed.transform.determinant() == 0) return first;
     const Affine across = same_place ? Affine() : inverse(first.placed.transform) * second.placed.transform;

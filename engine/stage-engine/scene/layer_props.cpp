@@ -8,7 +8,7 @@ namespace stage {
 
 namespace {
 
-// offset.x 0..4
+// Writes it as "offset.x 0..4".
 std::string char_channel_text(const CharChannel& channel) {
     return fill("{} {}..{}", channel.prop, channel.start, channel.end);
 }

@@ -14,7 +14,8 @@ GroupChain::GroupChain(LayerPtr group, GroupChainPtr outer)
     locked = this->group->locked || (this->outer && this->outer->locked);
 }
 
-// One after the other: each would end the next one otherwise, and a long chain the stack.
+// Frees the groups one by one. Otherwise each would free the next from within, and a long chain would
+// overflow the stack.
 GroupChain::~GroupChain() {
     while (outer && outer.use_count() == 1)
         outer = std::exchange(const_cast<GroupChain&>(*outer).outer, nullptr);

@@ -1,4 +1,4 @@
-// Small documents, and the scenes that they make.
+// Tests which scenes small documents produce.
 #include <gmock/gmock.h>
 
 #include "base/match.h"
@@ -13,7 +13,7 @@
 namespace stage {
 namespace {
 
-// ---- Scenes as texts: one line a layer, what lies inside it indented
+// ---- Scenes as text: one line per layer, with its contents indented
 
 std::string list_text(std::initializer_list<double> numbers) {
     std::string text;
@@ -214,7 +214,7 @@ TEST(Scene, ShowsArtboardsAtTheirOwnTime) {
               "  moving (20 0) paint 100×100\n");
 }
 
-// Two pictures of a slowed-down artboard flow into each other.
+// Blends two pictures of an artboard in slow motion.
 TEST(Scene, BlendsFrames) {
     Document document({
         with(test_layer("slow", layer_kind::Artboard{"inner"}),
@@ -257,7 +257,7 @@ TEST(Scene, DrawsPartsAndCloudsBetweenThem) {
               "  (190 0) drawing 30×20 of 2\n"
               "  (110 10) cloud 200×100\n"
               "  drawing 20×20 of 1\n");
-    // Wherever the layer stands, its cloud is drawn on the whole canvas.
+    // The cloud is drawn on the whole canvas, wherever the layer is.
     EXPECT_EQ(with_parts(true, {100, 50}).scene(),
               "shape (-10 0) group 220×100\n"
               "  (190 40) drawing 30×20 of 2\n"
@@ -265,7 +265,7 @@ TEST(Scene, DrawsPartsAndCloudsBetweenThem) {
               "  (0 40) drawing 20×20 of 1\n");
 }
 
-// `value` runs from 0 to 1 over an open path, and stops short of its start on a closed one.
+// `value` goes from 0 to 1 along an open path, and stops just before 1 on a closed one.
 TEST(Scene, ComputesPathsFromFormulas) {
     const auto points = [](const PropMap& path) {
         Document document({with(test_layer("shape"), [&](DocLayer& l) {
@@ -290,7 +290,7 @@ TEST(Scene, ComputesPathsFromFormulas) {
               "식 경로의 1번 점: 2초의 값이 유한한 수가 아니다");
 }
 
-// A shape filled with an artboard waits until that is rendered, and has its size by then.
+// A shape filled with an artboard can only be drawn once the artboard is rendered, but has its size already.
 TEST(Scene, ShowsArtboardsInShapes) {
     Part fill =
         test_part("fill", "shape_fill", {}, {test_part("image", "shape_pattern", {{"image", "inner"}})});
@@ -338,7 +338,7 @@ TEST(Scene, GathersWhatIsDoneToALayer) {
               "adjust paint 100×100 adjustment\n");
 }
 
-// What stays the same is the same object, frame after frame: nobody has to draw it again.
+// Whatever stays the same is the same object in every frame, so nobody has to draw it again.
 TEST(Scene, KeepsWhatDoesNotChange) {
     const auto blurred = [](DocLayer layer) {
         layer.parts[PartList::Effects] = {test_part(layer.id + "-blur", "gaussian_blur")};
@@ -375,7 +375,7 @@ TEST(Scene, RefusesWhatCannotBeDrawn) {
 
 // ---- The graph of effects
 
-// "E3<a" takes its picture from the result called "a", "E1=a" is called that, "E2!here" ends the graph.
+// "E3<a" reads the result named "a", "E1=a" gives its result that name, and "E2!here" ends the graph.
 PartNode effect(std::string_view text) {
     PartNode node = {.id = std::string(text.substr(0, 2)), .kind = "glow", .props = {}, .children = {}};
     for (std::string_view rest = text.substr(2); !rest.empty();) {

@@ -46,7 +46,7 @@ GroupMoment describe_group(PreparedDocument& document, const Moment& moment, con
     return made;
 }
 
-// The group around a layer; null: there is none.
+// Returns the group around a layer, or null if there is none.
 Result<GroupMoment*, EngineError> find_group(PreparedDocument& document, Moment& moment,
                                              const DocLayer& layer) {
     std::vector<const CheckedLayer*> unknown;
@@ -67,7 +67,7 @@ LayerEntry entry_in(const CheckedLayer* layer, GroupMoment* group) {
     return {layer, group && group->chain ? group : nullptr};
 }
 
-// A sound has no picture, nor has a group whose layers stand on their own.
+// Sounds have no picture, nor do groups whose layers are drawn separately.
 bool has_picture(const Moment& moment, const CheckedLayer& layer) {
     if (std::holds_alternative<layer_kind::Group>(layer.layer->kind)) return layer.needs_surface;
     const auto* shown = std::get_if<layer_kind::Media>(&layer.layer->kind);
@@ -82,7 +82,7 @@ Result<Moment, EngineError> collect_layer_entries(PreparedDocument& document,
                                                   const ArtboardContext& context) {
     const Project& project = document.project();
     const FpsParts fps = project.fps;
-    // A time that was computed may lie a rounding error beside its frame.
+    // Rounding errors can put a computed time slightly before its frame.
     const double frames = context.time * fps.num() / fps.den();
     Moment moment = {.context = context,
                      .on_frame = std::abs(frames - double(context.frame)) <= 1e-6,

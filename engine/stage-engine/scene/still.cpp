@@ -13,7 +13,7 @@ bool is_previewed(const PreparedDocument& document, const LayerEntry& entry) {
            (entry.groups && entry.groups->previewed);
 }
 
-// Of a layer that shows a still; null for all others.
+// The picture of a layer that shows a still, or null for other layers.
 ContentPtr shown_picture(PreparedDocument& document, const DocLayer& layer) {
     const auto* media = std::get_if<layer_kind::Media>(&layer.kind);
     if (!media) return nullptr;
@@ -33,7 +33,7 @@ bool has_still_parts(const CheckedPartLists& parts) {
            (found == parts.end() || std::ranges::none_of(found->second.trees, part_tree_varies));
 }
 
-// Effects that move by themselves, and particles.
+// True for effects that move by themselves, and for particles.
 bool has_moving_effects(const SceneLayer& node) {
     const auto* staged = std::get_if<StagedContent>(&node.content->kind);
     return staged && std::ranges::any_of(staged->stages.effects, [](const auto& effect) {

@@ -7,15 +7,15 @@ namespace stage {
 namespace {
 
 constexpr size_t max_segments = 1'000'000;
-constexpr double pieces_per_second = 1000;  // of a curve
+constexpr double pieces_per_second = 1000;  // for a curve
 
 double to_sample(double seconds) {
     return std::round(seconds * double(sample_rate));
 }
 
-// A straight line between two time axes.
+// Maps one time axis to another along a straight line.
 struct TimeLine {
-    double from, to;  // of the one axis
+    double from, to;  // on the first axis
     double start, length;
 
     double at(double x) const { return start + (x - from) / (to - from) * length; }
@@ -24,7 +24,7 @@ double length_of(const TimeSegment& segment) {
     return std::max(segment.doc_end - segment.doc_start, 0.0);
 }
 
-// Where the way through the source bends: the ends and the keys between them.
+// The times at which the speed of the source may change: both ends, and the keys between them.
 std::vector<double> break_points(const CheckedChannel* remap, double first, double last) {
     std::vector<double> points = {first};
     if (remap) {
@@ -35,7 +35,8 @@ std::vector<double> break_points(const CheckedChannel* remap, double first, doub
     return points;
 }
 
-// In how many straight pieces the source is played between two neighbouring points. None: it stands still.
+// How many straight pieces approximate the source's time between two neighbouring points. Returns 0 if the
+// source stands still.
 Result<size_t, EngineError> count_pieces(const CheckedChannel* remap, double p, double q, double seconds) {
     const Interp* interp = remap ? interp_at(*remap, (p + q) / 2) : nullptr;
     if (!interp || std::holds_alternative<interp::Linear>(*interp)) return 1;
@@ -110,7 +111,7 @@ Result<void, EngineError> unroll_loops(TimeSegments& segments, const TimeSegment
     double phase = wrap_into_loop(low, high, first);
     if (!forwards && phase - low <= key_time_tolerance) phase = high;
     for (double at = first; at != last;) {
-        // To the end of the round, or of the whole piece.
+        // Goes to the end of this round of the loop, or to the end of the piece.
         const double end =
             forwards ? std::min(at + (high - phase), last) : std::max(at - (phase - low), last);
         if (end == at) return invalid("그림판 반복 구간이 너무 짧다");

@@ -17,7 +17,7 @@ double to_whole_sample(double seconds) {
 
 // ---- The clip of a layer
 
-// Which file sounds, and how long it is.
+// The file that is heard, and its length.
 struct Source {
     std::filesystem::path path;
     double length;
@@ -32,7 +32,7 @@ double reached_time(const TimeSegments& segments) {
     return reached;
 }
 
-// None for a picture, and for a video without sound.
+// Returns nothing for pictures and for videos without sound.
 Result<std::optional<Source>, EngineError> find_source(PreparedDocument& document, const DocLayer& layer,
                                                        const TimeSegments& segments) {
     const std::string& id = std::get<layer_kind::Media>(layer.kind).media;
@@ -48,12 +48,13 @@ Result<std::optional<Source>, EngineError> find_source(PreparedDocument& documen
     return Source{std::move(file.path), reached_time(segments)};
 }
 
-// How fast the source runs where it does so evenly, forwards and within the file.
+// The speed of the source if it is constant, forwards and within the file.
 std::optional<double> even_speed(const TimeSegments& segments, double source_length) {
     const TimeSegment& only = segments.front();
     if (segments.size() != 1 || only.looped || only.src_end > source_length) return std::nullopt;
     const double played = only.src_end - only.src_start, lasts = only.doc_end - only.doc_start;
-    // At its own pace to the sample: no rounding of times may make that a stretched sound.
+    // If both lengths agree to the sample, the speed is exactly 1: rounding errors must not cause the sound
+    // to be stretched.
     if (std::abs(played - lasts) * double(sample_rate) < 1) return 1;
     const double speed = played / lasts;
     return speed >= 0.01 && speed <= 100 ? std::optional(speed) : std::nullopt;
@@ -76,7 +77,7 @@ void set_times(TimelineClip& clip, TimeSegments segments, double source_length) 
     clip.time_map = std::move(segments);
 }
 
-// `parents` lead from the document to the layer's artboard, `segments` on to its source.
+// `parents` lead from the document to the layer's artboard, and `segments` from there to its source.
 Result<std::optional<TimelineClip>, EngineError> build_media_layer_clip(PreparedDocument& document,
                                                                         const CheckedLayer& checked,
                                                                         const TimeSegments& parents,
@@ -104,7 +105,7 @@ Result<std::optional<TimelineClip>, EngineError> build_media_layer_clip(Prepared
     return clip;
 }
 
-// ---- The way down to the layers
+// ---- Finding the layers
 
 Result<LayerTimeMapping, EngineError> read_layer_time_map(const CheckedLayer& layer) {
     if (layer.time) return *layer.time;

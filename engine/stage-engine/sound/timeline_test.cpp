@@ -21,7 +21,7 @@ std::string span(double from, double to) {
     return fill("{}-{}", short_number(from), short_number(to));
 }
 
-// "music@START SOURCE", or the pieces of its time as "DOCUMENT=SOURCE". Long lists are cut short.
+// Writes "music@START SOURCE", or the pieces of its time as "DOCUMENT=SOURCE". Long lists are shortened.
 std::string describe(const TimelineClip& clip) {
     constexpr size_t shown = 4;
     std::string text = fill("{}@{}", clip.path.stem().native(), short_number(clip.start));
@@ -58,7 +58,7 @@ Channel keys(const std::vector<std::tuple<double, double, Interp>>& list) {
 }
 constexpr interp::Bezier ease = {0.4, 0, 0.6, 1};
 
-// A music in the only artboard, ten seconds long.
+// A ten-second piece of music in the only artboard.
 Project music_film(const LayerChange& change = {}) {
     Project project = test_project();
     project.fonts.clear();
@@ -69,7 +69,7 @@ Project music_film(const LayerChange& change = {}) {
     if (change) edit_layer(project, "tune", change);
     return project;
 }
-// The same in an artboard within the artboard.
+// The same in a nested artboard.
 Project nested_film(TimeRange music, TimeRange shown, PropMap props) {
     Project project = music_film([&](DocLayer& tune) { tune.range = music; });
     project.artboards[0].id = project.artboards[0].name = "inner";
@@ -113,7 +113,7 @@ TEST(SoundTimeline, WhatIsHeardAndWhen) {
          ""},
         {music_film([](DocLayer& l) { l.visible = false; }), ""},
         {music_film([](DocLayer& l) { l.props["audio.muted"] = true; }), ""},
-        // The group cuts the sound, which still counts from its own start.
+        // The group shortens the sound, which still counts from its own start.
         {in_group(true), "music@1 0.5-1.5"},
         {in_group(false), ""},
         {in_film([](Project& p) {
@@ -125,7 +125,7 @@ TEST(SoundTimeline, WhatIsHeardAndWhen) {
          "music@0 0-10"},
         {in_film([](Project& p) { p.soundtrack = "media/music.ogg", p.overlay = "board", p.scenes.clear(); }),
          ""},
-        // Pictures are silent, and a video ends before its layer.
+        // Pictures are silent, and a video may end before its layer.
         {in_film([](Project& p) {
              add_layer(p, test_layer("still", layer_kind::Media{"lake"}));
              add_layer(p, test_layer("film", layer_kind::Media{"sea"}));
@@ -145,7 +145,7 @@ TEST(SoundTimeline, Loops) {
         {nested_film({0, 1}, {0, 3.5}, looped(1)), "music@0 0-1=0-1 1-2=0-1 2-3=0-1 3-3.5=0-0.5"},
         {nested_film({0.5, 1}, {0, 2}, looped(1)), "music@0.5 0-0.5=0-0.5 1-1.5=0-0.5"},
         {nested_film({0, 1}, {0, 1.5}, looped(1, 2, -1)), "music@0 0-1=1-0 1-1.5=1-0.5"},
-        // The fifth round begins where rounding leaves a rest of the fourth.
+        // Rounding leaves a little of the fourth round when the fifth begins.
         {nested_film({0, 0.2}, {0, 0.3}, looped(0.2, 1)), "music@0 0-0.2=0-0.2 0.2-0.3=0-0.1"},
         {nested_film({0, 0.2}, {0, 0.3}, looped(0.2, 1, -1)), "music@0 0-0.2=0.2-0 0.2-0.3=0.2-0.1"},
     };
@@ -179,7 +179,7 @@ TEST(SoundTimeline, CurvesOfTimeAndVolume) {
     EXPECT_THAT(volume(ease), testing::HasSubstr(" 24001:0.000009 24049:"));
 }
 
-// For the waveform of a single layer, hidden or not.
+// For the waveform of a single layer, whether or not it is hidden.
 TEST(SoundTimeline, OneLayer) {
     Project project = music_film([](DocLayer& l) { l.range = {2, 3}, l.visible = false; });
     add_layer(project, test_layer("still", layer_kind::Media{"lake"}));

@@ -13,7 +13,7 @@ int64_t to_sample(double seconds) {
     return std::llround(seconds * double(sample_rate));
 }
 
-// One stretch of the document's time, with the layer's time along it.
+// A stretch of document time, and the layer's time along it.
 struct Stretch {
     const TimeSegment& segment;
     int64_t first, last;  // samples
@@ -29,7 +29,7 @@ struct Stretch {
     }
 };
 
-// The ends, and each key with its neighbours: a jump takes one sample.
+// Both ends, and each key with the samples next to it, so that a jump takes only one sample.
 std::vector<int64_t> key_samples(const CheckedChannel& volume, const Stretch& stretch) {
     const auto [low, high] = std::minmax(stretch.segment.src_start, stretch.segment.src_end);
     std::vector<int64_t> samples = {stretch.first, stretch.last};

@@ -7,7 +7,7 @@
 namespace stage {
 namespace {
 
-// Enough of them to see which are run: the properties that wire effects never have keys.
+// Fixed values are enough to tell which effects run, as the properties that connect effects never have keys.
 std::vector<PartNode> fixed_effects(const DocLayer& layer) {
     std::vector<PartNode> nodes;
     const auto effects = layer.parts.find(PartList::Effects);

@@ -1,5 +1,5 @@
-// What a layer does to its picture and to the canvas can't all be combined. Layers that nobody sees may do
-// what they like.
+// Not everything that a layer does to its own picture and to the canvas can be combined. Layers that nobody
+// sees may do anything.
 #include <algorithm>
 #include <cmath>
 #include <set>
@@ -16,10 +16,10 @@ namespace stage {
 namespace {
 
 constexpr TimeRange always = {-INFINITY, INFINITY};
-// Then it is enough to know that the rest is shown some time.
+// With more places than this, it only matters that the rest is shown at some time.
 constexpr size_t max_places = 10'000;
 
-// An artboard that shows from time to time. Its own clock is behind by `shift`; none: nobody knows how far.
+// An artboard and the times at which it shows. Its own time is behind by `shift`, if that is known.
 struct Place {
     const DocArtboard* artboard;
     std::optional<double> shift;
@@ -81,7 +81,7 @@ class CombinationCheck {
             show(id, mapped ? std::nullopt : place.shift, range);
     }
 
-    // Hidden layers are drawn where others are cut by them.
+    // Hidden layers are still drawn if they cut others.
     void check_with_mattes(const DocLayer& first) {
         std::vector<const DocLayer*> waiting = {&first};
         while (!waiting.empty()) {
@@ -112,16 +112,15 @@ class CombinationCheck {
             push_error(issues_, look->id, {}, no_piece_picture);
     }
 
-    // Whether an artboard that is drawn at the canvas's resolution holds a layer that needs a canvas of its
-    // own.
+    // Whether an artboard drawn at the canvas's resolution contains a layer that needs a canvas of its own.
     bool needs_canvas(std::string_view id) {
         const DocArtboard* artboard = find_artboard(document_, id);
         if (!artboard) return false;
         if (const auto known = needs_canvas_.find(artboard); known != needs_canvas_.end())
             return known->second;
-        needs_canvas_[artboard] = false;  // for artboards that lie in themselves
+        needs_canvas_[artboard] = false;  // for artboards that contain themselves
         return needs_canvas_[artboard] = std::ranges::any_of(artboard->layers, [&](const LayerPtr& layer) {
-                   // A group that changes its picture keeps its layers to itself.
+                   // The layers in a group that changes its picture are drawn on the group's own canvas.
                    if (!visible_.of(*layer) || !on_canvas_.around(*layer)) return false;
                    const CanvasWork work = find_canvas_work(*layer);
                    if (work.adjusts || work.reads_backdrop || work.is_cut || work.stands_in_space)

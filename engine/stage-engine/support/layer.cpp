@@ -1,4 +1,4 @@
-// What a layer says of itself and of others.
+// Checks each layer and its references to others.
 #include <algorithm>
 #include <ranges>
 
@@ -30,7 +30,7 @@ bool mixes_continuous_raster(const DocLayer& layer) {
                                        has_enabled_part(layer, PartList::Modifiers, is_cloud));
 }
 
-// A group without a picture of its own.
+// True for a group that has no picture of its own.
 bool is_pass_through(const DocVersion& document, std::string_view id) {
     const DocLayer* layer = find_layer(document, id);
     return layer && layer_type(layer->kind) == LayerType::Group && !group_needs_surface(*layer);
@@ -86,7 +86,7 @@ void check_layer_support(Issues& issues, const DocVersion& document, const DocAr
             push_error(issues, part.id, {}, unsupported(fill("레이어 {}의 부품 {}", layer.id, part.kind)));
         }
     }
-    // Simulations name other layers.
+    // Simulations refer to other layers.
     const bool must_check_parts =
         !draft.is_known || has_enabled_part(layer, PartList::Effects,
                                             [](const Part& part) { return part.kind.starts_with("sim_"); });

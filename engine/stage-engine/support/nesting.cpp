@@ -12,19 +12,19 @@ namespace stage {
 namespace {
 
 constexpr uint64_t max_frame_layers = 1'000'000;
-constexpr uint64_t countless = uint64_t(1) << 40;  // sums of them fit, products don't occur
+constexpr uint64_t countless = uint64_t(1) << 40;  // sums still fit; products don't occur
 
-// An artboard within another one.
+// An artboard shown within another one.
 struct Shown {
     const DocArtboard* artboard;
     const DocLayer* by;
-    uint32_t levels;  // how much deeper it lies
+    uint32_t levels;  // how much deeper it is nested
 };
 
 using ShownList = std::vector<Shown>;
 
-// However often a frame shows an artboard at one time, it is drawn once. `shift`: how far its clock is
-// behind. The scene's clock is 0, and each layer that maps its time has one of its own.
+// However often a frame shows an artboard at the same time, it is drawn only once. `shift` is how far its
+// time is behind that of the clock. The scene has clock 0, and each layer that maps its time has a new one.
 struct ArtboardTime {
     const DocArtboard* artboard;
     uint64_t clock;
@@ -41,7 +41,7 @@ class Nesting {
               return around + group_needs_surface(layer);
           }) {}
 
-    // From the scenes down. False when an artboard lies too deep, or within itself.
+    // Goes down from the scenes. Returns false if an artboard is nested too deeply, or within itself.
     bool walk();
     void check_layer_counts();
 
@@ -61,13 +61,13 @@ class Nesting {
 
     Issues& issues_;
     const DocVersion& document_;
-    Inherited<uint32_t> surfaces_;  // groups with pictures of their own, the layer among them
+    Inherited<uint32_t> surfaces_;  // groups with their own pictures, including the layer
     std::unordered_map<const DocArtboard*, ShownList> shown_;
     std::unordered_map<const DocArtboard*, uint64_t> counts_;
-    std::unordered_map<const DocLayer*, uint64_t> layer_counts_;  // of those that use others
+    std::unordered_map<const DocLayer*, uint64_t> layer_counts_;  // only for layers that use others
 };
 
-// Those that the layer's shapes are filled with.
+// Adds the artboards that the layer's shapes are filled with.
 void Nesting::add_pictures(ShownList& shown, const DocLayer& layer) {
     for (const auto& [part, id] : find_shown_pictures(layer)) {
         if (const DocArtboard* artboard = find_artboard(document_, id)) {
@@ -119,9 +119,10 @@ bool Nesting::walk() {
     return true;
 }
 
-// ---- How many layers a frame is made of
+// ---- The number of layers in a frame
 
-// Of everything that the artboard leads to, or more than a frame can have.
+// Counts the layers of everything that the artboard leads to. Stops when there are more than a frame can
+// have.
 uint64_t Nesting::count_once(std::string_view id) {
     uint64_t layers = 0, clocks = 0;
     std::vector<ArtboardTime> waiting;
@@ -142,7 +143,7 @@ uint64_t Nesting::count_once(std::string_view id) {
     return layers;
 }
 
-// A layer that cuts others, or whose picture their particles show, counts for each of them.
+// A layer counts once for each layer that it cuts, or whose particles show its picture.
 uint64_t Nesting::count_layer(const DocLayer& layer, const ShownList& shown, uint32_t level) {
     if (auto known = layer_counts_.find(&layer); known != layer_counts_.end()) return known->second;
     uint64_t count = 1;
@@ -170,7 +171,8 @@ uint64_t Nesting::count_artboard(const DocArtboard& artboard) {
     ShownList shown = shown_in(artboard);
     std::ranges::sort(shown, {}, &Shown::by);
 
-    // Steps of the number of layers: at the same time those that end come first.
+    // How the number of layers changes over time. If layers end and begin at the same time, the end comes
+    // first.
     std::vector<std::pair<double, int64_t>> steps;
     for (const LayerPtr& layer : artboard.layers) {
         const int64_t count = int64_t(count_layer(*layer, shown, 0));
@@ -197,7 +199,8 @@ void Nesting::check_layer_counts() {
             if (count(scene.artboard) + overlay > max_frame_layers) return &scene.artboard;
         return nullptr;
     };
-    // Most documents hold less in all. Of the others only what shows at one time counts.
+    // Most documents have fewer layers in total. For the others, only layers that show at the same time
+    // count.
     if (!find_crowded([&](std::string_view id) { return count_once(id); })) return;
     if (const std::string* artboard = find_crowded([&](std::string_view id) { return count_scene(id); }))
         push_error(issues_, *artboard, {},

@@ -1,4 +1,4 @@
-// Whether the parts of a layer can be drawn, as far as that can be told without drawing them.
+// Checks whether the parts of a layer can be drawn, as far as that is possible without drawing them.
 #include <algorithm>
 #include <ranges>
 
@@ -23,10 +23,10 @@ auto enabled(const std::vector<PartNode>& parts) {
 
 // ---- Shapes
 
-// What stands in for the paths and pictures that only a frame has.
+// Placeholders for paths and pictures that exist only when a frame is drawn.
 struct StandIns {
     PartResources resources;
-    bool suffice = true;  // not where the picture's size matters
+    bool suffice = true;  // false if the size of a picture matters
 };
 
 Done add_expression_path(StandIns& stand_ins, const PartNode& node) {

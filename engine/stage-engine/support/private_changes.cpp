@@ -12,7 +12,7 @@ bool same_references(const std::vector<PartReference>& a, const std::vector<Part
     return std::ranges::equal(a, b, {}, &PartReference::id, &PartReference::id);
 }
 
-// Who refers to the layer, and how many layers a frame is made of, depends on this alone.
+// Only these members affect which layers refer to this one, and how many layers a frame has.
 bool has_same_role(const DocLayer& a, const DocLayer& b) {
     return a.id == b.id && a.kind == b.kind && a.range == b.range && a.parent == b.parent &&
            a.mask == b.mask && a.clips == b.clips && a.visible == b.visible &&

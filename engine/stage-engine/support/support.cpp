@@ -27,7 +27,7 @@ void check_project_support(Issues& issues, const Project& project) {
 
 namespace {
 
-// The document check has already found fault with a path that breaks its rule.
+// If the path breaks the rules, the document check has reported it already.
 std::optional<FileIdentity> find_file(Issues& issues, const std::filesystem::path& folder,
                                       const std::string& path, Issue issue) {
     auto file = resolve_project_file(folder, path);
@@ -47,7 +47,7 @@ bool has_dots(const std::filesystem::path& path) {
 
 DocumentFiles find_document_files(const Project& project, const std::filesystem::path& folder) {
     DocumentFiles files;
-    // The document check refuses dots in the path of a soundtrack, though not of other files.
+    // The document check already refuses dots in the path of a soundtrack, but not in those of other files.
     if (project.soundtrack && !has_dots(*project.soundtrack)) {
         find_file(files.issues, folder, *project.soundtrack, {Severity::Error, {}, "soundtrack", ""});
     }
@@ -62,7 +62,7 @@ DocumentFiles find_document_files(const Project& project, const std::filesystem:
     return files;
 }
 
-// ---- The whole list
+// ---- The complete list
 
 Issues list_support_issues(const DocVersion& document, std::span<const LayerDraft> layers,
                            const DocumentFiles& files, bool combinations) {

@@ -1,4 +1,4 @@
-// Documents that are valid, but can't be drawn: each is refused before anybody waits for a frame.
+// Tests valid documents that can't be drawn: each must be refused before anybody waits for a frame.
 #include "stage-engine/support/support.h"
 
 #include <gtest/gtest.h>
@@ -9,7 +9,7 @@
 namespace stage {
 namespace {
 
-// A layer called "top" over another one, and an artboard "inner" with a layer "in".
+// Has a layer "top" above another one, and an artboard "inner" with a layer "in".
 Project small_project(const std::function<void(Project&)>& change) {
     Project project = test_project();
     project.fonts.clear();
@@ -68,7 +68,7 @@ TEST(Support, RefusesWhatNoFrameCouldShow) {
                 l.parts[PartList::Effects] = {test_part("end", "glow", {{"output_route", "here"}}), glass};
             }),
          ""},
-        // Nobody sees it, unless another layer is cut by it.
+        // Nobody sees it unless it cuts another layer.
         {on("top", [&](DocLayer& l) { adjusts_in_3d(l), l.visible = false; }), ""},
         {[&](Project& project) {
              edit_layer(project, "top", [&](DocLayer& l) { adjusts_in_3d(l), l.visible = false; });
@@ -84,7 +84,7 @@ TEST(Support, RefusesWhatNoFrameCouldShow) {
         {expanded([&](DocLayer& l) { l.parts[PartList::Effects] = {blur}; }), ""},
         {expanded([&](DocLayer& l) { l.parts[PartList::Effects] = {glass}; }), in_expanded},
         {expanded(in_3d), in_expanded},
-        // What only a frame has is taken for granted.
+        // Anything that exists only when a frame is drawn is assumed to be fine.
         {with_shapes({test_part("curve", "shape_expression")}),
          "[오류] top: 도형 부품 오류: curve (shape_expression): 그룹이나 루트에 직접 둘 수 없다\n"},
         {with_shapes({test_part("s", "shape", {}, {test_part("curve", "shape_expression")})}), ""},
@@ -122,7 +122,7 @@ TEST(Support, LetsOtherFramesBeDrawn) {
     EXPECT_FALSE(check_shown_combinations(version, {0.5, 1.5}));
 }
 
-// Each of 30 artboards shows the next one twice, in one way or another.
+// Each of 30 artboards shows the next one twice, in the given way.
 Project doubling_project(
     const std::function<void(Project&, size_t artboard, const std::string& next)>& show) {
     Project project = small_project([](Project&) {});
@@ -143,7 +143,7 @@ TEST(Support, RefusesWhatNeverEnds) {
               })),
               "[오류] inner: " + too_deep);
 
-    // What shows several times at one time is drawn once.
+    // Artboards shown several times at the same moment are drawn once.
     const auto shown = [](const std::string& id, const std::string& artboard) {
         return test_layer(id, layer_kind::Artboard{artboard});
     };

@@ -39,7 +39,7 @@ constexpr std::string_view forbidden_words[] = {"H",
 constexpr std::string_view assignments[] = {
     "=", "+=", "-=", "*=", "/=", "%=", "&=", "|=", "^=", "<<=", ">>=", "++", "--"};
 
-// The tokens of a function's body, from one brace to the other.
+// The tokens of a function's body, from brace to brace.
 struct Body {
     size_t begin = 0, end = 0;
 };
@@ -66,7 +66,7 @@ Result<void, std::string> check_words(const Tokens& tokens) {
     return {};
 }
 
-// From an opening brace to its partner, or the number of tokens when there is none.
+// Finds the brace that closes this one, or returns the number of tokens if there is none.
 size_t matching_brace(const Tokens& tokens, size_t open) {
     size_t depth = 0;
     for (size_t i = open; i < tokens.size(); ++i) {
@@ -111,7 +111,7 @@ struct CountedLoop {
     size_t body = 0;  // its opening brace
 };
 
-// Reads one token after the other; a mismatch is remembered, and what follows means nothing.
+// Reads one token after another. After a mismatch, which is remembered, the rest means nothing.
 struct HeaderReader {
     const Tokens& tokens;
     size_t at;
@@ -141,7 +141,7 @@ struct HeaderReader {
     }
 };
 
-// Bounds are read as 64-bit numbers; the sums need more.
+// Bounds are read as 64-bit numbers, so sums of them need more.
 using Wide = __int128;
 
 Result<CountedLoop, std::string> parse_counted_loop(const Tokens& tokens, size_t at) {
@@ -188,7 +188,7 @@ Result<CountedLoop, std::string> parse_counted_loop(const Tokens& tokens, size_t
     if (header.good) {
         const Wide count = end > start ? (end - start + step - 1) / step : 0;
         loop.count = uint64_t(std::min(count, Wide(UINT64_MAX)));
-        // A variable that steps over the largest number of its type starts again from the smallest.
+        // A variable that exceeds the largest number of its type continues from the smallest.
         header.good = start + count * step <= (is_unsigned ? Wide(UINT32_MAX) : Wide(INT32_MAX));
     }
     if (header.good) return loop;
@@ -197,7 +197,8 @@ Result<CountedLoop, std::string> parse_counted_loop(const Tokens& tokens, size_t
              tokens[at].line));
 }
 
-// Whether the variable at `at` is written or its address taken, also in parentheses: (i) = 0 or &((i)).
+// Tells whether the variable at `at` is assigned or its address taken, even in parentheses: (i) = 0 or
+// &((i)).
 bool is_changed(const Tokens& tokens, size_t at) {
     size_t before = at - 1, after = at + 1;
     while (true) {
@@ -213,22 +214,22 @@ bool is_changed(const Tokens& tokens, size_t at) {
 
 struct ShaderCost {
     uint64_t turns = 1;       // of all loops
-    uint64_t reads = 0;       // of pictures, times the turns around them
-    uint64_t code_reads = 0;  // as they stand in the code, with that of called functions
+    uint64_t reads = 0;       // of pictures, multiplied by the turns of the loops around them
+    uint64_t code_reads = 0;  // as written in the code, including called functions
     uint64_t code_words = 0;
-    uint64_t loop_reads = 0;  // the most of them within one loop, however deep
+    uint64_t loop_reads = 0;  // the most within any outermost loop
 };
 
 bool reads_picture(std::string_view name) {
     constexpr std::string_view readers[] = {"src",      "src_clamp", "src_texel", "backdrop",
                                             "fx_texel", "fx_mix",    "fx_sample", "fx_grid"};
-    // The functions that these are made of are there for authors too.
+    // Authors may also call the functions that these are built on.
     const bool common = (name.starts_with("fx_at") && name.size() == 6) || name.starts_with("fx_load");
     return common || std::ranges::find(readers, name) != std::end(readers);
 }
 
-// Adds up the cost of a function and of everything that it calls. It keeps its own stack: a long chain
-// of tiny functions would overflow the program's.
+// Adds up the cost of a function and everything that it calls. Uses its own stack, since a long chain of tiny
+// functions would overflow the program's.
 class CostCounter {
   public:
     CostCounter(const Tokens& tokens, const Functions& functions) : tokens_(tokens), functions_(functions) {}
@@ -260,7 +261,7 @@ class CostCounter {
         size_t at, end;
         ShaderCost cost = {};
         std::vector<OpenLoop> loops = {};
-        uint64_t loop_reads = 0;  // in the outermost loop that is open
+        uint64_t loop_reads = 0;  // within the outermost loop that is open
     };
 
     static void leave_loops(Call& call) {
@@ -296,7 +297,7 @@ class CostCounter {
         if (called && !costs_.contains(token.text)) {
             if (active_.contains(token.text))
                 return fail(fill("{}: 함수가 자기 자신을 다시 부른다", token.text));
-            enter(token.text);  // and come back to this token when its cost is known
+            enter(token.text);  // comes back to this token when the cost is known
             return {};
         }
         if (called)

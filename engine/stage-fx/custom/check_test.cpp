@@ -10,7 +10,7 @@ std::string verdict(std::string_view code) {
     return checked ? "" : checked.error();
 }
 
-// The body of `effect`, which begins on line 2.
+// The text becomes the body of `effect` and begins on line 2.
 std::string in_effect(std::string_view body) {
     return "fn effect(p: vec2f) -> vec4f {\n" + std::string(body) + "\n}";
 }
@@ -68,11 +68,11 @@ TEST(ShaderSubset, CountsLoops) {
         {loop("var i = 0; i < n; i++"), std::string(loop_form)},
         {loop("var i = 0; i < 9; i = i + 1"), std::string(loop_form)},
         {loop("var i = 0; i < 9; i += 0"), std::string(loop_form)},
-        // The variable would wrap round and never reach its end.
+        // The variable would wrap around and never reach the end.
         {loop("var i = 0; i <= 2147483647; i += 2147483647"), std::string(loop_form)},
         {loop("var i = 0u; i <= 4294967295u; i += 4294967295"), std::string(loop_form)},
         {loop("var i = 0u; i < 4294967295u; i += 4294967295"), ""},
-        // However the variable is written to.
+        // However the variable is assigned.
         {loop("var i = 0; i < 9; i++", "i = 0;"), changed},
         {loop("var i = 0; i < 9; i++", "i -= 1;"), changed},
         {loop("var i = 0; i < 9; i++", "(i) = 0;"), changed},
@@ -89,7 +89,7 @@ TEST(ShaderSubset, CountsLoops) {
     EXPECT_EQ(verdict(helper + in_effect(loop("var i = 0; i < 16; i++", "a();"))), "");
 }
 
-// What keeps the compiler of a software driver busy for minutes.
+// Such code keeps the compiler of a software driver busy for minutes.
 TEST(ShaderSubset, CountsReadsForTheProcessor) {
     const auto fits = [](std::string_view functions, std::string_view body) {
         return check_software_cost(std::string(functions) + in_effect(body)).has_value();
@@ -104,7 +104,7 @@ TEST(ShaderSubset, CountsReadsForTheProcessor) {
     EXPECT_FALSE(fits("", "for (var i = 0; i < 600; i++) { src(p); backdrop(p); }"));
 }
 
-// Code behind any line break is compiled, so it must be checked.
+// Whatever follows any kind of line break is compiled, so it must be checked.
 TEST(ShaderSubset, EndsLineCommentsWhereTheCompilerDoes) {
     for (std::string_view end : {"\n", "\r", "\v", "\f", "\u0085", "\u2028", "\u2029"})
         EXPECT_NE(verdict(in_effect("// a" + std::string(end) + "loop {}")), "") << int(end.front());

@@ -16,7 +16,7 @@ namespace {
 constexpr size_t max_code_bytes = 65536;
 constexpr double max_outset = 2048;  // pixels
 constexpr size_t max_props = 32;
-// Each edit of a shader's text makes another effect. Of those only the latest stay compiled.
+// Each edit of a shader's text makes a new effect, and only the latest ones stay compiled.
 constexpr size_t max_kept_effects = 64;
 
 constexpr std::string_view entry_point = "fx_custom";
@@ -59,7 +59,7 @@ PropDef prop_def(const ManifestProp& prop, std::span<const std::string_view> cho
 
 Checked check_prop(const ManifestProp& prop, const PropDef& def) {
     TRY(check_prop_kind(prop));
-    // A default outside the choices has a message of its own.
+    // A default that isn't among the choices has its own message.
     PropDef any = def;
     any.choices = {};
     TRY(check_prop_def(any));
@@ -69,7 +69,7 @@ Checked check_prop(const ManifestProp& prop, const PropDef& def) {
     return check_prop_def(def);
 }
 
-// The record of an effect that hasn't been checked yet.
+// Makes the record of an effect that hasn't been checked yet.
 std::shared_ptr<CustomEffect> make_effect(const CustomEffectManifest& manifest) {
     auto effect = std::make_shared<CustomEffect>();
     effect->manifest = manifest;
@@ -100,7 +100,7 @@ Checked check_effect(const CustomEffect& effect) {
     return check_shader_subset(effect.manifest.code);
 }
 
-// A fault of the compiler is the author's.
+// If the compiler reports an error, it is the author's.
 EffectError shader_fault(const EffectError& error) {
     const auto* gpu = std::get_if<EffectError::Gpu>(&error.what);
     return gpu ? EffectError(EffectError::Shader{gpu->message}) : error;
@@ -144,7 +144,7 @@ Result<std::shared_ptr<const CustomEffect>, EffectError> register_custom_effect(
             return fail(EffectError::Shader{cheap.error()});
 
     forget_shader_kind(runtime, effect->kind);
-    // A shader that is drawn by its loop isn't needed.
+    // A shader isn't needed if a loop on the processor draws the effect.
     if (!(runtime.on_cpu && manifest.loop)) TRY(compile(runtime, *effect));
     effect->last_use = ++runtime.clock;
     runtime.custom.insert_or_assign(manifest.id, effect);

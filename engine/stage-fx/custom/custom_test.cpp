@@ -30,7 +30,7 @@ TEST(CustomEffect, RunsWithItsParameters) {
     ASSERT_EQ(fault(tint_manifest()), "");
     const PixelRect place = {3, -2, 4, 4};
     const TestPicture result = run_effect("shader:tint", {}, TestPicture(place, {0.5f, 0.5f, 0.5f, 1}));
-    // Half of the picture, and half of the colour in linear light times its alpha.
+    // Half of the picture, plus half of the colour in linear light times its alpha.
     const TestPicture expected(place, {0.5f, 0.25f + 0.0535f, 0.25f, 0.75f});
     expect_same(result, expected, 0.001f, "tint");
 }
@@ -99,7 +99,7 @@ TEST(CustomEffect, ReplacesAnEarlierOneOnlyWhenItWorks) {
               (PixelRect{-20, -20, 140, 90}));
 }
 
-// Every edit of a shader's text makes an effect; only the latest stay.
+// Every edit of a shader's text makes a new effect; only the latest ones are kept.
 TEST(CustomEffect, OldOnesAreDropped) {
     EffectRuntime& runtime = test_runtime();
     for (int i = 0; i < 70; ++i) {
@@ -116,7 +116,7 @@ TEST(CustomEffect, OldOnesAreDropped) {
 TEST(Materials, RunOverAPictureBehind) {
     const PixelRect place = {0, 0, 60, 40};
     const TestPicture layer(place, {0.2f, 0.4f, 0.6f, 1}), behind(place, {0.8f, 0.6f, 0.4f, 1});
-    // Half of each.
+    // Half of each picture.
     expect_same(run_effect("material_mix", {}, layer, {}, &behind), TestPicture(place, {0.5f, 0.5f, 0.5f, 1}),
                 0.001f, "mix");
     const auto mixed = [&](std::string_view operation) {
@@ -129,7 +129,7 @@ TEST(Materials, RunOverAPictureBehind) {
     EXPECT_NEAR(mixed("subtract").z, 0.2, 0.001);
     EXPECT_NEAR(mixed("normal_map").z, 1, 0.001);
 
-    // A smaller picture ends at its borders.
+    // There is nothing beyond the borders of a smaller picture.
     const TestPicture small({10, 10, 8, 8}, {0.8f, 0.6f, 0.4f, 1});
     const EffectSettings over = {{"operation", std::string("over")}, {"factor", 1.0}};
     TestPicture expected = layer;

@@ -8,14 +8,14 @@
 namespace stage {
 namespace {
 
-// Longer ones first.
+// Longer ones come first.
 constexpr std::string_view signs[] = {"<<=", ">>=", "++", "--", "+=", "-=", "*=", "/=", "%=",
                                       "&=",  "|=",  "^=", "==", "!=", "<=", ">=", "&&", "||",
                                       "->",  "<<",  ">>", "(",  ")",  "{",  "}",  "[",  "]",
                                       ";",   ",",   "=",  "<",  ">",  "@",  "&",  ":",  "-"};
 
-// The shader compiler ends a line comment at each of these. A checker that read on would overlook the code
-// behind it.
+// The shader compiler ends a line comment at any of these. If the checker read on, it would miss the code
+// after them.
 constexpr std::string_view line_breaks[] = {"\n", "\v", "\f", "\r", "\u0085", "\u2028", "\u2029"};
 
 bool is_digit(char c) {

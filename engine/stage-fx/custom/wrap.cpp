@@ -53,7 +53,7 @@ std::string shader_field(std::string_view property) {
 
 std::string build_custom_wrapper(std::span<const ManifestProp> props, bool reads_backdrop) {
     std::string text = "struct Params {\n";
-    // Colours first, as they are aligned to their size.
+    // Colours come first, since they are aligned to their size.
     for (const ManifestProp& prop : props)
         if (prop.kind == ValueKind::Color) text += fill("    {}: vec4f,\n", shader_field(prop.name));
     for (const ManifestProp& prop : props)

@@ -39,7 +39,7 @@ std::vector<float> build_encoding_tables(bool gamma) {
     return table;
 }
 
-// A curve through points that never turns between them.
+// A curve through points that never changes direction between them.
 struct MonotoneCurve {
     std::span<const double> x, y;
     std::vector<double> slopes;
@@ -71,14 +71,14 @@ struct MonotoneCurve {
 constexpr double lightness_knots[] = {-16, 11.6026, 30.3552, 46.1977, 61.0644, 74.5832, 87.7499, 100};
 constexpr double chroma_knots[] = {-16, 20, 40, 50, 60, 70, 80, 90, 100};
 
-// At full strength, measured at the knots.
+// The effect at full strength, measured at the knots.
 struct ToneCurves {
     std::array<double, 8> lightness;
     std::array<double, 9> chroma;
-    double vivid;  // the chroma at which a colour changes half as much; 0: all change alike
+    double vivid;  // the chroma at which a colour changes half as much; 0: all change the same
 };
 constexpr ToneCurves tone_curves[3][2] = {
-    // by tone, then more and less
+    // for each tone: first more, then less
     {{{-11.5378, 8.1482, 22.6637, 43.6681, 67.1712, 82.1354, 91.5463, 100}, {1, 1, 1, 1, 1, 1, 1, 1, 1}, 0},
      {{-0.0782, 20.6548, 34.9314, 47.0326, 58.3372, 68.6723, 78.5665, 88.0971},
       {1, 1, 1, 1, 1, 1, 1, 1, 1},
@@ -106,7 +106,7 @@ const std::vector<float>& encoding_tables(std::string_view space) {
 }
 
 std::vector<float> build_exposure_tables(double exposure) {
-    // Fitted to what a full step up or down does to greys and colours.
+    // Fitted to measurements of what a full step up or down does to greys and colours.
     struct Fit {
         double gain, bend, color;
     };

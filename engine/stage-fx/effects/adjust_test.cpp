@@ -1,4 +1,4 @@
-// Adjustments of colour against their formulas.
+// Compares colour adjustments with their formulas.
 #include <cmath>
 
 #include "stage-fx/test_pictures.h"
@@ -6,7 +6,7 @@
 namespace stage {
 namespace {
 
-// What an effect makes of one straight colour, half transparent.
+// Applies an effect to one straight colour at half opacity.
 Vec4 adjusted(std::string_view kind, const EffectSettings& settings, Vec4 color) {
     const TestPicture layer({0, 0, 2, 2}, {color.x / 2, color.y / 2, color.z / 2, 0.5f});
     const Vec4 c = run_effect(kind, settings, layer).at(1, 1);
@@ -38,7 +38,7 @@ TEST(BrightnessContrast, TurnsAroundTheMiddleThatPeopleSee) {
 
 TEST(ImageAdjust, FollowsItsCurves) {
     const std::string gamma = "gamma";
-    // Colours are adjusted in a plain power curve, which is what "gamma" pictures hold.
+    // Colours are adjusted on a plain power curve, which is how "gamma" pictures store them.
     const auto stored = [](double value) { return std::pow(value, 1 / 2.2); };
     const auto run = [&](std::string_view name, double amount, double r, double g, double b) {
         return adjusted("image_adjust", {{name, amount}, {"space", gamma}},
@@ -78,7 +78,7 @@ TEST(ImageAdjust, FollowsItsCurves) {
     EXPECT_GT(warm.x, warm.z + 0.1);
     EXPECT_GT(pink.x, pink.y + 0.1);
 
-    // Light that is stored as it is takes the detour through what is seen.
+    // Linear light is first converted to what is seen.
     const double seen = std::pow(linear_to_srgb(0.2), 2.2);
     const double bright = 91.774784 * seen / (1 + 0.99751973 * 90.774784 * seen);
     const double back = srgb_to_linear(std::pow(bright, 1 / 2.2));

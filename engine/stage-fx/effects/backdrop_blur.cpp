@@ -9,7 +9,7 @@ namespace {
 struct Settings {
     BlurKernel kernel;
     EdgeRule edge;
-    BlurRamp ramp;  // of one size where it isn't progressive
+    BlurRamp ramp;  // the same size everywhere unless it is progressive
 };
 
 Settings read_settings(const EffectParams& params, const EffectContext& context) {
@@ -45,7 +45,7 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
                                       const EffectPlan& plan) {
     const auto [kernel, edge, ramp] = read_settings(params, run.context);
     PassImage behind = *run.backdrop;
-    // The layer's own borders are the edge of the backdrop then, whatever part of it is seen.
+    // In this case the backdrop ends at the layer's own borders, whichever part of it is visible.
     if (stays_in_layer(params)) behind = TRY(pad_region(run, behind, input.rect, EdgeRule::Clamp));
     behind = TRY(params.flag("progressive")
                      ? progressive_blur_levels(run, behind, plan.output, kernel, ramp, edge)

@@ -19,7 +19,7 @@ Style read_style(const EffectParams& params) {
                                       : InnerBevel;
 }
 
-// Half of the size lies on each side of the edge.
+// Half of the size is on each side of the edge.
 double height_blur(const EffectParams& params, double scale) {
     return params.number("size") * scale / 2;
 }
@@ -41,7 +41,7 @@ BevelParams read_params(const EffectParams& params, double scale) {
             .style = read_style(params)};
 }
 
-// Where there are slopes: the inner bevel stays in the layer.
+// The area that has slopes; an inner bevel stays within the layer.
 Result<PixelRect, EffectError> sloped_rect(const EffectParams& params, const PixelRect& layer, double scale,
                                            std::string_view too_large) {
     if (read_style(params) == InnerBevel) return layer;

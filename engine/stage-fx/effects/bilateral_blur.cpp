@@ -7,8 +7,8 @@
 namespace stage {
 namespace {
 
-constexpr int max_taps = 10;      // to each side: wide blurs leave texels out
-constexpr double max_unlike = 4;  // the squared difference of black and white with their alpha
+constexpr int max_taps = 10;      // on each side; wide blurs skip texels
+constexpr double max_unlike = 4;  // the squared difference between black and white, including alpha
 constexpr int unlike_steps = 256;
 
 double read_radius(const EffectParams& params, const EffectContext& context) {
@@ -22,7 +22,7 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
     return EffectPlan{.output = input, .pass_through = !blurs, .reads = std::ceil(radius) + 1};
 }
 
-// What each tap weighs by its distance, row by row, then what it weighs by how unlike the centre it is.
+// First the weights by distance, row by row, then the weights by difference from the centre.
 std::vector<float> build_weights(int taps, double stride, double radius, double threshold) {
     std::vector<float> weights;
     for (int y = -taps; y <= taps; ++y)

@@ -1,4 +1,4 @@
-// What single blurs make of small pictures.
+// Tests single blurs on small pictures.
 #include <cmath>
 #include <numeric>
 
@@ -35,12 +35,12 @@ TEST(BoxBlur, RepeatsABox) {
     expect_row(row(blurred(1.5, 1), 12, 16), {1 / 8.f, 1 / 4.f, 1 / 4.f, 1 / 4.f, 1 / 8.f});
     expect_row(row(blurred(1, 2), 12, 16), {1 / 9.f, 2 / 9.f, 3 / 9.f, 2 / 9.f, 1 / 9.f});
 
-    // On a reduced grid it is a little softer.
+    // The result is slightly softer when computed on a reduced grid.
     const std::vector<float> wide = row(blurred(60, 1), -50, 78);
     EXPECT_NEAR(wide[64], 1 / 121.f, 1e-3);
     EXPECT_NEAR(std::accumulate(wide.begin(), wide.end(), 0.f), 1, 0.01);
 
-    // However far it reads, it makes no room for a border that only goes on.
+    // If edges are repeated, not even a blur that reads this far makes the picture larger.
     const PassContext widest =
         record_on_paper("box_blur", {{"blur_radius", 3000.0}, {"iterations", 50.0}, {"repeat_edge", true}},
                         {0, 0, 1920, 1080});
@@ -81,7 +81,7 @@ TEST(ChannelBlur, BlursEqualChannelsOnce) {
 }
 
 TEST(DirectionalBlur, SpreadsEvenlyAlongALine) {
-    for (double length : {10.0, 40.0}) {  // in one pass and in several
+    for (double length : {10.0, 40.0}) {  // one pass, and several
         const TestPicture line =
             run_effect("directional_blur", {{"blur_length", length}, {"direction", 90.0}}, spot_at(14, 18));
         const int reach = int(length / 2);

@@ -7,7 +7,7 @@
 namespace stage {
 namespace {
 
-constexpr double longest_reach = 40;  // of a kernel, in texels of its grid
+constexpr double longest_reach = 40;  // for a kernel, in texels of its grid
 
 struct Settings {
     Point radius;
@@ -21,7 +21,7 @@ Settings read_settings(const EffectParams& params, const EffectContext& context)
             read_repeat_edge(params)};
 }
 
-// A box whose outermost texels may count in part.
+// A box whose outermost texels may count only partly.
 std::vector<double> build_box(double radius) {
     const double whole = std::floor(radius), part = radius - whole;
     std::vector<double> box(2 * size_t(std::ceil(radius)) + 1, 1);
@@ -36,7 +36,7 @@ std::vector<double> convolve(const std::vector<double>& a, const std::vector<dou
     return sums;
 }
 
-// All iterations as one kernel.
+// Combines all iterations into one kernel.
 AxisBlur plan_axis(double radius, int iterations) {
     if (!(radius > 0)) return {};
     const int halvings = count_halvings(radius * iterations, longest_reach);

@@ -7,7 +7,7 @@
 namespace stage {
 namespace {
 
-constexpr int32_t steps = 4096;  // of a curve
+constexpr int32_t steps = 4096;  // in a curve
 
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
                                      const EffectContext&) {
@@ -15,7 +15,7 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
     return EffectPlan{.output = input, .pass_through = !changes, .reads = 0};
 }
 
-// Around the grey that people see as the middle, so in sRGB; from what the pictures hold to the same.
+// Works around the middle grey as people see it, so in sRGB. Maps the picture's own values to adjusted ones.
 std::vector<float> build_curve(double brightness, double contrast, bool gamma) {
     const double slope = contrast >= 0 ? 1 / (1 - 0.99 * contrast) : 1 + contrast;
     std::vector<float> curve;

@@ -16,7 +16,7 @@ Point cell_size(const EffectParams& params) {
 }
 
 void append_cells(std::vector<float>& cells, int32_t first, uint32_t count, double scale, double size) {
-    constexpr double furthest = 16777216;  // up to here a float holds every integer
+    constexpr double furthest = 16777216;  // up to this number, floats hold every integer
     for (uint32_t i = 0; i < count; ++i)
         cells.push_back(
             float(std::clamp(std::floor((double(first) + i + 0.5) / scale / size), -furthest, furthest)));

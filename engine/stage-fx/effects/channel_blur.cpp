@@ -27,7 +27,7 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
     const Channels channels = read_settings(params, context);
     if (std::ranges::none_of(channels, &BlurSettings::blurs))
         return EffectPlan{.output = input, .pass_through = true};
-    // Nothing is seen where there is no alpha, however far the colours spread.
+    // Colours are invisible without alpha, however far they spread.
     EffectPlan plan = TRY(plan_blur(input, channels.back()));
     for (const BlurSettings& blur : channels) plan.reads = std::max(*plan.reads, blur_reads_around(blur));
     return plan;
@@ -38,7 +38,7 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
     const Channels channels = read_settings(params, run.context);
     std::vector<PassImage> pictures;
     for (size_t i = 0; i < channels.size(); ++i) {
-        // Equal blurs are made once.
+        // Channels with equal blurs share the result.
         const auto same = std::ranges::find_if(channels, [&](const BlurSettings& other) {
             return other.x == channels[i].x && other.y == channels[i].y;
         });

@@ -15,7 +15,7 @@ BlurSettings read_settings(const EffectParams& params, const EffectContext& cont
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
                                      const EffectContext& context) {
     const BlurSettings blur = read_settings(params, context);
-    // Two sharp pictures still add up.
+    // Unless the mode is "none", even two sharp pictures add up to something new.
     if (!blur.blurs() && params.text("transfer_mode") == "none")
         return EffectPlan{.output = input, .pass_through = true};
     return plan_blur(input, blur);

@@ -9,13 +9,13 @@ namespace {
 
 constexpr int max_passes = 6;
 
-// The mean of evenly spread samples on a line through each texel.
+// Averages evenly spaced samples on a line through each texel.
 struct Line {
     Point way;    // of length 1
-    double half;  // as far to each side
+    double half;  // length to each side
     TapChain chain;
 
-    // How far a smear of that length spreads the picture.
+    // How far a smear of this length spreads the picture.
     Point reach(double length) const {
         return {std::ceil(std::abs(way.x) * length), std::ceil(std::abs(way.y) * length)};
     }
@@ -31,7 +31,7 @@ Line read_line(const EffectParams& params, const EffectContext& context) {
 
 Result<PixelRect, EffectError> smeared_rect(const Line& line, const PixelRect& input,
                                             std::string_view too_large) {
-    // Each pass reads between texels and so reaches one more.
+    // Each pass reads between texels and so reaches one further.
     const Point reach = line.reach(line.half);
     return grow(input, reach.x + line.chain.passes, reach.y + line.chain.passes, too_large);
 }
@@ -50,7 +50,7 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
     const PixelRect all = TRY(smeared_rect(line, input.rect, "방향 흐림 사각형이 너무 크다"));
     const auto [passes, taps] = line.chain;
 
-    // The first passes go as far to both sides as the taps of the last one lie apart.
+    // The first passes spread to each side as far as the taps of the last one are apart.
     const Point astray = line.reach(line.spacing(passes - 1));
     const PixelRect ways = straight_ways(input.rect, plan.output, astray.x + passes, astray.y + passes, all);
     std::vector<PixelRect> rects(passes, plan.output);

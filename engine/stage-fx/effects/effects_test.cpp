@@ -1,4 +1,4 @@
-// What single effects do. catalogue_test.cpp tries all of them alike.
+// Tests what is special about single effects. catalogue_test.cpp tests what they have in common.
 #include <cmath>
 
 #include "stage-fx/effects/cells.h"
@@ -43,7 +43,7 @@ TEST(Effects, GrowAsFarAsTheyReach) {
         {"light_rays", {{"radius", 100.0}}, {-103, -103, 306, 306}},
         {"light_rays", {{"radius", 0.0}, {"transfer_mode", Text("rays_only")}}, {-1, -1, 102, 102}},
         {"texture", {{"radius", 2.3}}, {-5, -5, 110, 110}, 2},
-        // Texels move away from the centre, by the inverse of the scale that is read.
+        // Texels move away from the centre, by the inverse of the scale at which they are read.
         {"radial_blur", {{"amount", 100.0}, {"type", Text("zoom")}}, {-1, -1, 202, 202}},
         {"radial_blur", {{"amount", 360.0}}, {-143, -143, 286, 286}},
     };
@@ -182,7 +182,7 @@ TEST(Sharpening, LeavesEvenAreasAlone) {
     for (int y = 4; y < 34; ++y)
         for (int x = 10; x < 34; ++x) step(x, y) = {0.5f, 0.5f, 0.5f, 0.5f};
     const TestPicture sharp = run_effect("sharpen", {{"sharpen_amount", 0.5}}, step);
-    // The difference of the straight colours, 1 against 0.6, in half alpha.
+    // The difference between the straight colours 1 and 0.6, at half alpha.
     EXPECT_NEAR(sharp.at(10, 10).x, 0.5 + 0.5 * 0.4 * 0.5, 0.001);
     EXPECT_NEAR(sharp.at(9, 10).x, 0.3 - 0.5 * 0.4 * 0.5, 0.001);
     const EffectSettings high = {{"amount", 3.0}, {"radius", 3.0}, {"threshold", 0.9}};
@@ -226,7 +226,7 @@ TEST(Noise, PutsItsDotsByTheHashOfTheCell) {
         << "nothing on nothing";
 }
 
-// One grey dot over another grey, by each formula.
+// A grey dot over a different grey, for each formula.
 TEST(Noise, BlendsAsDesignToolsDo) {
     const double b = 0.25, s = 0.75;
     const std::pair<std::string, double> cases[] = {{"normal", s},
@@ -273,7 +273,7 @@ TEST(Texture, MovesTexelsWithinItsRadius) {
         }
 }
 
-// The cells of a picture that was turned lie where they lay before.
+// When a picture is turned, the cells turn with it.
 TEST(Cells, FollowATransformedPicture) {
     EffectParams params = *evaluate_effect_params(*find_effect_def("texture"), "", {});
     const double scale = 2;

@@ -29,7 +29,7 @@ GlowParams read_params(const EffectParams& params) {
 
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
                                      const EffectContext& context) {
-    // Without the layer, no light is still a change.
+    // If the layer itself isn't shown, a glow without light still changes the picture.
     if (!(params.number("glow_intensity") > 0) && params.text("composite_original") != "none")
         return EffectPlan{.output = input, .pass_through = true};
     return plan_blur(input, read_blur(params, context));

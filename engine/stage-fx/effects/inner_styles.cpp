@@ -1,4 +1,4 @@
-// Shadow and light that fall on the layer itself, from its edges inwards.
+// Shadow and light that fall onto the layer itself, from its edges inwards.
 #include "stage-fx/effects/blur_settings.h"
 #include "stage-fx/effects/effects.h"
 #include "stage-fx/effects/silhouette.h"
@@ -8,7 +8,8 @@
 namespace stage {
 namespace {
 
-// The four plain modes also work on light beyond white; design tools know the others for colours up to it.
+// The four simple modes also work for light brighter than white; design tools define the others only up to
+// white.
 uint32_t mode_index(std::string_view name) {
     constexpr uint32_t design_modes = 100;
     if (name == "normal") return 0;
@@ -30,7 +31,7 @@ InnerStyleParams read_params(const EffectParams& params) {
     return block;
 }
 
-// The silhouette whose outside falls on the layer.
+// The silhouette whose outside casts the shadow or light onto the layer.
 struct Shape {
     Softening softening;
     Point offset;
@@ -38,7 +39,7 @@ struct Shape {
 
 Shape shadow_shape(const EffectParams& params, double scale) {
     const BlurKernel kernel = read_kernel(params);
-    return {{.spread = -params.number("spread") * scale,  // the hole shrinks
+    return {{.spread = -params.number("spread") * scale,  // makes the hole smaller
              .gain = float(params.number("silhouette_gain")),
              .kernel = kernel,
              .size = blur_size(kernel, params.number("size") * scale)},

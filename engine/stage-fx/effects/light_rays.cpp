@@ -8,11 +8,11 @@
 namespace stage {
 namespace {
 
-// A long smear is a chain of short ones whose taps lie further and further apart.
+// A long smear is a chain of short ones whose taps are farther and farther apart.
 struct Schedule {
     TapChain chain;
-    double spacing;   // of the first pass, in texels
-    double softness;  // how much less the far end weighs
+    double spacing;   // for the first pass, in texels
+    double softness;  // how much less the far end counts
 
     double step(int pass) const { return spacing * std::pow(chain.taps, pass); }
     std::vector<float> weights(int pass) const {
@@ -52,7 +52,7 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
                       .reads = std::ceil(radius) + schedule.chain.passes};
 }
 
-// What a pass reads of the picture before it, which has texels only in `all`.
+// The area that a pass reads in the picture before it, which has texels only in `all`.
 PixelRect read_rect(const Schedule& schedule, int pass, const PixelRect& target, const PixelRect& all) {
     const double reach = std::ceil(schedule.step(pass) * (schedule.chain.taps - 1)) + 1;
     return cut_to_reach(target, reach, reach, all);

@@ -7,7 +7,8 @@
 namespace stage {
 namespace {
 
-// Longer sides are averaged along x and then along y: a few large blocks would keep most of a GPU waiting.
+// Blocks with longer sides are averaged along x and then along y: a few large blocks would leave most of a
+// GPU idle.
 constexpr int32_t longest_loop = 16;
 
 struct Params {
@@ -24,7 +25,7 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
     return EffectPlan{.output = input, .pass_through = block_side(params, context) == 1};
 }
 
-// The blocks that hold texels from `begin` to `end`.
+// The blocks that contain texels from `begin` to `end`.
 struct Blocks {
     int32_t first;
     uint32_t count;
@@ -49,7 +50,7 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
     const int32_t side = block_side(params, run.context);
     const PixelRect& in = input.rect;
     const PixelRect& out = plan.output;
-    // Only the blocks that will be seen. They are counted from the picture's own corner.
+    // Only draws the visible blocks, which are counted from the picture's own corner.
     const Blocks x = blocks_of(int64_t(out.x) - in.x, out.right() - in.x, side);
     const Blocks y = blocks_of(int64_t(out.y) - in.y, out.bottom() - in.y, side);
 

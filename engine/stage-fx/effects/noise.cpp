@@ -18,7 +18,7 @@ struct Params {
     Vec4 color, second, grid_x, grid_y;
 };
 
-// What the bytes of a colour mean in the space in which dots are drawn.
+// The 256 values of a colour byte, converted to the space in which dots are drawn.
 using ByteValues = std::array<float, 256>;
 ByteValues byte_values(bool gamma) {
     ByteValues values;

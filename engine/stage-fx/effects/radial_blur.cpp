@@ -26,7 +26,7 @@ Box box_of(const PixelRect& rect) {
 }
 
 Result<PixelRect, EffectError> rect_of(const Box& box) {
-    // One texel more on each side for the neighbours between which a read lies.
+    // One more texel on each side, since reading between texels needs the neighbours.
     const double x = std::floor(box.min.x - 1), y = std::floor(box.min.y - 1);
     constexpr double limit = 2147483648.0;
     if (!(std::abs(x) < limit && std::abs(y) < limit && box.max.x - x < limit && box.max.y - y < limit))
@@ -35,7 +35,7 @@ Result<PixelRect, EffectError> rect_of(const Box& box) {
                      uint32_t(std::ceil(box.max.y + 1) - y)};
 }
 
-// What the box covers while it turns from one angle to another.
+// The area that the box sweeps while it turns from one angle to another.
 Box turned(const Box& box, Point center, double from, double to) {
     Box swept = box;
     for (Point corner : box.corners()) {
@@ -46,26 +46,27 @@ Box turned(const Box& box, Point center, double from, double to) {
         };
         add(start + from);
         add(start + to);
-        constexpr double quarter = std::numbers::pi / 2;  // where an arc reaches furthest
+        constexpr double quarter = std::numbers::pi / 2;  // where an arc reaches farthest
         for (double q = std::ceil((start + from) / quarter); q * quarter < start + to; ++q) add(q * quarter);
     }
     return swept;
 }
 
-// What the box covers while it grows or shrinks to that size.
+// The area that the box sweeps while it grows or shrinks to this scale.
 Box scaled(const Box& box, Point center, double to) {
     Box swept = box;
     for (Point corner : box.corners()) swept.add(center + (corner - center) * to);
     return swept;
 }
 
-// The blur is the mean of the picture turned by -amount to amount radians, or scaled by 1 down to amount.
+// Averages the picture turned by -amount to amount radians, or scaled by 1 down to amount.
 struct Blur {
     bool zoom;
     Point center;
     double amount;
 
-    // How far the picture spreads: a texel reads where the map leads, so texels move the other way.
+    // How far the picture spreads. Texels move in the opposite direction, since each reads from where the map
+    // leads.
     Box spread(const Box& box) const {
         return zoom ? scaled(box, center, 1 / amount) : turned(box, center, -amount, amount);
     }
@@ -79,7 +80,7 @@ Blur read_blur(const EffectParams& params, const EffectContext& context) {
             .amount = zoom ? 1 / (1 + amount / 100) : amount * radians_per_degree / 2};
 }
 
-// Enough samples that neighbouring ones are about a texel apart where the picture moves most.
+// Enough samples to be about a texel apart where the picture moves most.
 TapChain chain_of(const Blur& blur, const Box& input) {
     double furthest = 0;
     for (const Box& box : {input, blur.spread(input)})
@@ -87,7 +88,7 @@ TapChain chain_of(const Blur& blur, const Box& input) {
     return chain_taps(std::ceil((blur.zoom ? 1 - blur.amount : 2 * blur.amount) * furthest) + 1);
 }
 
-// The angle or scale of one tap. All passes together make evenly spread samples.
+// The angle or scale of one tap. All passes together give evenly spaced samples.
 double tap_value(const Blur& blur, const TapChain& chain, int pass, int tap) {
     const double part = std::pow(chain.taps, pass) * tap / (chain.samples() - 1);
     if (blur.zoom) return std::pow(blur.amount, part);
@@ -104,7 +105,7 @@ std::vector<float> pass_taps(const Blur& blur, const TapChain& chain, int pass) 
     return weights;
 }
 
-// What a pass reads to draw the target.
+// The area that a pass reads to draw the target.
 Box pass_reads(const Blur& blur, const TapChain& chain, int pass, const Box& target) {
     const double first = tap_value(blur, chain, pass, 0), last = tap_value(blur, chain, pass, chain.taps - 1);
     return blur.zoom ? scaled(target, blur.center, last) : turned(target, blur.center, first, last);

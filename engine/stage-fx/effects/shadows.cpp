@@ -1,4 +1,4 @@
-// Shadows that a layer casts on what lies behind it.
+// Shadows that a layer casts onto whatever is behind it.
 #include <cmath>
 
 #include "stage-fx/effects/blur_settings.h"
@@ -26,7 +26,7 @@ double shadow_reads(const EffectParams& params, double scale) {
     return softening_reads(read_softening(params, scale), read_offset(params, scale));
 }
 
-// The soft silhouette of the layer, moved. Between texels it covers one more.
+// The area of the layer's soft silhouette after moving it. If it lies between texels, it covers one more.
 Result<PixelRect, EffectError> shadow_rect(const EffectParams& params, const PixelRect& layer, double scale) {
     const PixelRect still = TRY(softened_rect(layer, read_softening(params, scale)));
     const Point offset = read_offset(params, scale);
@@ -61,7 +61,7 @@ Result<EffectPlan, EffectError> plan_blended(const EffectParams& params, const P
                       .reads = shadow_reads(params, context.scale)};
 }
 
-// Both effects: `mode` blends the shadow with the backdrop, and 0 needs none.
+// Records both effects. `mode` blends the shadow with the backdrop; 0 needs no backdrop.
 Result<PassImage, EffectError> record_shadow(PassContext& run, const PassImage& input,
                                              const EffectParams& params, const EffectPlan& plan,
                                              uint32_t mode) {

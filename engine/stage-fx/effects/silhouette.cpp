@@ -10,7 +10,7 @@ namespace stage {
 namespace {
 
 Result<PixelRect, EffectError> spread_rect(const PixelRect& layer, const Softening& softening) {
-    // The rim of the grown silhouette is half covered.
+    // The edge of the grown silhouette is half covered.
     const double margin = softening.spread > 0 ? std::ceil(softening.spread) + 1 : 0;
     return grow(layer, margin, margin, softening.spread_error);
 }
@@ -20,8 +20,8 @@ Result<PixelRect, EffectError> blurred_rect(const PixelRect& spread, const Softe
     return grow(spread, reach, reach, softening.blur_error);
 }
 
-// The neighbours that can add anything when a silhouette grows by `length` texels, nearest first: where they
-// are, and how much each adds to its own coverage.
+// The neighbours that contribute when a silhouette grows by `length` texels, nearest first: where they are,
+// and how much each adds to its own coverage.
 std::vector<float> build_taps(double length) {
     struct Tap {
         int x, y;
@@ -40,7 +40,7 @@ std::vector<float> build_taps(double length) {
     return weights;
 }
 
-// The blocks of the bounds that hold any part of the target.
+// The blocks of the bounds that overlap the target.
 PixelRect blocks_of(const PixelRect& target) {
     const auto block = [](int64_t at) { return int32_t(std::floor(double(at) / morph_block)); };
     const int32_t x = block(target.x), y = block(target.y);
@@ -61,7 +61,7 @@ Result<PassImage, EffectError> morph_step(PassContext& run, const PassImage& sha
                                    .loop = loop});
     };
     if (params.taps == 1) return pass("morph", &PassLoops::morph, {shape}, target);
-    // Most texels are far from any edge, and the bounds of their surroundings tell so.
+    // Most texels are far from any edge, which the bounds of their surroundings tell quickly.
     const PixelRect blocks = blocks_of(target);
     const PassImage bounds =
         TRY(pass("block_bounds", &PassLoops::block_bounds, {shape}, *irect_outset(blocks, 1, 1, 1, 1)));
@@ -69,7 +69,7 @@ Result<PassImage, EffectError> morph_step(PassContext& run, const PassImage& sha
     return pass("morph", &PassLoops::morph, {shape, wide}, target);
 }
 
-// Large distances are gone in equal steps.
+// Large distances are covered in equal steps.
 int count_steps(double distance) {
     constexpr double longest_step = morph_block;
     return int(std::max(std::ceil(std::abs(distance) / longest_step), 1.0));
@@ -117,7 +117,7 @@ Result<PassImage, EffectError> morph_silhouette(PassContext& run, const PassImag
     const double length = std::abs(distance) / steps;
     const std::vector<float> taps = build_taps(length);
 
-    // Steps of whole texels stray a little.
+    // Steps in whole texels deviate slightly from the straight way.
     constexpr double astray = 2 * morph_block;
     const PixelRect ways = distance > 0 ? straight_ways(layer.rect, seen, astray, astray, all) : all;
     const double reach = std::ceil(length);

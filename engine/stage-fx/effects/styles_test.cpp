@@ -1,4 +1,4 @@
-// Shadows, glows and bevels.
+// Tests shadows, glows and bevels.
 #include <cmath>
 #include <random>
 
@@ -10,7 +10,7 @@ namespace {
 
 constexpr PixelRect place = {-6, 4, 40, 30};
 
-// A square of 10 by 10 texels in a transparent surround.
+// A square of 10 by 10 texels with transparent surroundings.
 TestPicture square(Vec4 color) {
     TestPicture picture(place);
     for (int y = 14; y < 24; ++y)
@@ -18,7 +18,7 @@ TestPicture square(Vec4 color) {
     return picture;
 }
 
-// The definition: each neighbour adds what it covers to how far the silhouette still reaches from it.
+// Follows the definition: each neighbour adds its coverage, as far as the silhouette still reaches from it.
 TestPicture morph_slowly(const TestPicture& picture, const PixelRect& target, double distance, float gain) {
     const double length = std::abs(distance);
     const int radius = int(std::ceil(length));
@@ -39,7 +39,7 @@ TestPicture morph_slowly(const TestPicture& picture, const PixelRect& target, do
 }
 
 TEST(Silhouette, GrowsAndShrinks) {
-    // Sparse dots, a dense block, and much empty room.
+    // Sparse dots, a dense block and a lot of empty space.
     TestPicture picture({-13, 5, 90, 60});
     std::mt19937 random(1);
     for (int i = 0; i < 12; ++i) picture(random() % 40 - 13, random() % 60 + 5).w = (random() % 64) / 63.f;
@@ -59,7 +59,7 @@ TEST(Silhouette, GrowsAndShrinks) {
                         "distance " + std::to_string(distance));
         }
 
-    // Of a wide spread it draws only what lies between the layer and the part that is seen.
+    // For a wide spread, it draws only the area between the layer and the visible part.
     PassContext run{.context = {}, .node = {}};
     const PixelRect layer = {0, 0, 90, 60}, far = {300, 0, 50, 60};
     ASSERT_TRUE(morph_silhouette(run, {0, layer}, *irect_outset(layer, 999, 999, 999, 999), far, 999, 1));
@@ -87,7 +87,7 @@ TEST(DropShadow, FallsBehindTheLayer) {
     EXPECT_NEAR(run({{"spread", 2.0}, {"silhouette_gain", 2.0}}).at(25, 18).w, 1, 0.002);
     EXPECT_NEAR(run({{"spread", -2.0}, {"silhouette_gain", 2.0}}).at(22, 18).w, 0, 0.002);
 
-    // The shadow of the layer as it was before its other effects.
+    // Casts the shadow of the layer as it was before its other effects.
     const PropMap props = {{"source", original}, {"distance", 0.0}, {"shadow_only", true}, {"opacity", 1.0}};
     const EffectInputs inputs{.pictures = {{"source", upload(TestPicture(place, {1, 1, 1, 1}))}}};
     const auto full = run_effect_plan(test_runtime(), upload(layer), {"n", "drop_shadow", props}, inputs, {});
@@ -125,7 +125,7 @@ TEST(InnerStyles, StayInTheLayer) {
         settings.insert(settings.end(), more.begin(), more.end());
         return run_effect("inner_shadow", settings, layer);
     };
-    // Half of the light comes through the half transparent silhouette.
+    // Half of the light passes through the half-transparent silhouette.
     const TestPicture plain = run({});
     EXPECT_NEAR(plain.at(12, 15).x, 0.5, 0.001) << "below the upper edge";
     EXPECT_NEAR(plain.at(12, 20).x, 0.375, 0.001);

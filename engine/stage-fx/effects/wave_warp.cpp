@@ -14,7 +14,7 @@ struct Params {
     uint32_t repeat_edge;
 };
 
-// The cosine of 90° isn't quite 0, and the texels that it moves can't be seen.
+// The cosine of 90° isn't exactly 0, but the movement that remains is invisible.
 double margin(double moved) {
     return std::max(std::ceil(std::abs(moved) - 1e-6), 0.0);
 }
@@ -25,7 +25,7 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
     const double reads = std::abs(amplitude) + 2;
     if (amplitude == 0 || params.flag("repeat_edge"))
         return EffectPlan{.output = input, .pass_through = amplitude == 0, .reads = reads};
-    // Texels move at right angles to the way of the wave.
+    // Texels move at a right angle to the wave's direction.
     const double angle = params.number("direction") * radians_per_degree;
     return EffectPlan{.output = TRY(grow(input, margin(amplitude * std::cos(angle)),
                                          margin(amplitude * std::sin(angle)), "결과 사각형이 너무 크다")),

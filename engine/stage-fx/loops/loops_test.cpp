@@ -1,4 +1,4 @@
-// Loops and shaders are each other's test: the same passes must give the same texels.
+// Compares loops with shaders: the same passes must give the same texels.
 #include "stage-fx/loops/loops.h"
 
 #include "base/simd.h"
@@ -7,7 +7,7 @@
 namespace stage {
 namespace {
 
-// Drawn by shaders, and by processors of three ages.
+// Draws with shaders, and with the instruction sets of three generations of processors.
 void expect_same_on_all(std::string_view kind, const EffectSettings& settings, float tolerance) {
     const PixelRect place = {-13, 5, 61, 47};
     const TestPicture picture = colored_disc(place), behind = colored_disc({-40, -20, 130, 110});
@@ -64,8 +64,8 @@ TEST(PassLoops, DrawWhatTheShadersDraw) {
             if (find_builtin_effect(effect.kind)) expect_same_on_all(effect.kind, preset.settings, 0.001f);
 }
 
-// The noise takes random numbers from the far digits of a sine: where a driver rounds otherwise, they differ
-// by 0.0026.
+// The noise uses the last digits of a sine as random numbers. If a driver rounds differently, they differ by
+// 0.0026.
 TEST(PassLoops, DrawTheSameGradients) {
     for (const char* pattern : {"tide", "mesh", "radial", "linear", "silk", "noise", "conic"})
         expect_same_on_all("liquid_gradient",

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int halvings_per_pass = 3;
 
-// Up to here a blur reads every texel; wider ones are reduced first.
+// Up to this size a blur reads every texel; for wider ones the picture is reduced first.
 double direct_size(BlurKernel kernel) {
     return kernel == BlurKernel::Gaussian ? 8 : 24;
 }
@@ -21,7 +21,7 @@ struct Span {
 
     Span grown(int64_t by) const { return {begin - by, end + by}; }
     Span cut(Span to) const { return {std::max(begin, to.begin), std::min(end, to.end)}; }
-    // The same, but with the nearest texel where nothing would be left.
+    // Like cut, but keeps the nearest texel if nothing would be left.
     Span clamped(Span to) const {
         return {std::clamp(begin, to.begin, to.end - 1), std::clamp(end, to.begin + 1, to.end)};
     }
@@ -42,7 +42,7 @@ int64_t floor_div(int64_t value, int64_t by) {
     return value >= 0 ? value / by : -((-value + by - 1) / by);
 }
 
-// The texels of a reduced grid that hold any part of a span.
+// The texels of a reduced grid that cover any part of a span.
 Span reduced(Span span, int64_t factor) {
     return {floor_div(span.begin, factor), -floor_div(-span.end, factor)};
 }
@@ -54,7 +54,7 @@ double tent_integral(double t, double radius) {
     return 1 - (radius - t) * (radius - t) / (2 * radius * radius);
 }
 
-// One axis of a blur: on which grid it works, and what is left to do there.
+// One axis of a blur: the grid to work on, and the blur that remains to be done there.
 struct BlurAxis {
     Span source;  // where the picture has texels
     Span target;
@@ -62,17 +62,17 @@ struct BlurAxis {
     std::vector<float> weights;
 
     int64_t reach() const { return weights.empty() ? 0 : int64_t(weights.size()) - 1; }
-    // The reduced texels that enlarging reads, or the target itself.
+    // The reduced texels needed for enlarging, or the target itself.
     Span wanted() const { return factor == 1 ? target : reduced(target, factor).grown(1); }
-    // The texels that blurring reads. Outside a picture with transparent edges there is nothing, and where
-    // the edge goes on, one texel of it stands for all.
+    // The texels that blurring reads. Nothing lies outside a picture with transparent edges; if edges are
+    // repeated, one texel beyond stands for all others.
     Span read(EdgeRule edge) const {
         const Span all = wanted().grown(reach()), held = reduced(source, factor);
         if (edge == EdgeRule::Transparent) return all.cut(held);
         return edge == EdgeRule::Clamp ? all.clamped(held.grown(1)) : all;
     }
-    // Those of them that a pass along the other axis must keep, when the pass along this one finds the rest
-    // by the edge rule.
+    // The part of them that a pass along the other axis must keep, if the pass along this axis gets the rest
+    // from the edge rule.
     Span kept(EdgeRule edge) const {
         const Span all = read(edge), inside = all.cut(source);
         if (edge == EdgeRule::Clamp) return all.clamped(source);
@@ -88,7 +88,7 @@ AxisBlur plan_axis(BlurKernel kernel, double size) {
     return axis;
 }
 
-// Reduces both axes by their factors, some halvings in one pass.
+// Reduces each axis by its factor, with several halvings per pass.
 Result<PassImage, EffectError> reduce_for_blur(PassContext& run, PassImage image, const BlurAxis& x,
                                                const BlurAxis& y, EdgeRule edge) {
     const Span columns = x.read(edge), rows = y.read(edge);
@@ -119,7 +119,7 @@ Result<PassImage, EffectError> blur_direct(PassContext& run, PassImage image, co
 Result<PassImage, EffectError> blur_reduced(PassContext& run, PassImage image, const BlurAxis& x,
                                             const BlurAxis& y, EdgeRule edge) {
     image = TRY(reduce_for_blur(run, image, x, y, edge));
-    // With other rules every texel that is read exists now.
+    // With the other rules, all the texels that are read exist by now.
     const EdgeRule rest = edge == EdgeRule::Clamp ? edge : EdgeRule::Transparent;
     if (!x.weights.empty()) {
         const PixelRect target = make_rect(x.wanted(), y.weights.empty() ? y.wanted() : y.read(edge));
@@ -165,8 +165,8 @@ int count_halvings(double size, double longest) {
 
 double residual_blur_radius(BlurKernel kernel, double size, double factor) {
     if (!(size > 0)) return 0;
-    // Variances add up: that of the means, of the enlargement, and a tent's own is a sixth of its size
-    // squared.
+    // Variances add up: that of averaging, that of enlarging, and that of a tent, which is a sixth of its
+    // squared size.
     const double shape = kernel == BlurKernel::Gaussian ? 1 : 6;
     const double enlargement = factor > 1 ? 1.0 / 6 : 0;
     const double variance =
@@ -191,7 +191,7 @@ Result<PassImage, EffectError> record_ops_pass(PassContext& run, const PixelRect
 Result<PassImage, EffectError> convolve_axis(PassContext& run, const PassImage& source,
                                              const PixelRect& target, uint32_t axis,
                                              std::vector<float> weights, EdgeRule edge) {
-    constexpr uint32_t lines = 64, texels = 8;  // of one group and of one invocation
+    constexpr uint32_t lines = 64, texels = 8;  // lines per group, texels per invocation
     const uint32_t length = axis == 0 ? target.width : target.height;
     const uint32_t across = axis == 0 ? target.height : target.width;
     const ConvolveParams params = {edge, axis, int32_t(weights.size()) - 1};
@@ -229,7 +229,7 @@ Result<PassImage, EffectError> enlarge_region(PassContext& run, const PassImage&
 
 Result<PassImage, EffectError> blur_with(PassContext& run, const PassImage& source, const PixelRect& target,
                                          EdgeRule edge, AxisBlur along_x, AxisBlur along_y) {
-    // Nothing of the picture is wanted, as when all that will be seen lies elsewhere.
+    // None of the picture is needed, as everything visible lies elsewhere.
     if (target.empty()) return record_effect_draws(run, {target.x, target.y, 1, 1}, {});
     TRY(grow(target, blur_reads_around(along_x), blur_reads_around(along_y), "흐림 범위가 너무 크다"));
     const BlurAxis x = {columns(source.rect), columns(target), along_x.factor, std::move(along_x.weights)};
@@ -246,7 +246,7 @@ Result<PassImage, EffectError> blur_region(PassContext& run, const PassImage& so
 
 double blur_reads_around(const AxisBlur& blur) {
     const double reach = blur.weights.empty() ? 0 : double(blur.weights.size()) - 1;
-    // With the rest of the reduced texels that are read.
+    // Includes the other reduced texels that are read.
     return blur.factor == 1 ? reach : (reach + 2) * blur.factor;
 }
 

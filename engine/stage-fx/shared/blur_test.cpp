@@ -63,7 +63,7 @@ int wrap(int i, int size, EdgeRule edge) {
     return edge == EdgeRule::Transparent ? -1 : m < size ? m : period - 1 - m;
 }
 
-// The definition: a weighted sum over everything in reach.
+// Follows the definition: a weighted sum over everything within reach.
 TestPicture blur_slowly(const TestPicture& picture, const PixelRect& target, BlurKernel kernel, EdgeRule edge,
                         double size) {
     const std::vector<float> weights = build_blur_kernel(kernel, size);
@@ -130,7 +130,7 @@ TEST(ProgressiveBlur, DrawsEachLevelWhereItIsSeen) {
     EXPECT_EQ(mix.draws[0].area, (PixelRect{0, 0, 100, 33})) << "unblurred down to size 1";
     EXPECT_EQ(mix.draws[5].area, (PixelRect{0, 67, 100, 33})) << "from size 4 to the end";
 
-    // The same size from end to end is a plain blur.
+    // If both ends have the same size, it is a plain blur.
     const TestPicture disc = colored_disc(place);
     const auto even = run_effect("progressive_blur", {{"start_radius", 6.0}, {"end_radius", 6.0}}, disc);
     const auto plain =

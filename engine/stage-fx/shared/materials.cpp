@@ -24,7 +24,7 @@ constexpr MaterialBody bodies[] = {
     {"material_mix", shaders::material_mix},
 };
 
-// The kind's own function: a shader of this library, or the default of the property that holds it.
+// Adds the kind's own function: a shader of this library, or the default of the property that holds the code.
 void add_own_body(const EffectDef& material, CustomEffectManifest& to) {
     const auto body = std::ranges::find(bodies, material.kind, &MaterialBody::kind);
     if (body != std::end(bodies)) {
@@ -59,7 +59,7 @@ Result<std::shared_ptr<const CustomEffect>, EffectError> register_material(Effec
             {.name = std::string(gamma_space), .kind = ValueKind::Bool, .default_value = false});
     const PropValue* given = props.get(body_prop);
     if (const std::string* code = given ? std::get_if<std::string>(given) : nullptr) {
-        manifest.id = fill("user-{}", text_hash(*code));  // so each text is compiled once
+        manifest.id = fill("user-{}", text_hash(*code));  // so that each text is compiled once
         manifest.code = *code;
     } else {
         add_own_body(material, manifest);

@@ -11,12 +11,12 @@ namespace {
 
 constexpr double infinity = std::numeric_limits<double>::infinity();
 
-// A part of the way from start to end.
+// Part of the way from start to end.
 struct Stretch {
     double from, to;
 };
 
-// Where the ramp has sizes between two levels.
+// The stretch in which the ramp's size is between two levels.
 Stretch stretch_of(const BlurRamp& ramp, double low, double high) {
     const auto holds = [&](double size) { return size >= low && size <= high; };
     if (ramp.start == ramp.end) return holds(ramp.end_size) ? Stretch{-infinity, infinity} : Stretch{1, 0};
@@ -24,7 +24,7 @@ Stretch stretch_of(const BlurRamp& ramp, double low, double high) {
     double from = rise == 0 ? 1 : (low - ramp.start_size) / rise,
            to = rise == 0 ? 0 : (high - ramp.start_size) / rise;
     if (rise < 0) std::swap(from, to);
-    // Before the start and after the end the size stays.
+    // Before the start and after the end, the size stays the same.
     if (holds(ramp.start_size)) from = -infinity;
     if (holds(ramp.end_size)) to = infinity;
     return {std::max(from, from == -infinity ? from : 0.0), std::min(to, to == infinity ? to : 1.0)};
@@ -32,7 +32,7 @@ Stretch stretch_of(const BlurRamp& ramp, double low, double high) {
 
 using Polygon = std::vector<Point>;
 
-// The part of a polygon where `side` isn't negative.
+// Keeps the part of a polygon where `side` isn't negative.
 template <class Side>
 Polygon clip(const Polygon& polygon, const Side& side) {
     Polygon kept;
@@ -45,7 +45,7 @@ Polygon clip(const Polygon& polygon, const Side& side) {
     return kept;
 }
 
-// The texels of the target that may lie in that stretch.
+// The texels of the target that may lie in the stretch.
 PixelRect stretch_rect(const PixelRect& target, const BlurRamp& ramp, Stretch part) {
     if (part.from > part.to) return {};
     const double left = target.x, top = target.y, right = target.right(), bottom = target.bottom();
@@ -60,7 +60,7 @@ PixelRect stretch_rect(const PixelRect& target, const BlurRamp& ramp, Stretch pa
         min = {std::min(min.x, p.x), std::min(min.y, p.y)};
         max = {std::max(max.x, p.x), std::max(max.y, p.y)};
     }
-    // A texel counts by its centre, and rounding may put that on the other side.
+    // What counts is a texel's centre, which rounding may put on the other side.
     const PixelRect box = {int32_t(std::floor(min.x)) - 1, int32_t(std::floor(min.y)) - 1,
                            uint32_t(std::ceil(max.x) - std::floor(min.x)) + 2,
                            uint32_t(std::ceil(max.y) - std::floor(min.y)) + 2};
@@ -74,7 +74,7 @@ bool contains(const PixelRect& outer, const PixelRect& inner) {
 Result<PassImage, EffectError> blur_level(PassContext& run, const PassImage& source, const PixelRect& area,
                                           BlurKernel kernel, EdgeRule edge, double size) {
     if (size > 0) return blur_region(run, source, area, kernel, edge, size, size);
-    // The picture itself will do where it has all the texels.
+    // The picture itself can be used if it has all the texels.
     if (edge == EdgeRule::Transparent || contains(source.rect, area)) return source;
     return pad_region(run, source, area, edge);
 }

@@ -26,7 +26,7 @@ Result<PassImage, EffectError> optics_pass(PassContext& run, const PixelRect& ta
                                .params = pack(params)});
 }
 
-// False for NaN too.
+// Also false for NaN.
 bool within(double value, double min, double max) {
     return value >= min && value <= max;
 }

@@ -15,18 +15,18 @@ namespace {
 
 constexpr double step_length = 1 / sim_steps_per_second;
 
-// Nowhere when the way has no length.
+// Returns 0 if the direction has no length.
 Vec3 toward(Vec3 way, double strength) {
     double size = length(way);
     return size > 0 ? way * (strength / size) : Vec3{};
 }
 
-// What one step does to every particle, with everything worked out that doesn't depend on the particle.
+// Everything about a step that doesn't depend on the particle, computed in advance.
 struct StepForces {
     StepForces(const ParticleSystemConfig& config, uint32_t step)
         : config(config), steady(config.gravity + config.wind), kept(std::exp(-config.drag * step_length)) {
         uint64_t key = system_key(config.seed);
-        // The time counts in radians: the field drifts by one a second.
+        // Time is used as an angle in radians: the field drifts by one radian a second.
         drift = Lanes{sim_random(key, SimStream::First), sim_random(key, SimStream::Second),
                       sim_random(key, SimStream::Third)} +
                 step_time(step) / full_turn;
@@ -37,7 +37,7 @@ struct StepForces {
 
     const ParticleSystemConfig& config;
     Vec3 steady;
-    double kept;  // of the speed, after the drag
+    double kept;  // how much of the speed remains after drag
     Lanes drift;  // of the turbulence, in turns
     std::vector<Vec3> normals;
 };
@@ -82,7 +82,7 @@ void move(ParticleState& particle, const StepForces& step) {
     for (size_t i = 0; i < config.planes.size(); ++i) collide(particle, config.planes[i], step.normals[i]);
 }
 
-// So many particles take each step together: their memory stays close, and the processor works on several at
+// This many particles take each step together: their memory stays close, and the processor handles several at
 // once.
 constexpr size_t block = 64;
 
@@ -109,7 +109,7 @@ Result<void, SimError> integrate_particles(std::vector<ParticleState>& particles
                         move(particle, steps[at - step]);
                 }
             }
-            // What has left the range of numbers never comes back.
+            // Numbers that have overflowed never become finite again.
             auto sound = [](const ParticleState& p) {
                 return is_finite(p.position) && is_finite(p.velocity);
             };

@@ -36,7 +36,7 @@ Result<void, SimError> check(const MercuryLook& look, const ParticleFrame& frame
     return {};
 }
 
-// Pixels of a side that a drop reaches, as [first, last).
+// The pixels along one side that a drop reaches, as [first, last).
 struct Span {
     uint32_t first, last;
     Span(double center, double radius, uint32_t side)
@@ -44,7 +44,7 @@ struct Span {
           last(uint32_t(std::clamp(std::ceil(center + radius), 0.0, double(side)))) {}
 };
 
-// How dense the metal is in each pixel. Each band of rows adds the drops in their order, so that the sums
+// The density of the metal in each pixel. Each band of rows adds the drops in the same order, so the sums
 // don't depend on the bands.
 std::vector<double> build_field(const ParticleFrame& frame, uint32_t width, uint32_t height) {
     std::vector<double> field(size_t(width) * height);
@@ -78,7 +78,7 @@ struct Metal {
         linear = {decoded(look.color.r), decoded(look.color.g), decoded(look.color.b), look.color.a};
     }
 
-    // gx and gy: how much denser the field is to the left and above.
+    // gx and gy tell how much denser the field is to the left and above.
     Rgba shade(double density, double gx, double gy) const {
         double coverage = std::clamp((density - look.threshold) * 10 + 0.5, 0.0, 1.0);
         if (coverage == 0) return {0, 0, 0, 0};

@@ -7,7 +7,7 @@
 namespace stage {
 namespace {
 
-// The form of a body from its shape's name and the number of its corners.
+// Sets the body's form from the name of its shape and the number of corners.
 Result<void, SimError> read_shape(const PartNode& part, size_t corners, RigidBody& body) {
     std::string_view shape = TRY(part_prop_text(part, "shape"));
     if (corners > 0 && shape != "polygon") return sim_fail("다각형만 정점을 받는다");
@@ -85,7 +85,7 @@ Result<std::vector<Point>, SimError> read_polygon_corners(const PartNode& body) 
 }
 
 Result<RigidWorldConfig, SimError> build_rigid_world(const PartNode& part) {
-    // A joint may name a body that comes after it.
+    // A joint may refer to a body that comes after it.
     BodyIds ids;
     for (const PartNode& child : part.children) {
         if (child.enabled && child.kind == "sim_body") ids.push_back(child.id);

@@ -8,7 +8,7 @@
 namespace stage {
 namespace {
 
-// A place in the emitter, from three draws.
+// Three random numbers that determine a place in the emitter.
 struct Draws {
     double a, b, c;
 };
@@ -22,7 +22,7 @@ Vec3 place(const LineEmitter& line, const Draws& draw, uint64_t) {
 Vec3 place(const BoxEmitter& box, const Draws& draw, uint64_t) {
     return {(draw.a - 0.5) * box.extent.x, (draw.b - 0.5) * box.extent.y, (draw.c - 0.5) * box.extent.z};
 }
-// Evenly within the ball: the cube root keeps the centre from being crowded.
+// Evenly distributed: without the cube root, particles would crowd at the centre.
 Vec3 place(const SphereEmitter& sphere, const Draws& draw, uint64_t) {
     double height = 2 * draw.a - 1, ring = std::sqrt(1 - height * height), turn = full_turn * draw.b;
     return Vec3{ring * std::cos(turn), ring * std::sin(turn), height} * (sphere.radius * std::cbrt(draw.c));
@@ -44,7 +44,7 @@ ParticleState make_particle(const ParticleSystemConfig& config, uint32_t step, u
     const Draws draws{sim_random(key, SimStream::First), sim_random(key, SimStream::Second),
                       sim_random(key, SimStream::Third)};
     const GridEmitter* grid = std::get_if<GridEmitter>(&emitter.shape);
-    // Cells are filled in turn, and then again.
+    // Cells are filled in turn, over and over.
     const uint64_t cell = grid ? id % (uint64_t(grid->columns) * grid->rows) : 0;
 
     ParticleState particle;

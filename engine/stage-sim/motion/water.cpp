@@ -21,7 +21,7 @@ Result<void, SimError> add_raindrop(WaveConfig& config, const PartNode& part, ui
     return {};
 }
 
-// A single impact lasts for the step that holds its time, a repeated one swings from there on.
+// A single impact acts only in the step that contains its time; a repeated one oscillates from then on.
 Result<void, SimError> add_impact(WaveConfig& config, const PartNode& part, uint32_t step) {
     double begin = TRY(part_prop_number(part, "time"));
     double frequency = TRY(part_prop_number(part, "frequency"));

@@ -14,10 +14,10 @@ Result<LinearPicture, SimError> read_picture(const SimContext& context, const Pa
     return context.picture(TRY(part_prop_text(part, "layer")));
 }
 
-// A preset, with whatever its own kind adds to the common properties.
+// A preset and what this kind adds to the common properties.
 struct Preset {
     Config config;
-    std::optional<LinearPicture> balls;  // what they take their colours from
+    std::optional<LinearPicture> balls;  // the source of their colours
 };
 Result<Preset, SimError> build_preset(const SimContext& context, const PartNode& part, uint32_t seed) {
     const auto [width, height] = std::pair(context.width, context.height);
@@ -144,7 +144,7 @@ Result<Emitter, SimError> build_emitter(const SimContext& context, const PartNod
     return emitter;
 }
 
-// What the children of a system add to it. Lists that stay empty leave those of the preset.
+// What a system's children add to it. Empty lists leave those of the preset in place.
 struct Children {
     const SimContext& context;
     ParticlesConfig& built;

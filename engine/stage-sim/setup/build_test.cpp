@@ -8,7 +8,7 @@
 namespace stage {
 namespace {
 
-// A part of the given kind, with the defaults of whatever isn't given.
+// Makes a part of the given kind, with defaults for everything else.
 PartNode part(std::string_view kind, PropMap props = {}, std::vector<PartNode> children = {},
               std::string id = "p") {
     for (const PartKindDef& def : build_sim_part_kinds()) {
@@ -77,7 +77,7 @@ TEST(BuildSim, Particles) {
     EXPECT_EQ(full.bursts, (std::vector<Burst>{{1, 10}}));
     EXPECT_TRUE(full.additive);
 
-    // A child emitter takes the place of everything that the preset emits.
+    // A child emitter replaces everything that the preset emits.
     ParticleSystemConfig boxed = particles(part("sim_form", {{"amount", 9.0}}, {part("sim_box")}));
     EXPECT_EQ(boxed.emitter.rate, 120);
     EXPECT_TRUE(boxed.bursts.empty());
@@ -207,7 +207,7 @@ TEST(Mercury, DrawsTheMetalWhereItIsDense) {
             EXPECT_NEAR(picture.pixels[y * 40 + x].a, std::clamp((field - 0.5) * 10 + 0.5, 0.0, 1.0), 1e-6);
         }
     }
-    // In the middle the metal faces the light.
+    // In the middle, the metal faces the light.
     double linear = std::pow((0.5 + 0.055) / 1.055, 2.4);
     EXPECT_NEAR(picture.pixels[15 * 40 + 20].g, linear * (1 + 0.24 + 0.22), 1e-6);
     look.gloss = 0;

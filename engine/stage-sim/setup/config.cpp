@@ -21,7 +21,7 @@ namespace {
 
 using Config = ParticleSystemConfig;
 
-// Every test is written so that NaN fails it.
+// Every test is written so that it fails for NaN.
 bool finite(auto... values) {
     return (std::isfinite(values) && ...);
 }
@@ -82,7 +82,7 @@ bool valid_curve(const std::vector<LifetimeKey>& curve) {
     return !curve.empty();
 }
 
-// Each returns what is wrong, or nothing.
+// Each check returns what is wrong, or nothing.
 constexpr std::string_view fine;
 
 std::string_view check_shape_motion(const Config& c) {

@@ -14,7 +14,7 @@ constexpr Rgba rgb(int r, int g, int b) {
     return {float(r) / 255, float(g) / 255, float(b) / 255, 1};
 }
 
-// Particles fade on their way from one size to the other.
+// Particles fade while their size changes from one value to the other.
 std::vector<LifetimeKey> fading(Rgba first, double from, Rgba last, double to) {
     return {{first, 0, from, 1, 0}, {last, 1, to, 0.2, 0}};
 }
@@ -33,7 +33,7 @@ CollisionPlane floor_at(double y) {
     return {{0, y, 0}, {0, -1, 0}, 0.5, 1};
 }
 
-// A camera that shows the canvas as it lies, from in front of it.
+// A camera in front of the canvas that shows it unchanged.
 CameraSpec world_view(double w, double h) {
     double distance = w * 50 / 36;
     CameraSpec view;
@@ -119,7 +119,7 @@ constexpr Preset presets[] = {
     {"bubbles", bubbles}, {"systems", systems}, {"playground", playground},
 };
 
-// Each cell of the picture becomes a ball as wide as its column.
+// Turns each cell of the picture into a ball as wide as its column.
 Result<void, SimError> balls(Config& c, double w, double h, const LinearPicture* picture) {
     if (!picture) return sim_fail("공 액션은 레이어가 필요하다");
     TRY(check_linear_picture(*picture));

@@ -18,12 +18,13 @@ Box map_box(const Box& box, double margin, const Affine& by) {
     return mapped;
 }
 
-// How far a stroke reaches from its path: miters stand out by their limit, square caps by half as much again.
+// How far a stroke extends from its path. Mitred corners go up to the miter limit, and those of square caps
+// up to 1.5 times as far as the line itself.
 double stroke_reach(const StrokeStyle& stroke) {
     return 0.5 * stroke.width * std::max(stroke.miter_limit, 1.5);
 }
 
-// No glyph reaches farther from its pen than this many font sizes.
+// No glyph extends farther from its pen than this, in font sizes.
 constexpr double glyph_reach = 1.5;
 
 Box item_box(const GlyphRun& run) {

@@ -9,8 +9,9 @@ namespace stage {
 
 namespace {
 
-// The sampled values that shape the drawing: not those that every layer has, which only place it in space and
-// time. With their names, since a live preview may set other properties from one frame to the next.
+// The sampled values that determine the drawing, without those that every layer has, which only place it in
+// space and time. Includes their names, since a live preview may set different properties from frame to
+// frame.
 std::vector<PropValue> content_key(const EvaluatedLayerProps& props) {
     std::vector<PropValue> key;
     for (const PropSample& sample : props.samples) {
@@ -29,7 +30,7 @@ Result<PlacedContent, EngineError> draw_solid(const EvaluatedLayerProps& props) 
     return PlacedContent{std::make_shared<const LayerContent>(PaintContent{size.width, size.height, colour})};
 }
 
-// A side that an overshooting key has turned negative lies on the other side of the origin.
+// If a key overshoots and makes a side negative, that side lies on the other side of the origin.
 Result<Path, EngineError> draw_outline(const EvaluatedLayerProps& props, ShapeKind kind, Point size) {
     const Point centre = size * 0.5;
     const double width = std::abs(size.x), height = std::abs(size.y);

@@ -12,7 +12,7 @@ namespace stage {
 
 namespace {
 
-// The part and all parts below it that are drawn.
+// Visits the part and all parts below it that are drawn.
 template <class Visit>
 Result<void, EngineError> visit_enabled(std::span<const PartNode> parts, const Visit& visit) {
     for (const PartNode& part : parts) {
@@ -46,7 +46,7 @@ Result<Point, ShapeError> path_point(const PathFormulas& formulas, size_t index)
     return Point{*x, *y};
 }
 
-// Handles as long as a sixth of the way between the neighbours; an open path's ends have one each.
+// Handles are a sixth as long as the line between both neighbours. The ends of an open path have only one.
 void smooth_path(PathValue& path) {
     const size_t count = path.points.size();
     for (size_t i = 0; i < count; ++i) {

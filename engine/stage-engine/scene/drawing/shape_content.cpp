@@ -12,7 +12,7 @@ namespace stage {
 
 namespace {
 
-// What the parts of one layer are drawn with.
+// Everything needed to draw the parts of one layer.
 struct PartsBuild {
     const PartResources& resources;
     const PartPictures& pictures;
@@ -20,7 +20,7 @@ struct PartsBuild {
     const PartsPlace& place;
 };
 
-// The whole canvas where the drawing lies inside it, so that a moving drawing keeps its size.
+// Uses the whole canvas if the drawing lies within it, so that a moving drawing keeps its size.
 Box drawing_area(const DrawList& items, FrameSize canvas) {
     const Box whole = {{0, 0}, {double(canvas.width), double(canvas.height)}};
     const Box drawn = drawing_bounds(items);
@@ -41,7 +41,7 @@ Result<PlacedContent, EngineError> draw_parts(const PartsBuild& build, std::span
             composition.artboards.emplace(id, shown);
     if (composition.artboards.empty()) return place_drawing(std::move(items), area);
 
-    // The artboards were blank: the drawing must wait for them.
+    // The artboards haven't been rendered yet, so the drawing has to wait for them.
     const FrameSize size = TRY(round_draw_area(area.width(), area.height()));
     composition.parts.assign(parts.begin(), parts.end());
     return PlacedContent{
@@ -56,7 +56,7 @@ Result<PlacedContent, EngineError> draw_cloud(const PartsBuild& build, const Par
         CloudContent{build.canvas.width, build.canvas.height, std::move(cloud)})};
 }
 
-// Clouds stand by themselves, and what lies between them is drawn in one go.
+// Each cloud is drawn separately, and everything between two clouds together.
 Result<std::vector<SceneLayer>, EngineError> draw_runs(const PartsBuild& build,
                                                        std::span<const PartNode> parts) {
     std::vector<SceneLayer> layers;
@@ -75,7 +75,7 @@ Result<std::vector<SceneLayer>, EngineError> draw_runs(const PartsBuild& build,
     return layers;
 }
 
-// Everything but the drawing itself.
+// Everything that determines the drawing.
 KeptPartsContent collect_parts_key(const LayerScope& scope, const PartNodes& parts, const PartNeeds& needs,
                                    PartPictures pictures, double time, const PartsPlace& place) {
     return {.parts = parts,

@@ -1,4 +1,4 @@
-// Text layers as vectors.
+// Draws text layers as vectors.
 #include <numbers>
 
 #include "base/message.h"
@@ -9,7 +9,7 @@ namespace stage {
 
 namespace {
 
-// ---- Text without a box: one style, and characters that keys can move
+// ---- Text without a box: it has one style, and keys can move single characters
 
 struct GlyphTransform {
     Point offset;
@@ -17,7 +17,7 @@ struct GlyphTransform {
     double scale = 1, opacity = 1;
 };
 
-// Several keys on one character add up, scales and opacities multiply.
+// If several keys affect a character, their movements add up, and scales and opacities multiply.
 Result<std::vector<GlyphTransform>, EngineError> read_glyph_transforms(std::span<const CharSample> samples,
                                                                        size_t characters) {
     std::vector<GlyphTransform> transforms(characters);
@@ -43,7 +43,7 @@ Result<std::vector<GlyphTransform>, EngineError> read_glyph_transforms(std::span
     return transforms;
 }
 
-// Each character turns and grows around the middle of its box.
+// Each character turns and grows around the centre of its box.
 Result<void, EngineError> apply_glyph_transforms(TextLayout& layout, std::span<const CharSample> samples) {
     const std::vector<GlyphTransform> transforms =
         TRY(read_glyph_transforms(samples, layout.clusters.size()));
@@ -64,7 +64,7 @@ Result<void, EngineError> apply_glyph_transforms(TextLayout& layout, std::span<c
     return {};
 }
 
-// Where x = 0 lies in the text, as a part of its width.
+// Where x = 0 is in the text, as a fraction of its width.
 double align_factor(TextAlign align) {
     return align == TextAlign::Center ? 0.5 : align == TextAlign::End ? 1 : 0;
 }
@@ -99,7 +99,7 @@ Result<PlacedContent, EngineError> draw_plain_text(const DocumentFonts& fonts,
     return placed;
 }
 
-// ---- Text in a box: its upper left corner is the layer's origin
+// ---- Text in a box, whose upper left corner is the layer's origin
 
 Result<PlacedContent, EngineError> draw_boxed_text(const DocumentFonts& fonts,
                                                    const EvaluatedLayerProps& props) {

@@ -39,18 +39,18 @@ const Choice<Value>* find_choice(std::span<const Choice<Value>> choices, std::st
     const auto found = std::ranges::find(choices, name, &Choice<Value>::first);
     return found == choices.end() ? nullptr : &*found;
 }
-// The first value for a text that isn't listed.
+// Returns the first value if the text isn't listed.
 template <class Value, size_t count>
 Value chosen(const Choice<Value> (&choices)[count], std::string_view name) {
     const Choice<Value>* found = find_choice<Value>(choices, name);
     return found ? found->second : choices[0].second;
 }
 
-// Fonts that the figma rules fall back to, as far as the document has them.
+// Texts that follow the figma rules fall back to these fonts if the document has them.
 constexpr std::string_view design_fallbacks[] = {"Inter", "Noto Sans KR", "Pretendard", "Pretendard Variable",
                                                  "Noto Color Emoji"};
 
-// Characters of one style: what their range sets, and behind it the layer.
+// The properties of characters in one style: those set by their range, and otherwise the layer's.
 struct StyledProps {
     const EvaluatedLayerProps& props;
     const TextStyleRange* range = nullptr;
@@ -121,7 +121,7 @@ bool is_line_break(std::string_view cluster) {
     return cluster == "\n" || cluster == "\r" || cluster == "\r\n" || cluster == "\u2029";
 }
 
-// The style range of each character: of several the first one.
+// The style range of each character; if several cover it, the first one.
 std::vector<const TextStyleRange*> find_ranges(const DocLayer& layer, size_t characters) {
     std::vector<const TextStyleRange*> ranges(characters);
     for (const TextStyleRange& range : layer.text_styles)
@@ -151,7 +151,7 @@ Result<void, EngineError> read_box(const EvaluatedLayerProps& props, TextSource&
     return {};
 }
 
-// Keys of a range of characters move just these.
+// Keys for a range of characters move only those characters.
 Result<TextAnimator, EngineError> char_channel_to_animator(const CharSample& sample) {
     const auto& [channel, value] = sample;
     RangeSelector range;
@@ -201,7 +201,8 @@ Result<TextSource, EngineError> build_text_source(const DocumentFonts& fonts,
             TRY(read_span(fonts, {props, ranges[first]}, bytes(first, end), source.figma_rules)));
     }
 
-    // A paragraph has the style of its first character; an empty last one that of the break before it.
+    // A paragraph takes its style from its first character; an empty last one takes it from the break before
+    // it.
     const auto end_paragraph = [&](size_t first) -> Result<void, EngineError> {
         const TextStyleRange* range = ranges.empty() ? nullptr : ranges[std::min(first, ranges.size() - 1)];
         source.paragraphs.push_back(TRY(read_paragraph_style({props, range})));

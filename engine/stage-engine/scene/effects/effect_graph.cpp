@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::string_view no_input = ":none", layer_picture = "source";
 
-// Only the first part that names a route counts: here ends the graph, or it isn't run at all.
+// Only the first part with an output route matters: either the graph ends there, or it isn't run at all.
 std::span<const PartNode> cut_at_output(std::span<const PartNode> parts) {
     for (size_t i = 0; i < parts.size(); ++i) {
         const std::string_view route = part_prop_text(parts[i], "output_route").value_or("");
@@ -47,7 +47,7 @@ std::vector<const PartNode*> prune_effect_graph(std::span<const PartNode> parts)
     }
     std::vector<const PartNode*> kept;
     for (size_t i = 0; i < parts.size(); ++i) {
-        // Switched off, but wired: others may read what it hands on.
+        // Even when disabled, a connected effect may pass a picture on to others.
         const bool is_wired = !wires[i].node_key.empty() || !wires[i].input_a.empty();
         if (needed[i] && (parts[i].enabled || is_wired)) kept.push_back(&parts[i]);
     }

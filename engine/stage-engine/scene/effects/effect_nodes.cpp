@@ -8,7 +8,7 @@ const EffectPass* effect_of(const EffectNode& node) {
     return std::get_if<EffectPass>(&node.kind);
 }
 
-// "" where there is no such text.
+// Returns "" if there is no such text.
 std::string_view text_of(const PartNode& part, std::string_view name) {
     return part_prop_text(part, name).value_or("");
 }
@@ -33,7 +33,7 @@ bool wants_backdrop(const EffectNode& node) {
     const EffectPass* effect = effect_of(node);
     return effect && part_wants_backdrop(*effect->def, effect->node);
 }
-// The second input takes the place of the picture behind the layer.
+// A second input replaces the picture behind the layer.
 bool part_wants_backdrop(const EffectDef& def, const PartNode& part) {
     return def.reads_backdrop && text_of(part, "input_b").empty();
 }

@@ -19,7 +19,7 @@ CloudSettings cloud_settings(const ParticleFrame& frame) {
             .width_mode = LineWidthMode::Perspective};
 }
 
-// ---- Streaks: each particle with the way that it came
+// ---- Streaks: each particle with the way it has come
 
 Result<Picture, EngineError> draw_streaks(CloudRenderer& renderer, const ParticlePass& pass) {
     const double trail = pass.frame->look.trail;
@@ -41,7 +41,7 @@ Result<Picture, EngineError> draw_streaks(CloudRenderer& renderer, const Particl
 
 // ---- Discs, and pieces of a picture
 
-// The cells of a grid over the picture are handed out in turn.
+// The cells of a grid over the picture are assigned to particles in turn.
 CloudParticle::Piece piece_of(const ParticleLook& look, const Picture& texture, uint64_t particle) {
     const bool whole = look.kind == Look::Layer;
     const uint64_t columns = whole ? 1 : look.columns, rows = whole ? 1 : look.rows;
@@ -61,7 +61,8 @@ Result<Picture, EngineError> draw_particles(CloudRenderer& renderer, const Parti
                           (look.columns > texture.width() || look.rows > texture.height());
     if (too_fine) return fail(SimError(SimError::Message{"조각 격자 오류"}));
     std::vector<CloudParticle> particles;
-    // A layer that doesn't show at this time shows nothing; one that was never named is an error.
+    // If the layer doesn't show at this time, neither do the particles; if no layer was named, it is an
+    // error.
     if (!textured || texture || pass.inputs.empty()) {
         particles.reserve(pass.frame->samples.size());
         for (const ParticleSample& sample : pass.frame->samples) {

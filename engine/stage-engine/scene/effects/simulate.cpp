@@ -26,7 +26,7 @@ bool has_keys(const CheckedPartTree& tree) {
     return !tree.channels.empty() || std::ranges::any_of(tree.children, has_keys);
 }
 
-// The configuration at each step. A part without keys has the same one all the time.
+// The configuration at each step. A part without keys has the same one throughout.
 ConfigAt config_of(const CheckedPartTree& tree, FrameSize canvas, const ParticlesConfig& now) {
     using Config = Result<SharedSimConfig, std::string>;
     if (!has_keys(tree)) return checked_config_at([config = now.system](double) -> Config { return config; });

@@ -47,7 +47,7 @@ Result<SurfaceFormulas, ThreeDError> read_formulas(const PartNode& part) {
     return formulas;
 }
 
-// A part that makes points, with all that it needs.
+// A part that generates points, with everything it needs.
 struct Generator {
     std::string_view name;
     std::vector<GeneratorNumber> numbers;

@@ -11,12 +11,12 @@ namespace stage {
 
 namespace {
 
-// A plane in front of the camera: the place of (u, v) is u · along_u + v · along_v + corner.
+// A plane in front of the camera. The point (u, v) is at u · along_u + v · along_v + corner.
 struct Plane {
     Vec3 along_u, along_v, corner;
 
     Vec3 at(double u, double v) const { return along_u * u + along_v * v + corner; }
-    // 0 when it is seen edge-on.
+    // This is 0 if the plane is seen edge-on.
     double volume() const { return dot(cross(along_u, along_v), corner); }
 };
 
@@ -37,7 +37,7 @@ PerspectiveMatrix screen_matrix(const CameraProjection& view, const Plane& plane
     return matrix;
 }
 
-// The layer's rectangle between the camera's clipping planes: u, v and the depth of each corner.
+// The part of the layer's rectangle between the camera's clipping planes: u, v and depth for each corner.
 std::vector<Vec3> visible_part(const CameraProjection& view, const Plane& plane, FrameSize size) {
     const double w = size.width, h = size.height;
     std::vector<Vec3> corners;
@@ -47,7 +47,7 @@ std::vector<Vec3> visible_part(const CameraProjection& view, const Plane& plane,
                                  view.camera.far);
 }
 
-// Whether the points enclose an area, and not just a line.
+// Tells whether the points enclose an area instead of just forming a line.
 Result<bool, EngineError> has_area(std::span<const PlanePoint> points) {
     const Point first = {points[0].x, points[0].y};
     std::vector<Point> others;
@@ -76,8 +76,8 @@ Box box_of(const PixelRect& rect) {
     return {{double(rect.x), double(rect.y)}, {double(rect.right()), double(rect.bottom())}};
 }
 
-// The part of the projection that can reach the canvas, with soft edges. At most one canvas more on each
-// side, so that no picture grows without bounds.
+// The part of the projection that may reach the canvas, including soft edges. Limited to one extra canvas on
+// each side, so that no picture grows without bounds.
 Box seen_area(FrameSize size, const Affine& to_canvas, const Box& canvas) {
     const auto& [low, high] = canvas;
     const Affine back = inverse(to_canvas);

@@ -50,7 +50,7 @@ Result<std::shared_ptr<const LayerPlane>, EngineError> stand_in_space(const Laye
 
     const CameraProjection view = TRY(build_camera_projection(
         canvas.width, canvas.height, default_camera(canvas.width, canvas.height), placement));
-    // The projection has the layer's anchor in the middle of the canvas.
+    // In the projection, the layer's anchor is in the middle of the canvas.
     node.transform = node.transform * Affine::translate(anchor - middle);
     return std::make_shared<const LayerPlane>(
         LayerPlane{.projection = std::move(projection),
