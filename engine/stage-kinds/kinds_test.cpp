@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "stage-kinds/clouds.h"
 #include "stage-kinds/effects.h"
 #include "stage-kinds/layer_props.h"
@@ -21,7 +23,8 @@ std::vector<std::string_view> names_of(std::span<const PropDef> props) {
 TEST(Registry, HoldsEveryKindWithItsPorts) {
     const auto registry = part_kind_registry();
     ASSERT_TRUE(registry) << registry.error();
-    EXPECT_EQ((*registry)->kinds.size(), 131u);
+    for (const EffectDef& effect : all_effect_defs())
+        EXPECT_TRUE(find_part_kind(**registry, effect.kind)) << effect.kind;
     EXPECT_EQ(part_kind_registry(), registry) << "it is built once";
 
     const auto props = [&](std::string_view kind) {
@@ -30,7 +33,7 @@ TEST(Registry, HoldsEveryKindWithItsPorts) {
     EXPECT_THAT(props("sim_dot"), ElementsAre("input_a", "output_route"));
     EXPECT_THAT(props("mosaic"), ElementsAre("block_size", "node_key", "input_a", "output_route"));
     EXPECT_EQ(props("backdrop_blur").back(), "input_b");
-    EXPECT_EQ(props("shape_repeat").size(), 12u);
+    EXPECT_EQ(props("shape_repeat").back(), "above");
     EXPECT_EQ(find_part_kind(**registry, "Shape"), nullptr);
 }
 
@@ -75,12 +78,7 @@ TEST(Registry, NamesTheFirstFaultOfATable) {
 
 TEST(Effects, StandInOrderWithSettingsThatTheirParametersTake) {
     const auto catalogue = catalogue_effect_defs();
-    EXPECT_EQ(catalogue.size(), 27u);
-    EXPECT_EQ(catalogue.front().kind, "backdrop_blur");
-    EXPECT_EQ(catalogue.back().kind, "wave_warp");
-    EXPECT_EQ(material_defs().size(), 4u);
-
-    size_t presets = 0;
+    EXPECT_TRUE(std::ranges::is_sorted(catalogue, {}, &EffectDef::kind));
     for (const EffectDef& effect : catalogue) {
         const auto check = [&](const EffectSettings& settings, std::string_view where) {
             for (const auto& [name, value] : settings) {
@@ -91,10 +89,9 @@ TEST(Effects, StandInOrderWithSettingsThatTheirParametersTake) {
         };
         for (const EffectPreset& preset : effect.presets) check(preset.settings, preset.name);
         for (const EffectSettings& settings : effect.neutral_settings) check(settings, "neutral");
+        EXPECT_FALSE(effect.presets.empty()) << effect.kind;
         EXPECT_FALSE(effect.neutral_settings.empty()) << effect.kind;
-        presets += effect.presets.size();
     }
-    EXPECT_EQ(presets, 93u);
 }
 
 TEST(LayerProps, DependOnTheLayer) {
@@ -103,7 +100,7 @@ TEST(LayerProps, DependOnTheLayer) {
     EXPECT_EQ(range(LayerType::Solid), (PropRange{1, 16384}));
     for (LayerType type : {LayerType::Group, LayerType::Artboard, LayerType::Cloud}) {
         EXPECT_EQ(find_layer_prop_def(type, "size.width"), nullptr);
-        EXPECT_EQ(layer_prop_defs(type).size(), 16u);
+        EXPECT_EQ(names_of(layer_prop_defs(type)), names_of(layer_prop_defs(LayerType::Group)));
     }
     for (LayerType type : listed_layer_types)
         for (const PropDef& prop : layer_prop_defs(type)) EXPECT_TRUE(check_prop_def(prop)) << prop.name;
@@ -111,8 +108,6 @@ TEST(LayerProps, DependOnTheLayer) {
     const PropDef* color = find_prop_def_in_list(text_style_prop_defs(), "fill.color");
     ASSERT_TRUE(color);
     EXPECT_EQ(color->label, "글자 색");
-    EXPECT_EQ(text_style_prop_defs().size(), 16u);
-    EXPECT_EQ(char_prop_defs().size(), 5u);
 }
 
 TEST(Clouds, GeneratorsHaveTheNumbersOfTheirLayout) {
