@@ -4,6 +4,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/text/text.h"
 #include "command/page_requests.h"
 #include "editor_mcp/catalogue.h"
 #include "editor_mcp/state.h"
@@ -58,6 +59,36 @@ void refresh_state(App& app) {
     if (has_page) (void)editor_mcp_rpc(app, "sync", JsonValue::Object(), std::chrono::seconds(3));
 }
 
+// An argument that says none of what it may say.
+struct Misnamed {
+    std::string argument;
+    std::vector<std::string> choices;
+};
+Misnamed find_misnamed(std::string_view tool, const JsonValue& args) {
+    const auto* known = timeline_tool_arguments(tool).get<JsonValue::Object>();
+    for (const auto& [name, schema] : known ? *known : JsonValue::Object()) {
+        const auto* given = json_at<std::string>(args, {name});
+        auto choices = texts_at(schema, {"enum"});
+        if (given && !choices.empty() && !std::ranges::count(choices, *given))
+            return {name, std::move(choices)};
+    }
+    return {};
+}
+// Agents can't guess out of a refusal what is allowed.
+std::string told_choices(std::string error, const Misnamed& wrong) {
+    const auto is_told = [&](const std::string& choice) { return error.contains(choice); };
+    if (std::ranges::all_of(wrong.choices, is_told)) return error;
+    return fill("{}\n{} 에 쓸 수 있는 것: {}", error, wrong.argument, join(wrong.choices, " · "));
+}
+
+EditorToolReply run_tool(App& app, std::string_view name, JsonValue args) {
+    if (const auto* row = std::ranges::find(rows, name, &EditorToolRow::name); row != std::end(rows)) {
+        return row->run(app, args);
+    }
+    if (std::ranges::count(forwarded, name)) return forward_editor_tool(app, name, std::move(args));
+    return fail(fill("지원하지 않는 에디터 MCP 도구입니다: {}", name));
+}
+
 }  // namespace
 
 EditorToolReply editor_mcp_call_tool(App& app, std::string_view name, JsonValue args,
@@ -65,11 +96,10 @@ EditorToolReply editor_mcp_call_tool(App& app, std::string_view name, JsonValue 
     if (!may_call(name, args, session)) return fail("읽기 전용 대화에서는 편집할 수 없습니다.");
     if (!args.get<JsonValue::Object>()) args = JsonValue::Object();
     refresh_state(app);
-    if (const auto* row = std::ranges::find(rows, name, &EditorToolRow::name); row != std::end(rows)) {
-        return row->run(app, args);
-    }
-    if (std::ranges::count(forwarded, name)) return forward_editor_tool(app, name, std::move(args));
-    return fail(fill("지원하지 않는 에디터 MCP 도구입니다: {}", name));
+    const Misnamed wrong = find_misnamed(name, args);
+    auto reply = run_tool(app, name, std::move(args));
+    if (!reply) return fail(told_choices(std::move(reply).error(), wrong));
+    return reply;
 }
 
 }  // namespace app

@@ -123,6 +123,14 @@ TEST_F(Timeline, AnAgentNeedsNoPageToBegin) {
     EXPECT_TRUE(has_timeline_project(app));
 }
 
+TEST_F(Timeline, ARefusalTellsWhatIsAllowed) {
+    push("p", scene("film", clip("a")));
+    EXPECT_EQ(call("manage_screens", R"({"action":"turn"})"),
+              "알 수 없는 manage_screens action: turn\naction 에 쓸 수 있는 것: add · update · delete");
+    EXPECT_THAT(call("upsert_node", R"({"track_id":"a","opacity":1})"), HasSubstr(" · transform"));
+    EXPECT_THAT(pushed, IsEmpty());
+}
+
 TEST_F(Timeline, ARefusedEditChangesNothing) {
     push("p", scene("film", clip("a")));
     const auto before = editor_mcp_state(app)->composition;

@@ -256,6 +256,23 @@ TEST_F(Tools, SummariseAPageAtATime) {
     EXPECT_EQ(*call("stage_get", R"({"id":"s"})").find("kind"), JsonValue("scene"));
 }
 
+TEST_F(Tools, TheFirstTextBringsItsFont) {
+    const auto text = [&](std::string more) {
+        return change("stage_batch", R"({"commands":[{"op":"add_layer","artboard":"b","name":"a",
+            "kind":{"type":"text"},"range":{"start":0,"end":2},"props":{"text":{"text":"글"}})" +
+                                         more + "}]}");
+    };
+    change("stage_apply", R"({"command":{"op":"add_scene","id":"s","name":"장면","at":0,"duration":2,
+        "placement":"push","new_artboard_id":"b"}})");
+    EXPECT_EQ(*text(R"(,"id":"b")").find("index"), JsonValue(0));
+    ASSERT_EQ(error(text("")), "");
+    const auto fonts = session->snapshot()->document().fonts;
+    ASSERT_EQ(fonts.size(), 1u);
+    EXPECT_EQ(fonts[0].path, "fonts/PretendardVariable.ttf");
+    EXPECT_EQ(error(text("")), "");
+    EXPECT_EQ(session->snapshot()->document().fonts.size(), 1u);
+}
+
 TEST_F(Tools, ReadTheKeysOfAChannel) {
     const auto make = R"({"commands":[{"op":"add_scene","id":"s","name":"장면","at":0,"duration":2,
         "placement":"push","new_artboard_id":"b"},

@@ -23,7 +23,8 @@ namespace {
 
 bool is_visible(UChar32 c) {
     constexpr uint32_t unseen = U_GC_C_MASK | U_GC_Z_MASK;  // controls, formats, unassigned; spaces
-    return c == ' ' || !(U_GET_GC_MASK(c) & unseen);
+    const bool is_combining = u_hasBinaryProperty(c, UCHAR_GRAPHEME_EXTEND);  // with the letter before it
+    return c == ' ' || (!(U_GET_GC_MASK(c) & unseen) && !is_combining);
 }
 
 void append_escape(std::string& out, UChar32 c) {

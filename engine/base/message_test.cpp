@@ -25,6 +25,7 @@ TEST(Message, QuotesWhatCannotBeSeen) {
         {"가 b", R"("가 b")"},
         {"a\"b\\c", R"("a\"b\\c")"},
         {std::string("\n\r\t\0\x7f\u200b", 8), R"("\n\r\t\0\u{7f}\u{200b}")"},
+        {"e\u0301", R"("e\u{301}")"},
         {"\xff", "\"\uFFFD\""},
     };
     for (const auto& c : cases) EXPECT_EQ(quoted(c.text), c.wanted);

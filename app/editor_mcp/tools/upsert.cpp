@@ -3,8 +3,10 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/text/text.h"
 #include "base/text/unicode.h"
 #include "command/page_requests.h"
+#include "editor_mcp/catalogue.h"
 #include "editor_mcp/commit.h"
 #include "editor_mcp/state.h"
 #include "editor_mcp/tools/tools.h"
@@ -41,12 +43,24 @@ EditorToolAnswer<Elements> ask_for_elements(App& app, const JsonValue& args) {
     return elements;
 }
 
+// A clip that stays as it is would look like a success.
+EditorToolAnswer<void> check_that_it_changes(const JsonValue& args) {
+    std::vector<std::string> names;
+    for (const auto& [name, schema] : *timeline_tool_arguments("upsert_node").get<JsonValue::Object>()) {
+        if (name == "track_id" || name == "replace_params") continue;
+        if (args.find(name)) return {};
+        names.push_back(name);
+    }
+    return fail(fill("바꿀 것이 없어요. 쓸 수 있는 것: {}", join(names, " · ")));
+}
+
 }  // namespace
 
 EditorToolReply upsert_node(App& app, const JsonValue& args) {
     const Elements elements = TRY(ask_for_elements(app, args));
     const JsonValue::Array modules = editor_modules_snapshot(app);
     const bool is_new = adds_clip(*elements.seen.composition, args);
+    if (!is_new) TRY(check_that_it_changes(args));
     const JsonValue answer = TRY(commit_editor_composition(
         app, {is_new ? "클립 추가" : "클립 수정"}, [&](EditorScene& scene) -> EditAnswer {
             if (elements.values && scene.composition != *elements.seen.composition) {

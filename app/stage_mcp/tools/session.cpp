@@ -2,6 +2,7 @@
 
 #include "base/message.h"
 #include "stage-doc/command/read.h"
+#include "stage_mcp/default_font.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_session/errors.h"
 
@@ -76,6 +77,24 @@ ToolResult<JsonValue> stage_seek_history(ToolCall& call) {
     return request(call, *revision, session_request::Jump{*index});
 }
 
+// The first text of a film without fonts brings one along: agents have no other way to it.
+ToolResult<void> bring_font(const ToolCall& call, Request& batch) {
+    const auto is_text = [](const Command& command) {
+        const auto* layer = std::get_if<command::AddLayer>(&command);
+        return layer && std::holds_alternative<layer_kind::Text>(layer->kind);
+    };
+    const auto is_font = [](const Command& command) {
+        return std::holds_alternative<command::AddFont>(command);
+    };
+    const auto text = std::ranges::find_if(batch.commands, is_text);
+    if (text == batch.commands.end() || std::any_of(batch.commands.begin(), text, is_font)) return {};
+    if (!call.session.snapshot()->document().fonts.empty()) return {};
+    const auto font = install_default_font(call.session.projects());
+    if (!font) return fail(shape_error(font.error()));
+    batch.before.push_back(command::AddFont{std::string(default_font_family), *font});
+    return {};
+}
+
 ToolResult<JsonValue> run_batch(ToolCall& call, uint64_t revision, size_t limit, bool is_single = false) {
     const JsonValue* commands = call.arg("commands");
     const auto* list = commands ? commands->get<JsonValue::Array>() : nullptr;
@@ -86,6 +105,7 @@ ToolResult<JsonValue> run_batch(ToolCall& call, uint64_t revision, size_t limit,
     }
     auto batch = parse_command_request(json_text(std::move(call.args)));
     if (!batch) return fail(stage_doc_error_reply(batch.error(), is_single));
+    TRY(bring_font(call, *batch));
     return request(call, revision, session_request::Edit{*std::move(batch)});
 }
 

@@ -308,6 +308,7 @@ struct Request {
     bool snap = true;                       // times go to the nearest frame
     std::optional<std::string> label;       // of the undo step; none: made from the operations
     std::vector<Command> commands;
+    std::vector<Command> before = {};  // carried out first: what the others need, and nobody has counted
 };
 
 }  // namespace stage

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/message.h"
 #include "stage-doc/command/op_table.h"
 #include "stage-doc/records/schema.h"
 
@@ -77,12 +78,30 @@ constexpr JsonMember request_members[] = {
 };
 constexpr JsonRecord request_record = {"Request", request_members};
 
+// The command that a text ends in, "commands[2]", else ".". What comes before that end is sound.
+std::string command_at_end(std::string_view text) {
+    std::string_view member;  // of the batch, the last one that was begun
+    size_t depth = 0, number = 0;
+    for (size_t at = 0; at < text.size(); ++at) {
+        const char sign = text[at];
+        if (sign == '"') {
+            const size_t begin = ++at;
+            while (text[at] != '"') at += text[at] == '\\' ? 2 : 1;
+            if (depth == 1) member = text.substr(begin, at - begin);
+        }
+        if (sign == '[' || sign == '{') number = ++depth == 2 ? 0 : number;
+        if (sign == ']' || sign == '}') --depth;
+        if (sign == ',' && depth == 2) ++number;
+    }
+    return member == "commands" ? fill("commands[{}]", number) : ".";
+}
+
 LoadError scan_error(std::string_view text, const JsonFault& fault) {
     if (!fault.too_deep) return syntax_error(text, fault);
     // Depth isn't a matter of syntax, and faults of that come first.
     if (auto syntax = check_json_syntax(text); !syntax) return syntax_error(text, syntax.error());
     auto [message, line, column] = syntax_error(text, fault);
-    return load_error::Field{".", message, line, column};
+    return load_error::Field{command_at_end(text.substr(0, fault.end)), message, line, column};
 }
 
 bool is_member_of_batch(const JsonTree& tree, uint32_t name) {

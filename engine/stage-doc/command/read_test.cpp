@@ -135,6 +135,8 @@ TEST(BatchReader, NamesFaultsOfTheBatchItself) {
         // Syntax comes before depth.
         {nested + "x", "JSON 문법이 틀렸다(1줄 411칸): trailing characters at line 1 column 411"},
         {nested, ".: recursion limit exceeded at line 1 column 136"},
+        {R"({"commands":[{"a":["]"]},{"b":)" + deep + std::string(200, ']') + "}]}",
+         "commands[1]: recursion limit exceeded at line 1 column 155"},
         {"5", ".: invalid type: integer `5`, expected struct Request at line 1 column 1"},
         {"{}", ".: missing field `commands` at line 1 column 2"},
         {"[1]", ".: invalid length 3, expected struct Request with 4 elements at line 1 column 3"},

@@ -50,9 +50,15 @@ Result<EditOutcome, BatchError> apply_request(EditSession& session, const Reques
 
     Draft draft = begin_draft(session);
     std::vector<CurveReport> curves;
+    const auto run = [&](const Command& command, size_t index) {
+        CommandContext context = {draft, curves, index, request.snap};
+        return run_and_check(context, command);
+    };
+    for (const Command& command : request.before) {
+        if (EditResult done = run(command, 0); !done) return fail(BatchError{std::move(done).error(), {}});
+    }
     for (size_t i = 0; i < request.commands.size(); ++i) {
-        CommandContext context = {draft, curves, i, request.snap};
-        EditResult done = run_and_check(context, request.commands[i]);
+        EditResult done = run(request.commands[i], i);
         if (!done) return fail(BatchError{std::move(done).error(), i});
     }
     return session_commit_document(session, batch_label(request), std::move(draft), std::move(curves));

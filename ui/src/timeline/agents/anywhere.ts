@@ -6,6 +6,7 @@ import { editorTool } from './tools'
 const actions: Record<string, readonly string[]> = {
   manage_brand: ['list', 'save', 'remove'],
   manage_project: ['list', 'create', 'open'],
+  render_video: ['list', 'cancel', 'clear'], // exports go on
   use_template: ['list', 'create'],
 }
 

@@ -1,8 +1,10 @@
 // Agents press the buttons of the editor, by name.
-import { act, action, actions, type ActionId } from '../scene/actions'
+import type { Action } from '../../kit/action'
+import { actions } from '../scene/actions'
 import { playhead } from '../scene/playhead.svelte'
 import { selection } from '../scene/selection.svelte'
 import { knownClips, pressed } from './change'
+import { controls } from './controls'
 
 interface Args {
   command?: string
@@ -12,27 +14,36 @@ interface Args {
   times?: number
 }
 
-const isAction = (id: string): id is ActionId => Object.hasOwn(actions, id)
-const isReady = (id: ActionId) => action(id).enabled?.() ?? true
+const all = (): Record<string, Action> => ({ ...actions, ...controls() })
+const isReady = ({ enabled }: Action) => enabled?.() ?? true
 
+// Each word of the question counts, wherever it stands.
 function list(query: string) {
-  const isMeant = (id: ActionId) => `${id} ${action(id).name}`.toLowerCase().includes(query.trim().toLowerCase())
-  return (Object.keys(actions) as ActionId[]).filter(isMeant).map(id => {
-    const { name, keys, on } = action(id)
-    return { command: id, name, ...(keys && { keys }), enabled: isReady(id), ...(on && { on: on() }) }
+  const words = query.toLowerCase().split(/\s+/)
+  return Object.entries(all()).flatMap(([command, action]) => {
+    const { name, keys, on } = action
+    const text = `${command} ${name}`.toLowerCase()
+    if (!words.every(word => text.includes(word))) return []
+    return { command, name, ...(keys && { keys }), enabled: isReady(action), ...(on && { on: on() }) }
   })
 }
 
 const mostTimes = 100
 export function runCommand({ command, query = '', track_ids, frame, times = 1 }: Args) {
   if (!command) return list(query)
-  if (!isAction(command)) throw new Error(`없는 명령이에요: ${command}. command 없이 부르면 목록이 나와요`)
   if (track_ids) selection.all(knownClips(track_ids))
   if (frame !== undefined) playhead.seek(frame)
-  if (!isReady(command)) throw new Error(`지금은 할 수 없는 명령이에요: ${action(command).name}`)
+  const known = () => (Object.hasOwn(all(), command) ? all()[command] : undefined)
+  const asked = known()
+  if (!asked) throw new Error(`없는 명령이에요: ${command}. command 없이 부르면 목록이 나와요`)
+  if (!isReady(asked)) throw new Error(`지금은 할 수 없는 명령이에요: ${asked.name}`)
   const { changed } = pressed(() => {
-    for (let left = Math.min(times, mostTimes); left > 0 && isReady(command); --left) act(command)
+    for (let left = Math.min(times, mostTimes); left > 0; --left) {
+      const now = known()
+      if (!now || !isReady(now)) break
+      now.run()
+    }
   })
-  const { name, on } = action(command)
+  const { name, on } = known() ?? asked
   return { ok: true, command, name, ...(on && { on: on() }), changed }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { framesOf, stripSide } from './strip'
+import { framesOf, gridOf } from './strip'
 
 const asked = { mode: 'frames', shading: 'render', frame: null, frames: null, frame_count: 4, max_size: 1200 }
 
@@ -11,8 +11,8 @@ test.each([
   [{ mode: 'single', frame: 500 }, [99]],
 ])('%o shows frames %o', (more, frames) => expect(framesOf({ ...asked, ...more }, 100, 7)).toEqual(frames))
 
-test('a row of pictures is nowhere longer than asked', () => {
-  expect(stripSide({ width: 1920, height: 1080 }, 4, 1200)).toBe(300)
-  expect(stripSide({ width: 1080, height: 1920 }, 2, 600)).toBe(533)
-  expect(stripSide({ width: 1080, height: 1920 }, 1, 600)).toBe(600)
+test('several pictures are as large as they can be in one that is nowhere longer than asked', () => {
+  expect(gridOf({ width: 1920, height: 1080 }, 8, 1200)).toEqual({ columns: 2, side: 533 })
+  expect(gridOf({ width: 1080, height: 1920 }, 2, 600)).toEqual({ columns: 2, side: 533 })
+  expect(gridOf({ width: 1080, height: 1920 }, 1, 600)).toEqual({ columns: 1, side: 600 })
 })

@@ -20,8 +20,13 @@ export function framesOf({ mode, frame, frames, frame_count }: Look, total: numb
   return Array.from({ length: frame_count }, (_, at) => within(((total - 1) * at) / (frame_count - 1)))
 }
 
-// The longer side of each of so many pictures in a row that is nowhere longer than `longest`.
-export function stripSide({ width, height }: { width: number; height: number }, count: number, longest: number) {
-  const scale = Math.min(1, longest / (count * width), longest / height)
-  return Math.max(1, Math.floor(scale * Math.max(width, height)))
+// How many pictures stand side by side, and the longer side of each, so that they are as large as they can be in a
+// picture that is nowhere longer than `longest`.
+export function gridOf({ width, height }: { width: number; height: number }, count: number, longest: number) {
+  const scale = (columns: number) =>
+    Math.min(1, longest / (columns * width), longest / (Math.ceil(count / columns) * height))
+  const columns = Array.from({ length: count }, (_, index) => index + 1).reduce((best, next) =>
+    scale(next) > scale(best) ? next : best,
+  )
+  return { columns, side: Math.max(1, Math.floor(scale(columns) * Math.max(width, height))) }
 }

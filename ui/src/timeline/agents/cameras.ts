@@ -1,0 +1,52 @@
+// Cameras over the film's shots.
+import { editClips } from '../scene/clips'
+import { newClip } from '../scene/edits/media'
+import { placeClips } from '../scene/edits/place'
+import { filmLane } from '../scene/edits/ripple'
+import { laneKey } from '../scene/lanes'
+import type { TimelineModule } from '../scene/modules'
+import type { Clip, Edit, Scene } from '../scene/scene'
+
+type Span = Pick<Clip, 'start_frame' | 'end_frame'>
+
+// What follows one another should differ.
+const moves = ['cam-push-in', 'cam-orbit', 'cam-pull-out', 'cam-ken-burns']
+
+// Where one picture gives way to the next. A film of modules alone is one shot.
+function shotsOf(scene: Scene): Span[] {
+  const lane = filmLane(scene)
+  const shots = lane ? scene.tracks.filter(clip => laneKey(clip) === lane) : []
+  if (!shots.length) return [{ start_frame: 0, end_frame: scene.total_frames }]
+  return shots.toSorted((a, b) => a.start_frame - b.start_frame)
+}
+
+// Each shot, or each of these clips, gets a move of its own; cameras that were there give way.
+export const cameraWork =
+  (ids: readonly string[], modules: readonly TimelineModule[]): Edit =>
+  scene => {
+    const chosen = scene.tracks.filter(({ id, kind }) => ids.includes(id) && kind !== 'camera' && kind !== 'audio')
+    const known = moves.flatMap(id => modules.find(module => module.id === id) ?? [])
+    const clips = (chosen.length ? chosen : shotsOf(scene)).map(({ start_frame, end_frame }, index) => {
+      const { id, title, default_params } = known[index % known.length]!
+      return { ...newClip('camera', id, title, start_frame, end_frame), params: structuredClone(default_params) }
+    })
+    return clips.reduce((scene, clip) => placeClips([clip], 'overwrite')(scene), scene)
+  }
+
+// Cameras, all or those among these clips, begin and end with the shots that they lie over.
+export const fitCameras =
+  (ids: readonly string[]): Edit =>
+  scene => {
+    const all = scene.tracks.filter(({ kind }) => kind === 'camera')
+    const chosen = all.filter(({ id }) => ids.includes(id))
+    const shots = shotsOf(scene)
+    const cameras = (chosen.length ? chosen : all).map(({ id }) => id)
+    return editClips(scene, cameras, clip => {
+      const under = shots.filter(shot => shot.start_frame < clip.end_frame && shot.end_frame > clip.start_frame)
+      if (!under.length) return clip
+      const [start_frame, end_frame] = [under[0]!.start_frame, under.at(-1)!.end_frame]
+      return start_frame === clip.start_frame && end_frame === clip.end_frame
+        ? clip
+        : { ...clip, start_frame, end_frame }
+    })
+  }
