@@ -73,7 +73,7 @@ export function takeClip(
     return {
       label: press.ripple ? '다듬고 당기기' : '클립 다듬기',
       bars: [barOf(clip)],
-      reach: trimReach(scene, id, grip, lengthOf),
+      reach: trimReach(scene, id, grip, lengthOf, press.ripple),
       edit: ({ by }) => trim(id, { edge: grip, by, ripple: press.ripple }, lengthOf),
     }
   const free = chosen.filter(({ locked }) => !locked)

@@ -13,7 +13,7 @@ import { placeClips, type How } from '../scene/edits/place'
 import { isFilm } from '../scene/lanes'
 import { goOn, importMedia, placeMedia, type Spot } from '../scene/media'
 import type { TimelineModule } from '../scene/modules'
-import { here, playhead } from '../scene/playhead.svelte'
+import { here, musicHere, playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
 import type { Clip, ClipKind } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
@@ -53,14 +53,16 @@ export function placeModuleHere(module: TimelineModule, how: How = 'place') {
 
 // ---- Sounds of the library
 
+const placeOf = ({ kind }: Sound) => (kind === 'bgm' ? musicHere() : here())
+
 // Music is made as long as what is left of the film.
-export const secondsOf = ({ kind, own, seconds }: Sound, at = here()) =>
+export const secondsOf = ({ kind, own, seconds }: Sound, at = musicHere()) =>
   kind === 'bgm' && !own && reel.scene.tracks.length
     ? Math.max(5, Math.min(600, (reel.scene.total_frames - at) / reel.scene.fps))
     : seconds || heardLength
 
 export async function placeSound(sound: Sound, spot: Spot = {}) {
-  const { at = here() } = spot
+  const { at = placeOf(sound) } = spot
   const mood = sound.kind === 'bgm' && !sound.own && !sound.kept
   const usual = mood ? musicKey(sound.key.split(':')[1]!, secondsOf(sound, at)) : sound.key
   try {

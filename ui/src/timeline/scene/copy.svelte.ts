@@ -1,20 +1,45 @@
-// Copied clips, also from one project to another while the program runs. Media belong to their project.
-import { shifted } from './edits/shift'
+// Copied clips, also from one film to another while the program runs.
+import type { EditorMediaEntry } from '../../native/commands'
 import { copies, placeClips } from './edits/place'
+import { shifted } from './edits/shift'
+import { setRate } from './edits/values'
+import { importMedia } from './media'
 import { here } from './playhead.svelte'
 import { reel } from './reel.svelte'
-import type { Clip } from './scene'
+import type { Clip, Scene } from './scene'
 import { selection } from './selection.svelte'
 
-let copied = $state.raw<{ clips: readonly Clip[]; from: string | null }>({ clips: [], from: null })
-const usable = () =>
-  copied.from === reel.id ? copied.clips : copied.clips.filter(clip => clip.params.media_id === undefined)
+let copied = $state.raw<{ scene: Scene; media: readonly EditorMediaEntry[]; from: string | null } | null>(null)
 
-export const hasCopied = () => usable().length > 0
-export const copyClips = () => void (copied = { clips: selection.clips, from: reel.id })
-export function pasteClips() {
-  const first = Math.min(...usable().map(clip => clip.start_frame))
+export const hasCopied = () => !!copied
+export const copyClips = () =>
+  void (copied = { scene: { ...reel.scene, tracks: [...selection.clips] }, media: reel.media, from: reel.id })
+
+// Another film takes in the files that the clips show.
+async function broughtAlong(clips: readonly Clip[], media: readonly EditorMediaEntry[]): Promise<Clip[]> {
+  const wanted = new Set(clips.map(({ params }) => params.media_id))
+  const files = media.filter(({ id }) => wanted.has(id))
+  const came = new Map((await importMedia(files.map(({ path }) => path))).map(({ path, id }) => [path, id]))
+  const ids = new Map<unknown, string | undefined>(files.map(({ id, path }) => [id, came.get(path)]))
+  return clips.flatMap(clip => {
+    const params = { ...clip.params }
+    if (params.speech) params.speech = ids.get(params.speech)
+    if (params.media_id === undefined) return { ...clip, params }
+    const media_id = ids.get(params.media_id)
+    return media_id ? { ...clip, params: { ...params, media_id } } : []
+  })
+}
+function put(clips: readonly Clip[]) {
+  if (!clips.length) return
+  const first = Math.min(...clips.map(clip => clip.start_frame))
   const at = here()
-  const clips = copies(usable()).map(clip => shifted(clip, at - first))
-  if (reel.change('붙여넣기', placeClips(clips))) selection.all(clips.map(({ id }) => id))
+  const came = copies(clips).map(clip => shifted(clip, at - first))
+  if (reel.change('붙여넣기', placeClips(came))) selection.all(came.map(({ id }) => id))
+}
+export function pasteClips() {
+  if (!copied) return
+  const { id, scene } = reel
+  const { tracks } = setRate(scene.fps)(copied.scene)
+  if (copied.from === id) put(tracks)
+  else void broughtAlong(tracks, copied.media).then(clips => reel.id === id && put(clips))
 }

@@ -24,7 +24,7 @@ const byTime = (a: Clip, b: Clip) => a.start_frame - b.start_frame
 
 const roleNames: Record<SoundNote['role'], string> = { voice: '말소리', bgm: '음악', sfx: '효과음' }
 // Only music lasts so long.
-export const isLong = ({ source_span = 0 }: Clip) => source_span >= 15
+export const isLong = ({ source_span = 0 }: Pick<Clip, 'source_span'>) => source_span >= 15
 
 function usualName(kind: LaneKind, clips: readonly Clip[]): string {
   const all = (kind: Clip['kind']) => clips.every(clip => clip.kind === kind)

@@ -9,7 +9,9 @@ import { isSound } from './clips'
 import { placeRuns, type How } from './edits/place'
 import { clipsOf } from './edits/media'
 import { removeFile } from './edits/remove'
-import { here, playhead } from './playhead.svelte'
+import { seenEnd } from './edits/ripple'
+import { isLong } from './lanes'
+import { here, musicHere, playhead } from './playhead.svelte'
 import { reel } from './reel.svelte'
 import type { Clip } from './scene'
 import { selection } from './selection.svelte'
@@ -48,12 +50,14 @@ export async function importMedia(paths: string[]): Promise<EditorMediaEntry[]> 
 }
 
 // Films with their sounds and pictures one after the other; songs beside them.
-export function placeMedia(items: readonly EditorMediaEntry[], { at = here(), layer, how = 'place' }: Spot = {}) {
+export function placeMedia(items: readonly EditorMediaEntry[], { at, layer, how = 'place' }: Spot = {}) {
+  const isMusic = items.every(({ kind, duration }) => kind === 'audio' && isLong({ source_span: duration }))
+  const from = at ?? (isMusic ? musicHere() : here())
   const runs = [false, true].map(heard =>
     clipsOf(
       items.filter(({ kind }) => (kind === 'audio') === heard),
       reel.scene.fps,
-      at,
+      from,
       layer,
     ),
   )
@@ -72,7 +76,7 @@ export function placeMedia(items: readonly EditorMediaEntry[], { at = here(), la
 // What comes next follows the pictures that were put there. Music plays along with them.
 export function goOn() {
   const end = Math.max(0, ...selection.clips.map(clip => (isSound(clip) ? 0 : clip.end_frame)))
-  if (end) playhead.seek(end)
+  if (end) playhead.seek(end === seenEnd(reel.scene) ? end - 1 : end)
 }
 
 // ---- Files that have gone

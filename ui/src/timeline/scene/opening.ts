@@ -1,6 +1,6 @@
 // Scenes as they come in: from the store, from tools, from versions.
 import { endIsIncluded, halfOpen } from '../../frames/player/order'
-import { wholeLength } from './edits/length'
+import { emptyLength, wholeLength } from './edits/length'
 import type { Scene } from './scene'
 
 // A new project, as the program's own blank scene but for its form.
@@ -12,7 +12,7 @@ export const blank = (title: string, width = 1920, height = 1080): Scene => ({
   width,
   height,
   fps: 60,
-  total_frames: 540,
+  total_frames: emptyLength({ fps: 60 }),
   background_color: '#F6F5F2',
   accent_color: '#E11D48',
   half_open: true,

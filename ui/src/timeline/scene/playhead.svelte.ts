@@ -3,6 +3,7 @@ import type { Moment } from '../../frames/scene'
 import { soon } from '../../kit/picture/canvas'
 import { on } from '../../native/native'
 import { endOf } from './edits/length'
+import { goesOn, seenEnd } from './edits/ripple'
 import { reel } from './reel.svelte'
 import { sound } from './sound.svelte'
 
@@ -118,6 +119,11 @@ export function openFilm(id: string): Promise<void> {
 
 // Where new clips go: where it stands, but on the last picture behind that.
 export function here(): number {
-  const end = endOf(reel.scene)
+  const end = seenEnd(reel.scene) || endOf(reel.scene)
   return end && playhead.frame === end - 1 ? end : playhead.frame
+}
+// There music would have nothing to play along with: it begins with the film, if that has none yet.
+export function musicHere(): number {
+  const at = here()
+  return at === seenEnd(reel.scene) && !reel.scene.tracks.some(goesOn) ? 0 : at
 }

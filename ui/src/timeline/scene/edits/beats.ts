@@ -41,7 +41,7 @@ export const cutToBeats =
       const clip = scene.tracks.find(clip => clip.id === id)!
       const next = scene.tracks.find(other => other.id === lane.clips[at + 1]!.id)!
       if (next.start_frame !== clip.end_frame) return scene
-      const [least, most] = trimReach(scene, id, 'end', lengthOf)
+      const [least, most] = trimReach(scene, id, 'end', lengthOf, true)
       const ends = beats
         .map(beat => beat - clip.end_frame)
         .filter(by => by >= least && by <= most && clip.end_frame + by > clip.start_frame)

@@ -51,41 +51,57 @@ export interface Trim {
   by: number
   ripple?: boolean // what follows goes along
 }
-// Linked clips that end there too are trimmed with it.
-const sharing = (scene: Scene, clip: Clip, edge: Trim['edge']): Clip[] => {
-  const linked = new Set(linkedWith(scene, [clip.id]))
+// A clip, and those linked to it that end there too: they are trimmed together.
+const sharing = (scene: Scene, id: string, edge: Trim['edge']): Clip[] => {
   const at = edge === 'start' ? 'start_frame' : 'end_frame'
-  return scene.tracks.filter(other => linked.has(other.id) && !other.locked && other[at] === clip[at])
+  const linked = new Set(linkedWith(scene, [id]))
+  const frame = scene.tracks.find(clip => clip.id === id)?.[at]
+  return scene.tracks.filter(other => linked.has(other.id) && !other.locked && other[at] === frame)
 }
-// How far an end can go: as far as all the sources reach, and a frame stays.
-export function trimReach(scene: Scene, id: string, edge: Trim['edge'], lengthOf: LengthOf): [number, number] {
+// How far an end can go: as far as all the sources reach, and a frame stays. What lies beside the clips stops it, unless it
+// goes along.
+export function trimReach(
+  scene: Scene,
+  id: string,
+  edge: Trim['edge'],
+  lengthOf: LengthOf,
+  follows = false,
+): [number, number] {
   const clip = scene.tracks.find(clip => clip.id === id)
   if (!clip || clip.locked) return [0, 0]
   let [least, most] = [-Infinity, Infinity]
-  for (const one of sharing(scene, clip, edge)) {
+  for (const one of sharing(scene, id, edge)) {
+    const { start_frame: start, end_frame: end } = one
     const ends = reach(one, scene.fps, lengthOf)
-    const length = one.end_frame - one.start_frame
-    least = Math.max(least, edge === 'start' ? ends.start - one.start_frame : 1 - length)
-    most = Math.min(most, edge === 'start' ? length - 1 : ends.end - one.end_frame)
+    for (const other of follows ? [] : scene.tracks) {
+      if (laneKey(other) !== laneKey(one)) continue
+      if (other.end_frame <= start) ends.start = Math.max(ends.start, other.end_frame)
+      if (other.start_frame >= end) ends.end = Math.min(ends.end, other.start_frame)
+    }
+    least = Math.max(least, edge === 'start' ? ends.start - start : start + 1 - end)
+    most = Math.min(most, edge === 'start' ? end - 1 - start : ends.end - end)
   }
   return [least, most]
 }
+const withEdge = (scene: Scene, id: string, edge: Trim['edge'], by: number): Scene =>
+  editClips(
+    scene,
+    sharing(scene, id, edge).map(({ id }) => id),
+    clip =>
+      edge === 'start'
+        ? withEnds(clip, clip.start_frame + by, clip.end_frame, scene.fps)
+        : withEnds(clip, clip.start_frame, clip.end_frame + by, scene.fps),
+  )
 export const trim =
   (id: string, { edge, by: wanted, ripple: follows }: Trim, lengthOf: LengthOf): Edit =>
   scene => {
     const clip = scene.tracks.find(clip => clip.id === id)
-    const [least, most] = trimReach(scene, id, edge, lengthOf)
+    const [least, most] = trimReach(scene, id, edge, lengthOf, follows)
     const by = Math.max(least, Math.min(most, Math.round(wanted)))
     if (!clip || !by) return scene
-    const shared = sharing(scene, clip, edge)
-    const ids = new Set(shared.map(({ id }) => id))
-    const trimmed = (scene: Scene) =>
-      editClips(scene, [...ids], one =>
-        edge === 'start'
-          ? withEnds(one, one.start_frame + by, one.end_frame, scene.fps)
-          : withEnds(one, one.start_frame, one.end_frame + by, scene.fps),
-      )
+    const trimmed = (scene: Scene) => withEdge(scene, id, edge, by)
     if (!follows) return trimmed(scene)
+    const shared = sharing(scene, id, edge)
     const { start_frame: start, end_frame: end } = clip
     const lane = leadingLane(shared)
     // A title that stood where the pictures went stays on what is left of them.
@@ -101,13 +117,13 @@ export const trim =
         ? trimmed(openUp(scene, lane, start, -by))
         : musicFollows(scene, closeUp(trimmed(scene), lane, [[start, start + by]], stays))
     return by > 0
-      ? openUp(trimmed(scene), lane, end, by, ids)
+      ? openUp(trimmed(scene), lane, end, by, new Set(shared.map(({ id }) => id)))
       : musicFollows(scene, closeUp(trimmed(scene), lane, [[end + by, end]], stays))
   }
 
 // The cut between two clips goes elsewhere, and nothing else moves.
 export function rollReach(scene: Scene, left: string, right: string, lengthOf: LengthOf): [number, number] {
-  const [a, b] = [trimReach(scene, left, 'end', lengthOf), trimReach(scene, right, 'start', lengthOf)]
+  const [a, b] = [trimReach(scene, left, 'end', lengthOf, true), trimReach(scene, right, 'start', lengthOf, true)]
   return [Math.max(a[0], b[0]), Math.min(a[1], b[1])]
 }
 export const roll =
@@ -115,7 +131,7 @@ export const roll =
   scene => {
     const [least, most] = rollReach(scene, left, right, lengthOf)
     const by = Math.max(least, Math.min(most, Math.round(wanted)))
-    return [left, right].reduce((scene, id, at) => trim(id, { edge: at ? 'start' : 'end', by }, lengthOf)(scene), scene)
+    return by ? withEdge(withEdge(scene, left, 'end', by), right, 'start', by) : scene
   }
 // Other pictures in the same place.
 export const slip =

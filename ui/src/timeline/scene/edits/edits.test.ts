@@ -6,12 +6,12 @@ import { blank } from '../opening'
 import type { Clip, Edit, Key, MediaParams, Scene, Screen } from '../scene'
 import { beatsIn, cutToBeats } from './beats'
 import { roll, slip, split, trim } from './cut'
-import { settled } from './length'
+import { setLength, settled } from './length'
 import { cropToRange } from './crop'
 import { moveLane, stack } from './layers'
 import { newClip } from './media'
 import { duplicate, move, placeClips, placeRuns } from './place'
-import { closeGaps, remove, removeFile, removeGap, reorder } from './remove'
+import { closeGaps, gapAt, remove, removeFile, removeGap, reorder } from './remove'
 import { inSameSection } from './sections'
 import { freeze, setSpeed } from './speed'
 import { putTransition } from './transitions'
@@ -79,6 +79,7 @@ test.each<[string, Edit, string]>([
     trim('a', { edge: 'start', by: 20, ripple: true }, ten),
     'C1 hi 50-70 · V1 a 0-40, b 40-100, c 100-160 · A1 a2 0-40, b2 40-100 · A2 song 0-400',
   ],
+  ['trimmed no farther than its neighbour', trim('a', { edge: 'end', by: 20 }, ten), seen(three)],
   [
     'a cut goes elsewhere',
     roll('a', 'b', 30, ten),
@@ -237,10 +238,19 @@ test('nothing closes up over what is locked, nor sounds without their pictures',
     film('b', 60, 120, { link_id: 'x' }),
     sound('b2', 60, 120, { link_id: 'x' }),
   )
-  expect(() => removeGap(photo.tracks[2]!, [0, 60])(photo)).toThrow('묶인 소리')
+  expect(() => removeGap(lanesOf(photo)[1]!, [0, 60])(photo)).toThrow('묶인 소리')
 })
 
-test('without films a gap is where nothing is seen', () => {
+test('a gap is where nothing is seen, not under a card', () => {
+  const parted = scene(
+    film('a', 0, 60),
+    title('card', 70, 100),
+    film('b', 120, 180),
+    title('on a', 40, 65, { layer: 3 }),
+  )
+  const closed = after(parted, closeGaps())
+  expect(seen(closed)).toBe('V3 on a 40-60 · V2 card 60-90 · V1 a 0-60, b 90-150')
+  expect(gapAt(closed, lanesOf(closed)[2]!, 70)).toBeUndefined()
   const words = { layer: 3 }
   const cards = scene(
     title('1', 0, 60),
@@ -375,6 +385,15 @@ test('a still is put in, copies push, and another rate keeps all times', () => {
     'V1 a 0-60, a 60-120, b 120-180',
   )
   expect(seen(after(three, setRate(30)))).toContain('V1 a 0-30, b 30-60, c 60-90')
+})
+
+test('a film follows its last clip, unless somebody said before how long it is to be', () => {
+  const lengthOf = (film: Scene, ...edits: Edit[]) => edits.reduce(after, film).total_frames
+  const first = placeClips([film('a', 0, 100)])
+  expect(lengthOf(blank(''), first)).toBe(100)
+  expect(lengthOf(blank(''), setRate(30), first)).toBe(100)
+  expect(lengthOf(blank(''), setLength(300), first)).toBe(300)
+  expect(lengthOf(blank(''), first, remove(['a']), first)).toBe(100)
 })
 
 test('cuts fall on beats as far as the sources reach', () => {

@@ -1,4 +1,4 @@
-// How long the film is. It follows its last clip, unless the user has made it longer.
+// How long the film is. It follows its last clip, unless somebody has made it longer.
 import { captionsFollow } from '../../captions/follow'
 import type { Scene } from '../scene'
 import { followSpeech } from './ducking'
@@ -6,6 +6,8 @@ import { namesFollow } from './layers'
 import { keptTransitions } from './transitions'
 
 const longest = 2_000_000 // frames
+// Without clips, as long as nobody says otherwise.
+export const emptyLength = ({ fps }: Pick<Scene, 'fps'>): number => Math.round(9 * fps)
 export const endOf = ({ tracks }: Scene): number => tracks.reduce((end, clip) => Math.max(end, clip.end_frame), 0)
 
 // Agents may count in parts of frames. The list of versions leaves out whatever has such a length.
@@ -24,8 +26,8 @@ export const settled = (before: Scene, after: Scene): Scene =>
 function fitted(before: Scene, after: Scene): Scene {
   if (after.tracks === before.tracks || after.total_frames !== before.total_frames) return after
   const [was, is] = [endOf(before), endOf(after)]
-  if (!is) return after
-  const follows = !was || was >= before.total_frames
+  if (!is) return { ...after, total_frames: emptyLength(after) }
+  const follows = was ? was >= before.total_frames : before.total_frames === emptyLength(before)
   const total_frames = Math.min(longest, follows ? is : Math.max(is, before.total_frames))
   return total_frames === after.total_frames ? after : { ...after, total_frames }
 }

@@ -1,6 +1,6 @@
 // Clips that go, and gaps.
 import { isSound, linkedWith } from '../clips'
-import { laneKey, laneKind, lanesOf } from '../lanes'
+import { laneKey, laneKind, lanesOf, type Lane } from '../lanes'
 import type { Stretch } from '../../transcript/words'
 import type { Clip, Edit, Scene } from '../scene'
 import { closing, joined } from './closing'
@@ -12,9 +12,10 @@ export const remove =
   (ids: readonly string[], { ripple: follows = false } = {}): Edit =>
   scene => {
     const wanted = new Set(linkedWith(scene, ids))
-    const gone = scene.tracks.filter(clip => wanted.has(clip.id) && !clip.locked)
+    const goes = (clip: Clip) => wanted.has(clip.id) && !clip.locked
+    const gone = scene.tracks.filter(goes)
     if (!gone.length) return scene
-    const left = { ...scene, tracks: scene.tracks.filter(clip => !gone.includes(clip)) }
+    const left = { ...scene, tracks: scene.tracks.filter(clip => !goes(clip)) }
     if (!follows) return left
     const next = closeSections(scene, left)
     return musicFollows(scene, next === left ? closed(left, gone, filmLane(scene)) : next)
@@ -41,39 +42,45 @@ function closed(scene: Scene, gone: readonly Clip[], film?: string): Scene {
   }, scene)
 }
 
-// The empty stretch of a lane at a frame; none behind its last clip.
-export function gapAt(clips: readonly Clip[], frame: number): [number, number] | null {
-  if (clips.some(clip => clip.start_frame <= frame && frame < clip.end_frame)) return null
-  const next = Math.min(...clips.filter(clip => clip.start_frame > frame).map(clip => clip.start_frame))
-  return next === Infinity
-    ? null
-    : [Math.max(0, ...clips.filter(clip => clip.end_frame <= frame).map(clip => clip.end_frame)), next]
+// What fills a lane's time. In the one that carries the film a card that stands between its pictures is part of it.
+function filling(scene: Scene, lane: string | undefined): Clip[] {
+  const own = scene.tracks.filter(clip => laneKey(clip) === lane)
+  if (lane !== filmLane(scene)) return own
+  const isCard = (clip: Clip) =>
+    laneKind(clip) === 'picture' &&
+    laneKey(clip) !== lane &&
+    clip.kind !== 'camera' &&
+    clip.kind !== 'transition' &&
+    !own.some(picture => picture.start_frame < clip.end_frame && clip.start_frame < picture.end_frame)
+  return [...own, ...scene.tracks.filter(isCard)]
 }
-// Words that stood there alone aren't lost.
-const withoutGaps = (scene: Scene, lane: string | undefined, gaps: readonly Stretch[]): Scene => {
+// Where nothing fills it, the first time before its first clip.
+function gapsIn(scene: Scene, lane: string | undefined): Stretch[] {
+  const filled = filling(scene, lane).map(({ start_frame, end_frame }): Stretch => [start_frame, end_frame])
+  return joined(filled).map(([from], at, all) => [all[at - 1]?.[1] ?? 0, from])
+}
+function withoutGaps(scene: Scene, lane: string | undefined, gaps: readonly Stretch[]): Scene {
+  if (!gaps.length) return scene
   const at = closing(gaps)
-  const stays = (title: Clip) => shifted(title, at(title.start_frame) - title.start_frame)
+  const stays = (sound: Clip) => shifted(sound, at(sound.start_frame) - sound.start_frame)
   return musicFollows(scene, closeUp(scene, lane, gaps, stays))
 }
-export const removeGap =
-  (clip: Clip, gap: Stretch): Edit =>
-  scene =>
-    withoutGaps(scene, laneKey(clip), [gap])
 
-// All gaps of a lane, else those of the film. Where there are neither films nor pictures nothing at all is seen in one.
+// The empty stretch of a lane at a frame; none behind its last clip.
+export const gapAt = (scene: Scene, lane: Lane, frame: number): Stretch | undefined =>
+  gapsIn(scene, laneKey(lane.clips[0]!)).find(([from, to]) => from <= frame && frame < to)
+export const removeGap =
+  (lane: Lane, gap: Stretch): Edit =>
+  scene =>
+    withoutGaps(scene, laneKey(lane.clips[0]!), [gap])
+
+// All gaps between the clips of a lane, else those of the film.
 export const closeGaps =
   (id?: string): Edit =>
   scene => {
     const wanted = id && lanesOf(scene).find(lane => lane.id === id)
     const lane = wanted ? laneKey(wanted.clips[0]!) : filmLane(scene)
-    const gaps: Stretch[] = []
-    let end: number | undefined
-    for (const clip of [...scene.tracks].sort((a, b) => a.start_frame - b.start_frame)) {
-      if (lane ? laneKey(clip) !== lane : laneKind(clip) !== 'picture') continue
-      if (end !== undefined && clip.start_frame > end) gaps.push([end, clip.start_frame])
-      end = Math.max(end ?? 0, clip.end_frame)
-    }
-    return gaps.length ? withoutGaps(scene, lane, gaps) : scene
+    return withoutGaps(scene, lane, gapsIn(scene, lane).slice(1))
   }
 
 // Another place among the clips of its lane. The gaps between them stay where they are.

@@ -22,11 +22,15 @@ export const leadingLane = (clips: readonly Clip[]) => laneKey(clips.find(clip =
 export const isEffect = (clip: Clip) =>
   isSound(clip) && !clip.link_id && (clip.sound ? clip.sound.role === 'sfx' : !isLong(clip))
 
+// Music and speech that belong to no picture: they go on whatever is cut.
+export const goesOn = (clip: Clip) => isSound(clip) && !clip.link_id && !isEffect(clip)
+
+// Behind this nothing is seen. Sounds may go on.
+export const seenEnd = ({ tracks }: Scene) =>
+  tracks.reduce((end, clip) => (isSound(clip) ? end : Math.max(end, clip.end_frame)), 0)
 // Music that ended with the last picture still does when that comes earlier.
 export function musicFollows(before: Scene, after: Scene): Scene {
-  const endOf = ({ tracks }: Scene) =>
-    tracks.reduce((end, clip) => (isSound(clip) ? end : Math.max(end, clip.end_frame)), 0)
-  const [was, is] = [endOf(before), endOf(after)]
+  const [was, is] = [seenEnd(before), seenEnd(after)]
   return is >= was
     ? after
     : mapClips(after, clip =>
@@ -45,16 +49,16 @@ function standing(scene: Scene, lane: Lane): (clip: Clip) => boolean {
     laneKey(clip) !== lane &&
     !(clip.link_id && linked.has(clip.link_id)) &&
     !(isCaption(clip) && clip.params.speech) &&
-    (!isSound(clip) || !!clip.link_id || isEffect(clip))
+    !goesOn(clip)
 }
 
 // What can't go along stops it all: else clips would come to lie over one another, or sounds beside their pictures.
-function freeToGo(scene: Scene, clips: readonly Clip[], film: Lane) {
+function freeToGo(scene: Scene, clips: readonly Clip[]) {
   const links = new Set(clips.flatMap(({ link_id }) => link_id ?? []))
   const linked = scene.tracks.filter(clip => clip.link_id && links.has(clip.link_id))
   const locked = [...clips, ...linked].find(clip => clip.locked)
   if (locked) throw new Error(`“${locked.label}” 클립이 잠겨 있어서 뒤를 함께 옮길 수 없습니다. 먼저 잠금을 푸세요`)
-  if (linked.some(clip => laneKey(clip) === film))
+  if (clips.some(isSound) && linked.some(clip => !isSound(clip)))
     throw new Error('영상과 묶인 소리는 따로 당기거나 밀 수 없습니다. 먼저 묶음을 푸세요')
 }
 
@@ -67,8 +71,8 @@ interface Ripple {
 function rippled(scene: Scene, { lane, but, at, over }: Ripple): Scene {
   const way = ({ start_frame }: Clip) => at(start_frame) - start_frame
   const behind = scene.tracks.filter(clip => laneKey(clip) === lane && way(clip) && !but?.has(clip.id))
+  freeToGo(scene, behind)
   const film = filmLane(scene)
-  freeToGo(scene, behind, lane === film ? undefined : film)
   const moves = alongWith(scene, new Map(behind.map(clip => [clip.id, way(clip)])))
   const stands = lane === film && standing(scene, lane)
   const tracks = scene.tracks.flatMap(clip =>

@@ -3,13 +3,13 @@
 import { isSound } from '../clips'
 import type { Clip, Scene, Screen } from '../scene'
 import { closing, marksMoved, shortened } from './closing'
-import { isEffect } from './ripple'
+import { filmLane, goesOn } from './ripple'
 import { shifted } from './shift'
 
 // The one that a clip names, else the one in which it stands. What lasts longer than one belongs to the whole film.
 function sectionOf({ screens }: Scene, clip: Clip): Screen | undefined {
   const own = screens.find(({ id }) => id === clip.screen_id)
-  if (own || (isSound(clip) && !isEffect(clip))) return own
+  if (own || goesOn(clip)) return own
   const middle = (clip.start_frame + clip.end_frame) / 2
   const found = screens.find(({ start_frame, end_frame }) => start_frame <= middle && middle < end_frame)
   const long = (one: { start_frame: number; end_frame: number }) => one.end_frame - one.start_frame
@@ -23,10 +23,17 @@ export const inSameSection = (scene: Scene, clip: Clip): Clip[] => clipsIn(scene
 // Sections of which nothing is left go with their time. `before`: the scene with all clips.
 export function closeSections(before: Scene, left: Scene): Scene {
   const sections = new Map(before.tracks.map(clip => [clip.id, sectionOf(before, clip)]))
+  // Where a lane carries the film only clips that name their section stand for it.
+  const film = filmLane(before)
+  const stands = ({ id, screen_id }: Clip) => (film && !screen_id ? undefined : sections.get(id))
+  const had = new Set(before.tracks.map(stands))
   const kept = new Set(left.tracks.map(({ id }) => sections.get(id)))
-  const gone = before.screens.filter(section => !kept.has(section) && [...sections.values()].includes(section))
+  const gone = before.screens.filter(section => had.has(section) && !kept.has(section))
   if (gone.length === before.screens.length) return left
-  return gone.reduceRight((scene, { start_frame: from, end_frame: to }) => {
+  return gone.reduceRight((scene, { start_frame: from, end_frame }) => {
+    // The next one may begin sooner than it says.
+    const isLater = ({ id }: Clip) => (sections.get(id)?.start_frame ?? 0) > from
+    const to = Math.max(from, Math.min(end_frame, ...scene.tracks.filter(isLater).map(clip => clip.start_frame)))
     const tracks = scene.tracks.flatMap(clip => {
       const section = sections.get(clip.id)
       if (clip.locked || (section && section.start_frame < from)) return clip

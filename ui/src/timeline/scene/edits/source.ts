@@ -37,7 +37,7 @@ export function withEnds(clip: Clip, start_frame: number, end_frame: number, fps
   const before = (start_frame - clip.start_frame) / fps
   if (!hasSource(clip)) {
     if (clip.source_span !== undefined && before && clip.kind !== 'media')
-      next.source_offset = (clip.source_offset ?? 0) + before
+      next.source_offset = Math.max(0, (clip.source_offset ?? 0) + before)
     return next
   }
   const { ramp, reverse } = clip.params as MediaParams
