@@ -1,6 +1,6 @@
 // What simple edits will make of the film, so that they show before the program has answered. Only what surely
 // comes out that way: everything else waits.
-import { keysOf, type Layer, type Project, type Range, type Value } from './document'
+import { keysOf, type Layer, type Project, type Range, type StyleRange, type Value } from './document'
 import type { Command } from './command'
 
 const members = ['name', 'visible', 'blend', 'adjustment', 'isolate'] as const
@@ -26,6 +26,8 @@ export function changed(layer: Layer, command: Command): Layer {
       const { [(command.path as { prop: string }).prop]: old, ...props } = layer.props ?? {}
       return old === undefined ? layer : { ...layer, props }
     }
+    case 'set_text_styles':
+      return { ...layer, text_styles: command.styles as StyleRange[] }
     default:
       return layer
   }

@@ -39,6 +39,12 @@ export interface Clip {
   layer: string
   inverted?: boolean
 }
+// Letters of a text with a look of their own, counted as people see them.
+export interface StyleRange {
+  start: number
+  end: number
+  props: Props
+}
 export interface Layer {
   id: string
   name: string
@@ -55,6 +61,7 @@ export interface Layer {
   transform_3d?: Record<string, unknown> | null
   props?: Props
   channels?: Channels
+  text_styles?: StyleRange[]
   char_channels?: { prop: string; start: number; end: number; keys: Key[] }[]
   parts?: Partial<Record<PartList, Part[]>>
   motion_links?: unknown[]

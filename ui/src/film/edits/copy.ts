@@ -101,8 +101,8 @@ export function pasteLayers(
 
   const made = layers.flatMap((layer, place): Command[] => {
     const id = ids.get(layer.id)!
-    const { name, kind, range, blend, adjustment, isolate, transform_3d, props } = layer
-    const { continuous_raster, cloud, meta, text_styles } = layer as unknown as Record<string, any>
+    const { name, kind, range, blend, adjustment, isolate, transform_3d, props, text_styles } = layer
+    const { continuous_raster, cloud, meta } = layer as unknown as Record<string, any>
     const { origin: _, ...kept } = meta ?? {}
     const given = {
       adjustment,

@@ -1,11 +1,5 @@
 // Looks of single letters: ranges by letter, in order and never overlapping.
-import type { Props, Value } from '../document/document'
-
-export interface StyleRange {
-  start: number
-  end: number
-  props: Props
-}
+import type { Props, StyleRange, Value } from '../document/document'
 
 export const lettersOf = (text: string) => [...new Intl.Segmenter().segment(text)].map(part => part.segment)
 // A place in a text field, counted in letters.

@@ -4,7 +4,8 @@ export function sized(canvas: HTMLCanvasElement, width: number, height: number):
   const ratio = devicePixelRatio || 1
   const [w, h] = [Math.max(1, Math.round(width * ratio)), Math.max(1, Math.round(height * ratio))]
   if (canvas.width !== w || canvas.height !== h) [canvas.width, canvas.height] = [w, h]
-  const pen = canvas.getContext('2d')!
+  // In software: a canvas that a graphics card draws is a layer of its own, which costs more where there is none.
+  const pen = canvas.getContext('2d', { willReadFrequently: true })!
   pen.setTransform(ratio, 0, 0, ratio, 0, 0)
   return pen
 }

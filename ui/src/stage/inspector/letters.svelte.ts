@@ -1,15 +1,44 @@
-// The letters that were last chosen, in a text field or on the picture: they stay while the panel's other fields are
-// used, as long as they are the same letters.
-import { wordOf, type Layer } from '../../film/document/document'
-import { letterAt } from '../../film/edits/styles'
+// The letters that were last chosen, in a text field or on the picture: the panel's fields change only them, until the
+// text is another one or layers are chosen anew.
+import type { Command } from '../../film/document/command'
+import { wordOf, type Layer, type Value } from '../../film/document/document'
+import { putInBox } from '../../film/edits/needs'
+import { letterAt, lettersOf, withStyle } from '../../film/edits/styles'
+import { selection } from '../../film/selection.svelte'
+import { settled } from './settled'
+
+interface Range {
+  start: number
+  end: number
+}
+
+// What the letters have of their own; as many values as they differ in.
+export function ownLook(layer: Layer, { start, end }: Range, prop: string): (Value | undefined)[] {
+  const found = Array.from(
+    { length: end - start },
+    (_, index) =>
+      layer.text_styles?.find(style => style.start <= start + index && style.end > start + index)?.props[prop],
+  )
+  return [...new Map(found.map(value => [JSON.stringify(value), value])).values()]
+}
+export const setLook = (layer: Layer, { start, end }: Range, prop: string, value: Value): Command[] => [
+  ...settled(layer, putInBox(layer)),
+  { op: 'set_text_styles', layer: layer.id, styles: withStyle(layer.text_styles ?? [], start, end, prop, value) },
+]
 
 class Letters {
-  #chosen = $state.raw<{ layer: string; text: string; start: number; end: number } | null>(null)
+  #chosen = $state.raw<(Range & { layer: string; text: string; choice: readonly string[] }) | null>(null)
 
-  of = (layer: Layer) =>
-    this.#chosen?.layer === layer.id && this.#chosen.text === wordOf(layer.props?.text) ? this.#chosen : null
-  choose(layer: string, text: string, { start, end }: { start: number; end: number }) {
-    this.#chosen = start < end ? { layer, text, start, end } : null
+  of(layer: Layer): Range | null {
+    const chosen = this.#chosen
+    return chosen?.layer === layer.id && chosen.choice === selection.choice && chosen.text === wordOf(layer.props?.text)
+      ? chosen
+      : null
+  }
+  // All of them are none in particular.
+  choose(layer: string, text: string, { start, end }: Range) {
+    const some = start < end && end - start < lettersOf(text).length
+    this.#chosen = some ? { layer, text, start, end, choice: selection.choice } : null
   }
   // Places are counted as text fields do.
   read(layer: string, text: string, start: number, end: number) {
