@@ -20,8 +20,7 @@ import { selection } from '../scene/selection.svelte'
 import { favourites } from './favourites.svelte'
 
 export function placeHere(items: readonly EditorMediaEntry[], how: How = 'place') {
-  placeMedia(items, { how })
-  goOn()
+  if (placeMedia(items, { how })) goOn()
 }
 
 const moduleLength = 3 // seconds
@@ -40,15 +39,15 @@ export function placeModule(module: TimelineModule, { at = here(), layer, how = 
     params,
     ...(layer !== undefined && module.kind !== 'camera' && { layer }),
   }
-  if (!reel.change(`${quoted(module.title)} 놓기`, placeClips([clip], how))) return
+  if (!reel.change(`${quoted(module.title)} 놓기`, placeClips([clip], how))) return false
   selection.only(clip.id)
   favourites.used(module.id)
+  return true
 }
 // What comes in slowly isn't there yet in its first picture.
 export function placeModuleHere(module: TimelineModule, how: How = 'place') {
   const at = here()
-  placeModule(module, { at, how })
-  playhead.seek(at + Math.round(moduleFrames() / 3))
+  if (placeModule(module, { at, how })) playhead.seek(at + Math.round(moduleFrames() / 3))
 }
 
 // ---- Sounds of the library

@@ -49,25 +49,20 @@ const toSplit = () => {
 
 function remove(ripple: boolean) {
   if (keying.some) return void keying.remove()
-  const [name, before, chosen] = [chosenName(), reel.scene, new Set(linkedWith(reel.scene, selection.ids))]
-  if (!reel.change('클립 지우기', removeClips(selection.ids, { ripple }))) return
+  const [name, before] = [chosenName(), reel.scene]
+  const chosen = new Set(linkedWith(selection.seenBy(before), selection.ids))
+  if (!reel.change('클립 지우기', selection.meant(removeClips(selection.ids, { ripple })))) return
   const along = before.tracks.filter(({ id }) => !chosen.has(id) && !reel.clips.has(id)).length
   offer(`${name} ${along ? `그 위의 ${along}개와 함께 ` : ''}지웠습니다`, () => reel.scene, reel.undo)
 }
 function double() {
   let made: string[] = []
-  if (
-    reel.change(
-      '복제',
-      duplicate(selection.ids, ids => (made = ids)),
-    )
-  )
-    selection.all(made)
+  if (reel.change('복제', selection.meant(duplicate(selection.ids, ids => (made = ids))))) selection.all(made)
 }
 const trimHere = (edge: 'start' | 'end') => {
   const clip = selection.clip!
   const by = playhead.frame - (edge === 'start' ? clip.start_frame : clip.end_frame)
-  reel.change('클립 다듬기', trim(clip.id, { edge, by }, lengthOf))
+  reel.change('클립 다듬기', selection.meant(trim(clip.id, { edge, by }, lengthOf)))
 }
 const save = () =>
   reel.saving.now(true).then(
@@ -261,7 +256,7 @@ export const actions = {
     name: '지금 자르기',
     icon: 'scissors',
     keys: 'Ctrl+Shift+D',
-    run: () => reel.change('자르기', split(toSplit(), playhead.frame)),
+    run: () => reel.change('자르기', selection.meant(split(toSplit(), playhead.frame))),
     enabled: () => toSplit().length > 0,
   },
   trim_start: { name: '앞을 지금까지 다듬기', keys: 'Alt+[', run: () => trimHere('start'), enabled: some },
@@ -282,7 +277,7 @@ export const actions = {
     keys: 'Ctrl+X',
     run: () => {
       copyClips()
-      reel.change('잘라내기', removeClips(selection.ids))
+      reel.change('잘라내기', selection.meant(removeClips(selection.ids)))
     },
     enabled: some,
   },

@@ -63,7 +63,7 @@ export function placeMedia(items: readonly EditorMediaEntry[], { at, layer, how 
   )
   const label = items.length > 1 ? `${items.length}개 놓기` : `${quoted(items[0]?.name ?? '')} 놓기`
   const isFirst = !reel.scene.tracks.length
-  if (!reel.change(label, placeRuns(runs, how))) return
+  if (!reel.change(label, placeRuns(runs, how))) return false
   // The first picture last: it is what one goes on with.
   selection.all(
     runs
@@ -72,6 +72,7 @@ export function placeMedia(items: readonly EditorMediaEntry[], { at, layer, how 
       .reverse(),
   )
   if (isFirst) goOn()
+  return true
 }
 // What comes next follows the pictures that were put there. Music plays along with them.
 export function goOn() {

@@ -1,7 +1,7 @@
 // What is selected: one selection for viewer, lanes and inspector.
-import { linkedWith } from './clips'
+import { alone, linkedWith, unlinked } from './clips'
 import { reel } from './reel.svelte'
-import type { Clip } from './scene'
+import type { Clip, Edit, Scene } from './scene'
 import { ui } from './ui.svelte'
 
 class Selection {
@@ -17,6 +17,9 @@ class Selection {
 
   // A film and its sound are chosen together, as long as the links count.
   #with = (ids: readonly string[]) => (ui.linked.value ? linkedWith(reel.scene, ids) : ids)
+  // Else an edit means nothing but what is chosen.
+  meant = (edit: Edit): Edit => (ui.linked.value ? edit : alone(this.ids, edit))
+  seenBy = (scene: Scene): Scene => (ui.linked.value ? scene : unlinked(scene, this.ids))
 
   only(id: string) {
     this.#ids = [...this.#with([id]).filter(other => other !== id), id]

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { sourceTime } from '../../../frames/player/source'
 import { transformAt } from '../../../frames/player/transform'
+import { alone } from '../clips'
 import { lanesOf } from '../lanes'
 import { blank } from '../opening'
 import type { Clip, Edit, Key, MediaParams, Scene, Screen } from '../scene'
@@ -239,6 +240,15 @@ test('nothing closes up over what is locked, nor sounds without their pictures',
     sound('b2', 60, 120, { link_id: 'x' }),
   )
   expect(() => removeGap(lanesOf(photo)[1]!, [0, 60])(photo)).toThrow('묶인 소리')
+})
+
+test('a locked picture holds its sound, and a sound goes alone where links do not count', () => {
+  const held = { ...three, tracks: three.tracks.map(clip => (clip.id === 'a' ? { ...clip, locked: true } : clip)) }
+  expect(() => remove(['a2'])(held)).toThrow('“a” 클립이 잠겨')
+  expect(move(['a2'], { by: 300 })(held)).toBe(held)
+  const left = after(three, alone(['a2'], remove(['a2'])))
+  expect(seen(left)).toBe(seen(three).replace('a2 0-60, ', ''))
+  expect(left.tracks[0]!.link_id).toBe('x')
 })
 
 test('a gap is where nothing is seen, not under a card', () => {

@@ -1,5 +1,5 @@
 // Clips that go, and gaps.
-import { isSound, linkedWith } from '../clips'
+import { heldIn, isSound, linkedWith } from '../clips'
 import { laneKey, laneKind, lanesOf, type Lane } from '../lanes'
 import type { Stretch } from '../../transcript/words'
 import type { Clip, Edit, Scene } from '../scene'
@@ -12,8 +12,11 @@ export const remove =
   (ids: readonly string[], { ripple: follows = false } = {}): Edit =>
   scene => {
     const wanted = new Set(linkedWith(scene, ids))
-    const goes = (clip: Clip) => wanted.has(clip.id) && !clip.locked
+    const isHeld = heldIn(scene)
+    const goes = (clip: Clip) => wanted.has(clip.id) && !isHeld(clip)
     const gone = scene.tracks.filter(goes)
+    const held = scene.tracks.find(clip => wanted.has(clip.id) && clip.locked)
+    if (held && !gone.length) throw new Error(`“${held.label}” 클립이 잠겨 있습니다. 먼저 잠금을 푸세요`)
     if (!gone.length) return scene
     const left = { ...scene, tracks: scene.tracks.filter(clip => !goes(clip)) }
     if (!follows) return left

@@ -118,6 +118,10 @@ export function closeUp(
 
 // Clips of one lane that change places take along what stands over them for most of its time.
 export function rearranged(scene: Scene, lane: string, moves: ReadonlyMap<string, number>): Scene {
+  freeToGo(
+    scene,
+    scene.tracks.filter(({ id }) => moves.get(id)),
+  )
   const pictures = scene.tracks.filter(clip => laneKey(clip) === lane).sort((a, b) => a.start_frame - b.start_frame)
   const stands = lane === filmLane(scene) && standing(scene, lane)
   const all = new Map(moves)

@@ -1,5 +1,5 @@
 // Clips that move in time, and what goes along with them.
-import { isCaption, isMedia } from '../clips'
+import { heldIn, isCaption, isMedia } from '../clips'
 import type { Clip, Scene } from '../scene'
 
 // Keys and markers stand in the scene's time.
@@ -13,7 +13,8 @@ export function shifted(clip: Clip, by: number): Clip {
 
 // How far each clip goes. Linked clips go with those that they belong to, captions with the speech that they lie on;
 // what is locked stays.
-export function alongWith({ tracks }: Scene, by: ReadonlyMap<string, number>): Map<string, number> {
+export function alongWith(scene: Scene, by: ReadonlyMap<string, number>): Map<string, number> {
+  const { tracks } = scene
   const moves = new Map(by)
   const links = new Map(
     tracks.flatMap(clip => (clip.link_id && by.has(clip.id) ? [[clip.link_id, by.get(clip.id)!]] : [])),
@@ -31,7 +32,8 @@ export function alongWith({ tracks }: Scene, by: ReadonlyMap<string, number>): M
     )
     if (said) moves.set(clip.id, moves.get(said.id)!)
   }
-  for (const clip of tracks) if (clip.locked) moves.delete(clip.id)
+  const isHeld = heldIn(scene)
+  for (const clip of tracks) if (isHeld(clip)) moves.delete(clip.id)
   return moves
 }
 export function shift(scene: Scene, by: ReadonlyMap<string, number>): Scene {
