@@ -22,7 +22,7 @@ std::string fill_pattern(std::string_view pattern, std::initializer_list<Message
 namespace {
 
 bool is_visible(UChar32 c) {
-    constexpr uint32_t unseen = U_GC_C_MASK | U_GC_Z_MASK;  // controls, formats, unassigned; spaces
+    constexpr uint32_t unseen = U_GC_C_MASK | U_GC_Z_MASK;  // control, format, unassigned; spaces
     const bool is_combining = u_hasBinaryProperty(c, UCHAR_GRAPHEME_EXTEND);  // with the letter before it
     return c == ' ' || (!(U_GET_GC_MASK(c) & unseen) && !is_combining);
 }
@@ -62,7 +62,7 @@ std::string Quoted::operator()(std::string_view text) const {
         } else if (!is_visible(c)) {
             append_escape(out, c);
         } else if (c == 0xfffd) {
-            out += "\uFFFD";  // also for bytes that aren't UTF-8: a message must stay valid text
+            out += "\uFFFD";  // also replaces invalid UTF-8, since a message must stay valid text
         } else {
             out.append(text, begin, at - begin);
         }

@@ -10,11 +10,11 @@ namespace stage {
 namespace {
 
 struct BatchReader : JsonReader {
-    // A missing or repeated field has no place of its own: it is a member of the faulty node.
+    // A missing or repeated field can't be located itself, so its name is added to the path of its object.
     std::string_view field = {};
 };
 
-// Finds the operation of a command, before any of its fields is judged.
+// Finds a command's operation before any of its fields are checked.
 const OpHelp* find_op(BatchReader& in, uint32_t node) {
     const JsonTree& tree = in.tree;
     const OpHelp* found = nullptr;
@@ -43,7 +43,7 @@ const OpHelp* find_op(BatchReader& in, uint32_t node) {
     return found;
 }
 
-// Of the command's own members the one that its fault is about, when that has no node.
+// If an error has no node of its own, returns the member of the command that it is about.
 std::string_view faulty_field(const JsonReader& in, const OpHelp& op) {
     for (const FieldHelp& field : op.fields) {
         std::string_view name = field.member.name;
@@ -63,7 +63,7 @@ bool read_command(const AnyJsonForm&, JsonReader& reader, uint32_t node, void* c
     return false;
 }
 
-// Batches are only read.
+// Batches are only read, never written.
 constexpr JsonForm<Command> command_form = {{.read = read_command, .write = nullptr}};
 constexpr JsonMember request_members[] = {
     json_member<&Request::base_revision>("base_revision", Sparse),
@@ -78,9 +78,10 @@ constexpr JsonMember request_members[] = {
 };
 constexpr JsonRecord request_record = {"Request", request_members};
 
-// The command that a text ends in, "commands[2]", else ".". What comes before that end is sound.
+// Returns the command in which a text ends, such as "commands[2]", or "." if it ends elsewhere. The text must
+// be valid up to there.
 std::string command_at_end(std::string_view text) {
-    std::string_view member;  // of the batch, the last one that was begun
+    std::string_view member;  // the last member of the batch that has begun
     size_t depth = 0, number = 0;
     for (size_t at = 0; at < text.size(); ++at) {
         const char sign = text[at];
@@ -98,7 +99,7 @@ std::string command_at_end(std::string_view text) {
 
 LoadError scan_error(std::string_view text, const JsonFault& fault) {
     if (!fault.too_deep) return syntax_error(text, fault);
-    // Depth isn't a matter of syntax, and faults of that come first.
+    // Nesting too deeply isn't a syntax error, and syntax errors are reported first.
     if (auto syntax = check_json_syntax(text); !syntax) return syntax_error(text, syntax.error());
     auto [message, line, column] = syntax_error(text, fault);
     return load_error::Field{command_at_end(text.substr(0, fault.end)), message, line, column};
@@ -113,7 +114,7 @@ bool is_member_of_batch(const JsonTree& tree, uint32_t name) {
 LoadError batch_error(const BatchReader& in) {
     load_error::Field error = field_error(in.tree, in.fault);
     if (!in.field.empty()) error.path.append(".").append(in.field);
-    // A member that batches don't have is a fault of the batch.
+    // An unknown member of the batch is reported for the batch as a whole.
     if (is_member_of_batch(in.tree, in.fault.node)) error.path = ".";
     return error;
 }

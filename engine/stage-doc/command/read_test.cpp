@@ -23,7 +23,8 @@ TEST(OperationTable, DescribesEachOperationAsItIsRead) {
             if (word.ends_with(or_null_type)) word.remove_suffix(or_null_type.size());
             EXPECT_EQ(std::ranges::count(type_helps(), word, &TypeHelp::word), 1) << help.op << " " << word;
         }
-        // The example is a command of this operation, and the table stands in the order of the commands.
+        // The example must be a command of this operation, and the table must be in the order of the
+        // commands.
         auto request = parse_command_request(fill(R"({"commands":[{}]})", help.example));
         ASSERT_TRUE(request) << help.op << ": " << fmt_load_error(request.error());
         EXPECT_EQ(request->commands[0].index(), i) << help.op;
@@ -106,7 +107,7 @@ TEST(BatchReader, NamesThePlaceOfAFault) {
          "unknown variant `Push`, expected one of `push`, `overwrite`, `strict`"},
         {R"("op":"set_project","fps":{"num":0,"den":1})", ".fps",
          "프레임률의 분자와 분모는 1 이상이어야 한다: 0/1"},
-        // The marks of the editor are one with their command.
+        // Changes of the editor's marks count as part of their command.
         {R"("op":"annotate")", ".change", "missing field `change`"},
         {R"("op":"annotate","change":null)", ".change", "invalid type: null, expected string or map"},
         {R"("op":"annotate","change":"ripple")", "", "invalid type: unit variant, expected newtype variant"},
@@ -132,7 +133,7 @@ TEST(BatchReader, NamesFaultsOfTheBatchItself) {
     const std::pair<std::string, const char*> cases[] = {
         {"", "JSON 문법이 틀렸다(1줄 0칸): EOF while parsing a value at line 1 column 0"},
         {"{} x", "JSON 문법이 틀렸다(1줄 4칸): trailing characters at line 1 column 4"},
-        // Syntax comes before depth.
+        // Syntax errors are reported before nesting that is too deep.
         {nested + "x", "JSON 문법이 틀렸다(1줄 411칸): trailing characters at line 1 column 411"},
         {nested, ".: recursion limit exceeded at line 1 column 136"},
         {R"({"commands":[{"a":["]"]},{"b":)" + deep + std::string(200, ']') + "}]}",
@@ -169,7 +170,7 @@ TEST(Help, HoldsWhatTheTablesSay) {
               R"({"about":"기준축 x 또는 y","example":"\"x\""})");
     EXPECT_EQ(help.find("parts")->get<JsonValue::Array>()->size(), parts.size());
     EXPECT_EQ(json_text(*build_command_help({}).find("parts")), "[]");
-    // The batch that the help shows is one.
+    // The batch shown in the help must be valid.
     const std::string& example = *help.find("request")->find("example")->get<std::string>();
     EXPECT_TRUE(parse_command_request(example));
 }

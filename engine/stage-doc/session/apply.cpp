@@ -8,12 +8,13 @@
 namespace stage {
 namespace {
 
-// These name the connections between the effects of a layer, so their rules read all of it.
+// These properties connect the effects of a layer, so changing them needs a check of the whole layer.
 bool is_connection(std::string_view prop) {
     return prop == "input_a" || prop == "input_b" || prop == "node_key" || prop == "output_route";
 }
 
-// The layer or part whose values, keys or texts are all that a command changes; nullptr when there is more.
+// Returns the layer or part if the command changes nothing except its values, keys or texts. Otherwise
+// returns nullptr.
 const std::string* changed_owner(const Command& command) {
     using namespace command;
     return match(

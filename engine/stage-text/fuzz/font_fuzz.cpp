@@ -1,4 +1,5 @@
-// Runs libFuzzer on the check of font files, and sets text in the fonts that pass. Built by hand: see run.
+// Runs libFuzzer on the check of font files, and sets text in the fonts that pass. Built by hand: see
+// tools/fuzz.
 #include <cstdlib>
 
 #include "stage-text/fonts/fonts.h"
