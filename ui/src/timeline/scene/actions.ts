@@ -50,7 +50,7 @@ const toSplit = () => {
 function remove(ripple: boolean) {
   if (keying.some) return void keying.remove()
   const [name, before] = [chosenName(), reel.scene]
-  const chosen = new Set(linkedWith(selection.seenBy(before), selection.ids))
+  const chosen = new Set(linkedWith(selection.loosened(before), selection.ids))
   if (!reel.change('클립 지우기', selection.meant(removeClips(selection.ids, { ripple })))) return
   const along = before.tracks.filter(({ id }) => !chosen.has(id) && !reel.clips.has(id)).length
   offer(`${name} ${along ? `그 위의 ${along}개와 함께 ` : ''}지웠습니다`, () => reel.scene, reel.undo)

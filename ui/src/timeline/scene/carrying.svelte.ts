@@ -1,4 +1,4 @@
-// Something from a list on its way to the lanes:
+// Something from a list on its way to the lanes, or to the picture:
 //
 //   onpointerdown={event => carried.start(event, { name, icon, frames, kind }, spot => placeMedia([item], spot))}
 import { drag } from '../../kit/picture/drag'
@@ -15,7 +15,10 @@ class Carrying {
   it = $state.raw<(What & { x: number; y: number }) | null>(null)
   // The lanes say where a point of the page lies; null: beside them.
   lanes: ((x: number, y: number, frames: number) => Spot | null) | null = null
-  readonly spot = $derived(this.it && this.lanes?.(this.it.x, this.it.y, this.it.frames))
+  // On the picture it lands at the playhead.
+  spotAt = (x: number, y: number, frames: number): Spot | null =>
+    this.lanes?.(x, y, frames) ?? (document.elementFromPoint(x, y)?.closest('[data-area=viewer]') ? {} : null)
+  readonly spot = $derived(this.it && this.spotAt(this.it.x, this.it.y, this.it.frames))
 
   start(event: PointerEvent, what: What, drop: (spot: Spot) => void) {
     if (event.button) return

@@ -136,7 +136,7 @@ export async function chooseFiles(title = '가져오기', many = true): Promise<
     return []
   }
 }
-export const bringIn = async (spot?: Spot) => {
+export const bringIn = async (spot?: Spot | null) => {
   const items = await importMedia(await chooseFiles())
   if (spot) placeMedia(items, spot)
 }
@@ -155,8 +155,7 @@ export const followDrops = () =>
     if (kind === 'leave' || under?.closest('[data-own-files]')) return
     const frames = 2 * reel.scene.fps
     if (kind !== 'drop') return void (carried.it = { name: names[0] ?? '', icon: 'file', frames, kind: 'media', x, y })
-    const spot = carried.lanes?.(x, y, frames) ?? (under?.closest('[data-area=viewer]') ? {} : undefined)
-    await bringIn(spot)
+    await bringIn(carried.spotAt(x, y, frames))
   })
 // How much there is of a clip's source.
 export const lengthOf = (clip: Clip): number | undefined => reel.mediaOf(clip)?.duration || undefined

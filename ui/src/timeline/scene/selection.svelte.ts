@@ -17,9 +17,9 @@ class Selection {
 
   // A film and its sound are chosen together, as long as the links count.
   #with = (ids: readonly string[]) => (ui.linked.value ? linkedWith(reel.scene, ids) : ids)
-  // Else an edit means nothing but what is chosen.
+  // Where they don't, an edit changes nothing but what is chosen.
   meant = (edit: Edit): Edit => (ui.linked.value ? edit : alone(this.ids, edit))
-  seenBy = (scene: Scene): Scene => (ui.linked.value ? scene : unlinked(scene, this.ids))
+  loosened = (scene: Scene): Scene => (ui.linked.value ? scene : unlinked(scene, this.ids))
 
   only(id: string) {
     this.#ids = [...this.#with([id]).filter(other => other !== id), id]
