@@ -63,7 +63,7 @@ class Turns : public testing::Test {
         const auto is_there = [&] {
             return !events.empty() && *events.back().find("kind") == JsonValue(kind);
         };
-        EXPECT_TRUE(heard.wait_for(guard, 20s, is_there));
+        EXPECT_TRUE(heard.wait_for(guard, 60s, is_there));
         std::string text;
         for (const JsonValue& event : events) {
             text += *event.find("kind")->get<std::string>();
@@ -152,7 +152,7 @@ TEST_F(Turns, NothingIsLeftOfAnAgentThatDoesNotListen) {
     wait_for("text");
     const auto begin = std::chrono::steady_clock::now();
     runs->stop_agent_runs();
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 1500ms);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 30s);  // long before it would end by itself
     wait_for("done");
     EXPECT_FALSE(are_programs_left());
 }

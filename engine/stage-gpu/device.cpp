@@ -99,6 +99,8 @@ void describe_adapter(StageGpu& gpu) {
     gpu.adapter_name = gpu_text(info.device);
     gpu.driver = gpu_text(info.description);
     gpu.software = info.type == WGPUAdapterType_CPU && !std::getenv("STAGE_AS_CARD");
+    // Cards can hang; a software driver only waits for its share of a busy processor.
+    if (info.type == WGPUAdapterType_CPU) gpu.patience = std::chrono::minutes(10);
     wgpuAdapterInfoFreeMembers(info);
 }
 

@@ -52,6 +52,7 @@ struct StageGpu {
     uint64_t identity = 0;  // never the same for two devices of a process
     WGPULimits limits;
     bool software = false;  // a driver that draws on the processor: loops of our own are ten times faster
+    std::chrono::nanoseconds patience = std::chrono::seconds(30);  // until ordered pixels are there
 
     std::shared_ptr<GpuPool> pool;  // see objects.h
     std::shared_ptr<struct GpuWatch> watch;

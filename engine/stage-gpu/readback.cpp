@@ -27,7 +27,7 @@ Result<GpuHandle<WGPUBuffer>, GpuResourceError> create_staging(StageGpu& gpu, st
 
 // Copies the regions one after another into the buffer and asks to map it.
 PixelRead begin_read(StageGpu& gpu, GpuHandle<WGPUBuffer> buffer, const GpuTexture& texture,
-                     std::vector<PixelRect> regions, std::chrono::nanoseconds limit) {
+                     std::vector<PixelRect> regions) {
     const uint64_t texel = texel_bytes(texture.format);
     GpuHandle encoder(wgpuDeviceCreateCommandEncoder(gpu.device, nullptr));
     uint64_t offset = 0, bytes = 0;
@@ -44,7 +44,7 @@ PixelRead begin_read(StageGpu& gpu, GpuHandle<WGPUBuffer> buffer, const GpuTextu
     WGPUCommandBuffer list[] = {commands};
     wgpuQueueSubmit(gpu.queue, 1, list);
 
-    PixelRead read{std::move(regions), buffer, {}, {}, Clock::now() + limit, {}, bytes};
+    PixelRead read{std::move(regions), buffer, {}, {}, Clock::now() + gpu.patience, {}, bytes};
     WGPUCallbackInfo<WGPUWorkDoneCallback> done;
     done.callback = [](WGPURequestStatus, WGPUStringView, void*, void*) {};
     read.done = wgpuQueueOnSubmittedWorkDone(gpu.queue, done);
@@ -105,8 +105,7 @@ Result<std::vector<uint8_t>, GpuError> gpu_read_texture(StageGpu& gpu, const Gpu
 
     auto buffer = create_staging(gpu, "stage readback", size);
     if (!buffer) return fail(GpuError{GpuError::Readback{fmt_gpu_resource_error(buffer.error())}});
-    PixelRead read =
-        begin_read(gpu, *buffer, texture, {{0, 0, texture.width, texture.height}}, std::chrono::seconds(30));
+    PixelRead read = begin_read(gpu, *buffer, texture, {{0, 0, texture.width, texture.height}});
     std::vector<uint8_t> pixels(read.bytes);
     TRY(end_read(gpu, read, texel, pixels.data()));
     return pixels;
@@ -148,7 +147,7 @@ Result<PixelRead, GpuResourceError> start_pixel_read(StageGpu& gpu, PixelReadbac
 
     // The buffer is returned only after a successful read.
     if (!target.buffer) target.buffer = TRY(create_staging(gpu, "staging", target.size));
-    return begin_read(gpu, std::exchange(target.buffer, {}), texture, std::move(areas), target.limit);
+    return begin_read(gpu, std::exchange(target.buffer, {}), texture, std::move(areas));
 }
 
 Result<void, GpuResourceError> finish_pixel_read(StageGpu& gpu, PixelReadback& target, PixelRead read,

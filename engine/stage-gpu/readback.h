@@ -17,7 +17,6 @@ struct PixelReadback {
     uint64_t size = 0;
     GpuHandle<WGPUBuffer> buffer{};  // none while a read is under way, and after one that failed
     std::vector<uint8_t> bytes{};    // for its user
-    std::chrono::nanoseconds limit = std::chrono::seconds(30);  // for copying and mapping together
 };
 Result<PixelReadback, GpuResourceError> create_pixel_readback(StageGpu& gpu, uint32_t width, uint32_t height);
 

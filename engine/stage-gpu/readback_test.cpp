@@ -95,7 +95,7 @@ TEST_F(Readback, GoesOnAfterATimeout) {
     const StageTexture texture = numbered(6, 4, WGPUTextureFormat_RGBA8Unorm);
     PixelReadback target = create_pixel_readback(*gpu, 6, 4).value();
     std::vector<uint8_t> out;
-    target.limit = std::chrono::seconds(-1);
+    const auto patience = std::exchange(gpu->patience, std::chrono::seconds(-1));
     static constexpr std::string_view slow = R"(
 @fragment fn slow(@builtin(position) at: vec4f) -> @location(0) vec4f {
     var v = u32(at.x);
@@ -110,7 +110,7 @@ TEST_F(Readback, GoesOnAfterATimeout) {
     EXPECT_EQ(fmt_gpu_resource_error(read.error()),
               "픽셀을 읽어 오지 못했다: The requested Wait timed out before the submission was completed.");
     EXPECT_TRUE(out.empty());
-    target.limit = std::chrono::seconds(30);
+    gpu->patience = patience;
     ASSERT_TRUE(read_texture_pixels(*gpu, target, *texture, {}, out));
     EXPECT_EQ(out, numbers(96));
 }

@@ -65,7 +65,7 @@ void finish_frame_before(FrameRenderer& renderer) {
     WGPUCallbackInfo<WGPUWorkDoneCallback> info;
     info.callback = [](WGPURequestStatus, WGPUStringView, void*, void*) {};
     const auto before = std::exchange(renderer.submitted, wgpuQueueOnSubmittedWorkDone(gpu.queue, info));
-    if (before) gpu_wait(gpu.instance, *before, std::chrono::seconds(30));
+    if (before) gpu_wait(gpu.instance, *before, gpu.patience);
 }
 
 }  // namespace
