@@ -104,11 +104,11 @@ test('a design in the film, and as a film', { timeout: 180000 }, async () => {
     '-show_entries',
     'stream=codec_name,nb_frames,width',
     '-of',
-    'csv=p=0',
+    'default=noprint_wrappers=1:nokey=1',
     target,
   ])
     .toString()
     .trim()
-  assert.equal(told, 'h264,640,15')
+  assert.equal(told, 'h264\n640\n15')
   assert.deepEqual(faults, [])
 })
