@@ -124,6 +124,31 @@ test('letters come one by one, and go along with their layer', { timeout: 60000 
   for (const [index, time] of (await starts()).entries()) assert.ok(time > before[index])
 })
 
+test('fields change the letters that are chosen, and only these', { timeout: 60000 }, async () => {
+  const text = page.getByRole('textbox', { name: '글', exact: true })
+  await text.click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.press('Shift+ArrowLeft')
+  await page.getByText('“다”만 바뀝니다').waitFor()
+  const size = async value => {
+    await field('글자 크기').click()
+    await page.keyboard.press('Control+a')
+    await page.keyboard.type(value)
+    await page.keyboard.press('Enter')
+    await step('글자 크기 바꾸기')
+  }
+  const sizes = async () => {
+    const { props, text_styles } = (await layers()).at(-1)
+    return [props['font.size'], text_styles]
+  }
+  const [whole] = await sizes()
+  await size('90')
+  assert.deepEqual(await sizes(), [whole, [{ start: 2, end: 3, props: { 'font.size': 90 } }]])
+  assert.equal(await field('글자 크기').getAttribute('aria-valuenow'), '90')
+  await page.getByRole('button', { name: '모든 글자' }).click()
+  assert.equal(await field('글자 크기').getAttribute('aria-valuenow'), `${whole}`)
+})
+
 test('a press means the shape that is drawn there, not the one whose box is', { timeout: 60000 }, async () => {
   const { x, y } = await page.locator('.room canvas').boundingBox()
   await page.keyboard.press('e')

@@ -40,8 +40,8 @@ export function pressed(keys: string, event: Stroke): boolean {
 }
 
 // Text fields keep what is theirs. Steps back are theirs once something was typed.
-const ownKeys = /^(KeyC|KeyX|KeyV|KeyA)$/
-const stepKeys = /^(KeyZ|KeyY)$/
+const ownKeys = /^(Key[CXVA]|(Control|Meta|Shift|Alt)(Left|Right))$/ // browsers count Ctrl as held when it goes down
+export const isStep = (event: Stroke) => (event.ctrlKey || event.metaKey) && /^(KeyZ|KeyY)$/.test(event.code)
 const takesText = (target: EventTarget | null) =>
   target instanceof HTMLInputElement ||
   target instanceof HTMLTextAreaElement ||
@@ -50,12 +50,22 @@ export const isTyping = () => takesText(document.activeElement)
 
 const textOf = (field: EventTarget | null) =>
   (field as HTMLInputElement | null)?.value ?? (field as HTMLElement | null)?.textContent
-// What each field held when it was entered.
+// What each field held when it was entered, and what somebody typed there since, until Enter takes it over.
 const before = new WeakMap<EventTarget, string | null | undefined>()
-globalThis.addEventListener?.('focusin', ({ target }) => target && before.set(target, textOf(target)), true)
+const typed = new WeakMap<EventTarget, string | null | undefined>()
+if (globalThis.document) {
+  addEventListener('focusin', ({ target }) => before.set(target!, textOf(target)), true)
+  addEventListener('input', ({ target }) => typed.set(target!, textOf(target)), true)
+  addEventListener(
+    'keyup',
+    ({ key, target }) => key === 'Enter' && target instanceof HTMLInputElement && typed.delete(target),
+    true,
+  )
+}
 
 export function belongsToText(event: KeyboardEvent): boolean {
   if (!takesText(event.target)) return false
   if (!(event.ctrlKey || event.metaKey) || ownKeys.test(event.code)) return true
-  return stepKeys.test(event.code) && textOf(event.target) !== before.get(event.target!)
+  const text = textOf(event.target)
+  return isStep(event) && text === typed.get(event.target!) && text !== before.get(event.target!)
 }
