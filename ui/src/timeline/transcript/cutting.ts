@@ -4,8 +4,28 @@ import { withoutCuts } from '../captions/clips'
 import { isCaption, linkedWith } from '../scene/clips'
 import { closing, joined, marksMoved, shortened } from '../scene/edits/closing'
 import { split } from '../scene/edits/cut'
-import type { Edit, Scene } from '../scene/scene'
+import { laneKey } from '../scene/lanes'
+import type { Clip, Edit, Scene } from '../scene/scene'
 import type { Stretch } from './words'
+
+// What is left of a clip begins and ends as it did.
+function inherited(tracks: readonly Clip[], gone: readonly Clip[]): Clip[] {
+  const place = (clip: Clip, frame: number) => `${laneKey(clip)} ${clip.params.media_id} ${frame}`
+  const behind = new Map(gone.map(clip => [place(clip, clip.end_frame), clip]))
+  const before = new Map(gone.map(clip => [place(clip, clip.start_frame), clip]))
+  return tracks.flatMap(clip => {
+    if (gone.includes(clip)) return []
+    const { transition_in, fade_in } = behind.get(place(clip, clip.start_frame)) ?? {}
+    const { fade_out } = before.get(place(clip, clip.end_frame)) ?? {}
+    if (!transition_in && !fade_in && !fade_out) return clip
+    return {
+      ...clip,
+      ...(transition_in && { transition_in }),
+      ...(fade_in && { fade_in }),
+      ...(fade_out && { fade_out }),
+    }
+  })
+}
 
 function cutSpeech(scene: Scene, ids: readonly string[], stretches: readonly Stretch[]): Scene {
   const targets = new Set(linkedWith(scene, ids))
@@ -21,7 +41,7 @@ function cutSpeech(scene: Scene, ids: readonly string[], stretches: readonly Str
         clip.start_frame >= from &&
         clip.end_frame <= to,
     )
-    if (gone.length) next = { ...next, tracks: next.tracks.filter(clip => !gone.includes(clip)) }
+    if (gone.length) next = { ...next, tracks: inherited(next.tracks, gone) }
   }
   return next
 }

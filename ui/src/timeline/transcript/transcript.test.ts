@@ -145,3 +145,27 @@ test('20 pieces go from an interview: captions stay on their words, music goes o
     expect(second * fps).toBeCloseTo(Number(caption.label) * 50 + 20, 3)
   }
 })
+
+test('where its beginning or end is cut, a clip still comes and goes as it did', () => {
+  const transition_in = { kind: 'dissolve' as const, frames: 4 }
+  const film = { ...clip('film', 'media', 40, 140, { link_id: 'x' }), transition_in, fade_out: 5 }
+  const tracks = [clip('other', 'media', 0, 40), film, clip('voice', 'audio', 40, 140, { link_id: 'x' })]
+  const cuts = [
+    [40, 50],
+    [80, 90],
+    [130, 140],
+  ] as const
+  const { tracks: left } = cutOut(
+    ['voice'],
+    cuts.map(([from, to]) => [from, to]),
+  )({ ...blank(''), fps, tracks })
+  const pieces = left.filter(({ label }) => label === 'film')
+  expect(pieces.map(({ start_frame, end_frame }) => [start_frame, end_frame])).toEqual([
+    [40, 70],
+    [70, 110],
+  ])
+  expect(pieces.map(({ transition_in, fade_out }) => [transition_in?.frames, fade_out])).toEqual([
+    [4, undefined],
+    [undefined, 5],
+  ])
+})
