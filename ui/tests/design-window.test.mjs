@@ -84,7 +84,7 @@ test('a drawing in the window', { timeout: 180000 }, async () => {
   await until(`[...document.querySelectorAll('[role=treeitem]')].some(each => each.innerText.includes('forest'))`)
   // A press in a panel doesn't take the keys from the text, and the next tool draws at once.
   const press = async selector => {
-    const [x, y] = await run(
+    const [x, y] = await until(
       `(({ x, y, width, height }) => [x + width / 2, y + height / 2])(document.querySelector('${selector}').getBoundingClientRect())`,
     )
     await program.ask({
@@ -117,4 +117,16 @@ test('a drawing in the window', { timeout: 180000 }, async () => {
   await step('옮기기')
   await keys('Control+v')
   await step('붙이기')
+
+  // Keys belong to the colour that is open: Delete takes a step of its gradient, not the shape.
+  const stops = count => until(`document.querySelectorAll('.stops button').length === ${count}`)
+  await press('.swatch')
+  await press('[aria-label=칠] button:nth-child(2)')
+  await press('.steps .ramp')
+  await stops(3)
+  await press('.stops button:nth-child(2)')
+  await keys('Delete')
+  await stops(2)
+  await keys('Control+z')
+  await stops(3)
 })

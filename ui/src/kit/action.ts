@@ -41,8 +41,8 @@ export function runShortcut<Id extends string>(
   event.preventDefault()
   act(found)
 }
-// After a click the keys belong to the picture again, not to the button.
+// After a click the keys belong to the picture again, not to the button, unless that lies in a panel above it.
 export function freeKeys(event: MouseEvent) {
   const button = event.target instanceof Element && event.target.closest('button')
-  if (event.detail && button && button === document.activeElement && !button.closest('dialog')) button.blur()
+  if (event.detail && button && button === document.activeElement && !button.closest('[role=dialog]')) button.blur()
 }
