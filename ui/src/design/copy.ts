@@ -1,35 +1,46 @@
-// Copied nodes: between designs and runs of the program they travel as text.
+// Copied nodes. Other programs get their words; the nodes travel beside these, between designs and runs of the program.
 import { view } from './canvas/view.svelte'
 import { desk } from './desk.svelte'
 import { boxInParent, boxOnCanvas, stepBeside, union } from './document/boxes'
 import type { Command, NewNode } from './document/commands'
 import { unnamed } from './document/edit'
 import { childrenOf, type Node } from './document/schema'
-import { nodeOf, parentOf } from './document/tree'
+import { nodeOf, nodesIn, parentOf } from './document/tree'
 import { tops } from './selection'
 
-const mark = 'design-nodes:'
 let copied = ''
 let home = '' // what they lay in
 
 export function copy() {
   const { design } = desk.history
   home = parentOf(design, tops()[0]!)?.id ?? ''
-  copied = mark + JSON.stringify(tops().map(id => unnamed(nodeOf(design, id)!)))
-  // The page keeps them in any case.
-  navigator.clipboard?.writeText(copied).catch(() => {})
+  const nodes = tops().map(id => nodeOf(design, id)!)
+  copied = JSON.stringify(nodes.map(unnamed))
+  if (!navigator.clipboard) return // the page keeps them in any case
+  const carrier = document.createElement('span')
+  carrier.style.whiteSpace = 'pre-wrap'
+  carrier.dataset.designNodes = copied
+  carrier.textContent = nodes
+    .flatMap(node => [node, ...nodesIn(node)])
+    .flatMap(node => (node.kind === 'text' ? (node.text ?? '') : []))
+    .join('\n')
+  const item = { 'text/plain': carrier.textContent, 'text/html': carrier.outerHTML }
+  navigator.clipboard.write([new ClipboardItem(item)]).catch(() => {})
 }
 export const hasCopied = () => copied !== ''
 export const copiedText = () => copied
 
-export const isCopied = (text: string) => text.startsWith(mark)
+// What was copied here, out of what comes from any program.
+export const nodesFrom = (html: string) =>
+  new DOMParser().parseFromString(html, 'text/html').querySelector<HTMLElement>('[data-design-nodes]')?.dataset
+    .designNodes
+
 // Beside what is selected, or into the frame that is; with nothing selected, back to where they were copied. Frames come
 // to the next free place of the canvas.
 export function paste(text = copied) {
-  if (!isCopied(text)) return
   let nodes: NewNode[]
   try {
-    nodes = JSON.parse(text.slice(mark.length))
+    nodes = JSON.parse(text)
   } catch {
     return
   }

@@ -9,7 +9,7 @@ import { edit, type Edit } from './document/edit'
 import { done, isSameContent, opened, redone, undone, type History } from './document/history'
 import { designText, newDesign, readDesign } from './document/read'
 import type { Design, Point, Text } from './document/schema'
-import { nodeOf, outermost, placesOf, wayTo } from './document/tree'
+import { nodeOf, outermost, parentOf, placesOf, wayTo } from './document/tree'
 import { files, nameOf, type Lost } from './files'
 import { forgetPictures } from './picture/stored'
 import { fonts } from './text/fonts'
@@ -101,9 +101,11 @@ class OpenDesign {
     return made
   }
   #copied: { from: readonly string[]; to: readonly string[] } | null = null
-  // How far the copies that are still selected lie from what they were made of.
+  // How far the copies that are still selected lie from what they were made of, in the same frame.
   get copyStep(): Point {
     if (this.#copied?.to !== this.#ids) return [0, 0]
+    const parents = [this.#copied.from, this.#ids].map(([id]) => parentOf(this.design, id!))
+    if (parents[0] !== parents[1]) return [0, 0]
     const [from, to] = [this.#copied.from, this.#ids].map(ids =>
       union(ids.flatMap(id => nodeOf(this.design, id) ?? []).map(boxInParent)),
     )

@@ -9,6 +9,7 @@ import { desk } from '../desk.svelte'
 import { boxOnCanvas, cornerOf, cornersOnCanvas, identity, placeOfWay, union, type Box } from '../document/boxes'
 import type { Command } from '../document/commands'
 import { drawCommand, frameAt, type DrawingTool } from '../document/drawing'
+import { edit } from '../document/edit'
 import { nodeOf, parentOf, wayTo } from '../document/tree'
 import { touchedBy } from '../picture/pick'
 import { free } from '../selection'
@@ -145,9 +146,10 @@ class Hand {
         const commands: Command[] = event.altKey
           ? [{ op: 'duplicate' as const, ids, by: step }]
           : [...moved(design, ids, by, time)]
-        if (travels && !event.altKey && !event.ctrlKey) {
+        if (travels && !event.ctrlKey) {
           const into = frameAt(design, at, skip)
-          if (into !== (home?.id ?? null)) commands.push({ op: 'move', ids, parent: into })
+          if (into !== (home?.id ?? null))
+            commands.push({ op: 'move', ids: event.altKey ? edit(design, commands).created : ids, parent: into })
         }
         this.told = corner.map((value, axis) => numberText(value + step[axis]!)).join(', ')
         return commands

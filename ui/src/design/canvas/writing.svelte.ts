@@ -4,7 +4,7 @@ import { letterAt, lettersOf, roundSize } from '../../film/edits/styles'
 import { drag } from '../../kit/picture/drag'
 import { apply, invert, type Matrix, type Point } from '../../kit/picture/geometry'
 import { desk } from '../desk.svelte'
-import { identity, placeOnCanvas } from '../document/boxes'
+import { boxOnCanvas, identity, placeOnCanvas } from '../document/boxes'
 import type { Command, NewNode } from '../document/commands'
 import { frameAt, inkIn } from '../document/drawing'
 import type { Text } from '../document/schema'
@@ -38,6 +38,25 @@ export function newText(at: Point, width = 0): NewText {
       fills: [inkIn(design, parent)],
     },
   }
+}
+
+// Amid what is seen of the frame there, in lines that fit.
+export function pasteText(text: string) {
+  const { x, y, w, h } = view.box
+  const { parent } = newText([x + w / 2, y + h / 2])
+  const frame = parent === null ? view.box : boxOnCanvas(desk.history.design, parent)
+  const [left, top] = [Math.max(x, frame.x), Math.max(y, frame.y)]
+  const [right, bottom] = [Math.min(x + w, frame.x + frame.w), Math.min(y + h, frame.y + frame.h)]
+  const room = 0.8 * (right - left)
+  let longest = 0
+  for (const line of text.split('\n')) longest = Math.max(longest, line.length)
+  const width = Math.min(room, (longest * 14) / view.now.zoom) // a letter is about as wide as that
+  const breaks = width === room
+  const made = newText(
+    [(left + right - width) / 2, top + (bottom - top) * (breaks ? 0.2 : 0.5)],
+    breaks ? width : undefined,
+  )
+  desk.add('글 붙이기', [{ op: 'add', node: { ...made.node, text } as NewNode, parent: made.parent }])
 }
 
 class Writing {
