@@ -7,8 +7,8 @@
 #include <mutex>
 
 #include "base/files.h"
+#include "files/film_file.h"
 #include "files/tool_error.h"
-#include "media/film_file.h"
 #include "stage-media/still/animation.h"
 #include "system/tools.h"
 #include "system/workers.h"

@@ -11,6 +11,7 @@
 #include "base/message.h"
 #include "base/process/process.h"
 #include "base/text/base64.h"
+#include "files/asset_use.h"
 #include "media/derived.h"
 #include "media/frames.h"
 #include "media/library.h"
@@ -88,6 +89,8 @@ TEST(Formats, ShowTheRightPictureAtEachTime) {
         {"camera.mov", "-pix_fmt yuv420p -qp 4 -vf setsar=4/3", 4.0 / 3, true},
         {"fields.mkv", "-pix_fmt yuv420p -qp 4 -flags +ildct+ilme -vf setfield=tff"},
         {"clear.webm", "-pix_fmt yuva420p -c:v libvpx-vp9 -lossless 1 -deadline realtime", 1, false, true},
+        {"marked.webm", "-pix_fmt yuva420p -c:v libvpx -b:v 4M -auto-alt-ref 0 -metadata:s:v alpha_mode=1", 1,
+         false, true},
         {"clear.mov", "-pix_fmt yuva444p10le -c:v prores_ks -profile:v 4444", 1, true, true},
         {"moving.gif", "-vf split[a][b];[a]palettegen[p];[b][p]paletteuse=dither=none", 1, false, true},
         {"moving.png", "-f apng -pix_fmt rgba", 1, false, true},
@@ -272,6 +275,12 @@ TEST(Formats, FaultsAreToldInASentence) {
         {"text.mp4", "영상 파일이 아니거나 손상됐어요."},
         {"empty.mp4", "빈 파일이에요."}};
     for (const auto& [name, fault] : cases) EXPECT_EQ(film_fault(folder / name), fault) << name;
+
+    // A film of layers can't use half a download, though its index is there.
+    run_ffmpeg(folder, "-i whole.mp4 -c copy -movflags faststart download.mp4");
+    EXPECT_TRUE(check_asset_use(folder / "download.mp4", AssetKind::Video));
+    fs::resize_file(folder / "download.mp4", fs::file_size(folder / "download.mp4") * 3 / 4);
+    EXPECT_FALSE(check_asset_use(folder / "download.mp4", AssetKind::Video));
 }
 
 }  // namespace

@@ -62,12 +62,6 @@ std::string color_filters(PictureForm form, std::string_view matrix, std::string
         matrix);
 }
 
-// The decoders that ffmpeg takes by itself drop what shines through.
-std::string_view clear_decoder(const MediaProbe& probe) {
-    if (!probe.has_alpha) return "";
-    return probe.codec == "vp8" ? "libvpx" : probe.codec == "vp9" ? "libvpx-vp9" : "";
-}
-
 }  // namespace
 
 std::string scale_filter(uint32_t height) {
@@ -86,7 +80,7 @@ Result<ChildCommand, std::string> picture_command(const MediaJob& job, PictureFo
     // Where a recording changes its size, as those of calls and windows do, the filters just go on: anew,
     // they would count its pictures from there. Only the one that joins fields can't.
     if (!probe.is_interlaced) options.insert(options.end(), {"-reinit_filter", "0"});
-    if (const auto decoder = clear_decoder(probe); !decoder.empty())
+    if (const auto decoder = clear_decoder(probe.codec); probe.has_alpha && !decoder.empty())
         options.insert(options.end(), {"-c:v", decoder});
     ChildCommand command = TRY(media_command(job.film(), options));
     std::string table;

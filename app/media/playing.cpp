@@ -7,6 +7,7 @@
 
 #include "base/message.h"
 #include "base/saturate.h"
+#include "base/text/number_text.h"
 #include "media/pictures.h"
 #include "system/tools.h"
 
@@ -70,8 +71,13 @@ bool make_room(const fs::path& folder, uintmax_t bytes) {
 // A key picture every half second, and none that needs a later one: a web view is then quickly anywhere.
 Result<ChildCommand, std::string> film_command(const MediaJob& job, PictureForm form, uint32_t height) {
     // Its time 0 is that of the exact pictures, also where the sound begins first.
-    ChildCommand command =
-        TRY(picture_command(job, form, height, {"-v", "error", "-y"}, "settb=1/90000,setpts='if(N,PTS,0)',"));
+    std::string timing = "settb=1/90000,setpts='if(N,PTS,0)',";
+    // In Matroska no picture may stand for long: see `stands_still`.
+    if (form == PictureForm::Clear) {
+        const double fps = std::max(job.probe().fps, job.probe().finest_fps);
+        timing += fill("fps={},settb=1/90000,", sentence_number(std::clamp(fps, 1.0, 60.0)));
+    }
+    ChildCommand command = TRY(picture_command(job, form, height, {"-v", "error", "-y"}, timing));
     command.add({"-fps_mode", "passthrough", "-enc_time_base", "1:90000"});
     if (form == PictureForm::Film) {
         command.add({"-c:v", "libx264", "-preset", "ultrafast", "-crf", "20", "-g", "15", "-bf", "0"});
@@ -127,15 +133,14 @@ std::optional<fs::path> make_film(const MediaJob& job, const char* kind,
 }  // namespace
 
 bool plays_by_itself(const MediaProbe& probe) {
-    // VP8 and VP9 have what shines through in a second stream, which the web view leaves out.
-    const bool hides_alpha = probe.has_alpha && (probe.codec == "vp8" || probe.codec == "vp9");
+    const bool looks_opaque = probe.has_alpha && !clear_decoder(probe.codec).empty();
     // Matroska doesn't tell how long a picture stands: a jump into a long one, as recordings of screens have
     // them, leads to the next.
     const bool stands_still = probe.format.starts_with("matroska") && probe.finest_fps > 4 * probe.fps;
     return std::ranges::find(played_codecs, probe.codec) != std::end(played_codecs) &&
            std::ranges::any_of(played_formats, [&](auto name) { return probe.format.starts_with(name); }) &&
            probe.is_length_exact && std::abs(probe.start) < 0.01 && probe.transfer.empty() &&
-           !probe.is_interlaced && !probe.is_in_pieces && !hides_alpha && !stands_still;
+           !probe.is_interlaced && !probe.is_in_pieces && !looks_opaque && !stands_still;
 }
 
 std::optional<fs::path> find_stand_in(const MediaJob& job) {

@@ -73,6 +73,8 @@ double read_rate(std::string_view text) {
     return parse_number(number).value_or(0) * (is_thousands ? 1000 : 1);
 }
 
+// A line that we add to what ffmpeg says, where only the decoder of `clear_decoder` sees transparency.
+constexpr std::string_view clear_note = "is transparent";
 constexpr std::string_view clear_formats[] = {"yuva", "rgba", "bgra", "argb", "abgr", "ya8", "gbrap", "ya16"};
 
 // "1440x1080 [SAR 4:3 DAR 16:9]": the last one counts.
@@ -136,7 +138,7 @@ MediaProbe parse_ffmpeg_probe_output(std::string_view text) {
             const std::string_view duration = line.substr(10);
             probe.duration = parse_clock_seconds(duration.substr(0, duration.find(','))).value_or(0);
             probe.start = parse_number(first_word(split(after(line, "start: "), ",")[0])).value_or(0);
-        } else if (in_video && line.starts_with("alpha_mode") && line.ends_with(": 1")) {
+        } else if (line == clear_note) {
             probe.has_alpha = true;
         } else if (line.starts_with("Stream #")) {
             in_video = !probe.has_video && line.contains("Video:") && !line.contains("attached pic");
@@ -175,12 +177,26 @@ Result<ChildCommand, std::string> media_command(const std::filesystem::path& fil
     return command;
 }
 
+std::string_view clear_decoder(std::string_view codec) {
+    return codec == "vp8" ? "libvpx" : codec == "vp9" ? "libvpx-vp9" : "";
+}
+
 Result<std::string, std::string> describe_media_file(const std::filesystem::path& file) {
-    ChildCommand command = TRY(media_command(file, {"-hide_banner"}));
-    command.error_tail = 1 << 20;
-    const auto run = run_child(std::move(command), 1 << 20);
-    if (!run) return fail(io_error_text(run.error()));
-    return to_utf8(run->exit.error_text);
+    const auto describe =
+        [&](std::initializer_list<std::string_view> options) -> Result<std::string, std::string> {
+        ChildCommand command = TRY(media_command(file, options));
+        command.error_tail = 1 << 20;
+        const auto run = run_child(std::move(command), 1 << 20);
+        if (!run) return fail(io_error_text(run.error()));
+        return to_utf8(run->exit.error_text);
+    };
+    std::string text = TRY(describe({"-hide_banner"}));
+    const std::string_view decoder = clear_decoder(parse_ffmpeg_probe_output(text).codec);
+    // Browsers mark all that they record as transparent: the first picture tells whether it is.
+    const bool is_marked = !decoder.empty() && lower_case(text).contains("alpha_mode");
+    if (is_marked && TRY(describe({"-hide_banner", "-c:v", decoder})).contains(" yuva"))
+        text.append("\n").append(clear_note);
+    return text;
 }
 
 Result<MediaProbe, std::string> probe_media_file(const std::filesystem::path& file) {

@@ -41,6 +41,8 @@ stage::Result<stage::ChildCommand, std::string> media_command(
 stage::Result<MediaProbe, std::string> probe_media_file(const std::filesystem::path& file);
 // What ffmpeg writes about a file.
 stage::Result<std::string, std::string> describe_media_file(const std::filesystem::path& file);
+// For codecs whose usual decoder drops transparency: the one that keeps it. Else empty.
+std::string_view clear_decoder(std::string_view codec);
 
 // What all of its packets tell together.
 stage::MediaLength measure_media_file(const std::filesystem::path& file);

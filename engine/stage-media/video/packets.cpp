@@ -99,6 +99,8 @@ MediaResult<FrameIndex> build_frame_index(PacketList list) {
     }
     std::ranges::sort(packets);
     int64_t step = packets.back().duration;
+    // Recordings of browsers and screens don't tell how long their last picture stands: take the one before.
+    if (step <= 0 && packets.size() > 1) step = packets.back().time - packets[packets.size() - 2].time;
     if (step <= 0) return damaged();
 
     FrameIndex index;

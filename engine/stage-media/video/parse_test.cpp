@@ -41,6 +41,11 @@ TEST(FrameIndex, OrdersPacketsByTime) {
     EXPECT_THAT(uneven.times, ElementsAre(0, 3000 / 90000., 6000 / 90000., 12000 / 90000.));
     EXPECT_THAT(uneven.keyframes, ElementsAre(0, 3));
     EXPECT_EQ(uneven.rate_num, 24u);
+
+    // The last one doesn't tell how long it stands.
+    const FrameIndex open_end =
+        *build_frame_index(list_packets({"0, 0, 0, 6000, 10, 0x1", "0, 6000, 6000, 0, 10, 0x1"}));
+    EXPECT_EQ(std::pair(open_end.rate_num, open_end.rate_den), std::pair(15u, 1u));
 }
 
 // An hour of uneven frames: the exact rate has terms of more than 32 bits.
@@ -57,7 +62,7 @@ TEST(FrameIndex, RefusesDamage) {
         list_packets({}),
         list_packets({good}, "#tb 0: 1/0"),
         list_packets({good, good}),
-        list_packets({good, "0, 3000, 3000, 0, 10, 0x1"}),
+        list_packets({"0, 0, 0, 0, 10, 0x1"}),
         list_packets({good, "0, 3000, NOPTS, 3000, 10, 0x1"}),
         list_packets({"0, 0, -9223372036854775808, 9223372036854775807, 1", "0,1,9223372036854775807,9,1"},
                      "#tb 0: 4294967295/1"),

@@ -1,4 +1,4 @@
-#include "media/film_file.h"
+#include "files/film_file.h"
 
 #include <algorithm>
 #include <bit>
@@ -44,19 +44,19 @@ struct Box {
     uint64_t name_at, begin, end;
 };
 
-// False when the last one is cut off.
+// Answers the name of the last one where that is cut off.
 template <class Use>
-bool each_box(Bytes& file, uint64_t at, uint64_t end, Use&& use) {
+std::string each_box(Bytes& file, uint64_t at, uint64_t end, Use&& use) {
     while (at + 8 <= end && file.takes_part()) {
         uint64_t size = file.number(at, 4), head = 8;
         if (size == 1) size = file.number(at + 8, 8), head = 16;
         if (size == 0) size = end - at;
-        if (size > end - at) return false;
+        if (size > end - at) return file.read(at + 4, 4);
         if (size < head) break;
         use(Box{file.read(at + 4, 4), at + 4, at + head, at + size});
         at += size;
     }
-    return true;
+    return {};
 }
 
 bool is_sound(Bytes& file, const Box& track) {
@@ -72,7 +72,7 @@ bool is_sound(Bytes& file, const Box& track) {
 
 FilmFile read_mp4(Bytes& file) {
     FilmFile film;
-    film.is_cut_off = !each_box(file, 0, file.size(), [&](const Box& top) {
+    const std::string cut = each_box(file, 0, file.size(), [&](const Box& top) {
         if (top.name != "moov") return;
         each_box(file, top.begin, top.end, [&](const Box& box) {
             film.is_in_pieces |= box.name == "mvex";
@@ -80,6 +80,8 @@ FilmFile read_mp4(Bytes& file) {
             for (size_t i = 0; i < 4; ++i) film.silence[box.name_at + i] = "free"[i];
         });
     });
+    film.is_cut_off = cut == "mdat" || cut == "moof";  // others hold no pictures, or are no boxes at all
+    film.lacks_samples = film.is_cut_off && !film.is_in_pieces;
     return film;
 }
 
