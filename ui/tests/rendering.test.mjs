@@ -115,19 +115,21 @@ test('a film has every frame', { timeout: 120000 }, async () => {
   assert.deepEqual(left(), [])
 })
 
-// Those below a process, by their names.
-function below(pid, name, all = readdirSync('/proc').filter(entry => +entry)) {
-  const parentOf = id => {
-    try {
-      return +readFileSync(`/proc/${id}/stat`, 'utf8').split(') ')[1].split(' ')[1]
-    } catch {
-      return 0 // it has ended
-    }
-  }
-  const nameOf = id => readFileSync(`/proc/${id}/comm`, 'utf8').trim()
-  const children = all.filter(id => parentOf(id) === pid)
-  return children.flatMap(id => [...(nameOf(id).startsWith(name) ? [+id] : []), ...below(+id, name, all)])
+// Those below a process whose names begin so.
+function below(pid, name, all = processes()) {
+  return all
+    .filter(one => one.parent === pid)
+    .flatMap(one => [...(one.name.startsWith(name) ? [one.pid] : []), ...below(one.pid, name, all)])
 }
+const processes = () =>
+  readdirSync('/proc').flatMap(pid => {
+    try {
+      const [, name, parent] = readFileSync(`/proc/${+pid}/stat`, 'utf8').match(/\((.*)\) \S (\d+)/s)
+      return [{ pid: +pid, name, parent: +parent }]
+    } catch {
+      return [] // no process, or one that has ended
+    }
+  })
 
 test('pages and their processes may die meanwhile', { timeout: 180000 }, async () => {
   const own = new Set(below(program.child.pid, 'WebKitWebProces'))
