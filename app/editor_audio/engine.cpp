@@ -86,6 +86,7 @@ AudioOpening open_audio(AudioEngine& engine, const Channel& ticks) {
         return {.reason = device.error()};
     }
     engine.state.device_error.reset();
+    engine.state.asked = audio_now();
     return {.native = true, .device = device->name, .sample_rate = device->rate};
 }
 
@@ -96,6 +97,7 @@ void close_audio(AudioEngine& engine) {
         std::lock_guard guard(engine.lock);
         epoch = engine.state.transport.epoch + 1;
         engine.state.ticks.reset();
+        engine.state.asked.reset();
     }
     apply_transport(engine, {.epoch = epoch});
     engine.plan.voices.clear();

@@ -28,6 +28,7 @@ struct EngineState {
     VoiceListPtr voices = std::make_shared<VoiceList>();
     uint64_t pending = 0, failed = 0, opens = 0;
     std::optional<Channel> ticks = {};
+    std::optional<int64_t> asked = {};  // when a page came, played or stopped last; none: there is no page
     std::array<float, 2> last_peaks = {};
     float volume = 1;
     stage::JsonValue report = {};  // of the page, for the statistics

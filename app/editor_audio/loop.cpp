@@ -78,7 +78,7 @@ void anchor_transport(AudioEngine& engine) {
     engine.shared.transport.write(transport);
 }
 
-void open_for_playing(AudioEngine& engine, OpenStream& open) {
+void open_stream(AudioEngine& engine, OpenStream& open) {
     {
         std::lock_guard guard(engine.lock);
         if (engine.state.device_error) return;
@@ -142,41 +142,31 @@ bool wait_for_round(AudioEngine& engine, bool is_streaming) {
     return !engine.is_stopped;
 }
 
-// How long nothing has been playing.
-class IdleTime {
-  public:
-    bool is_over(bool is_idle, int64_t now) {
-        constexpr int64_t patience = 5000 * ms;
-        if (!is_idle) since_.reset();
-        if (is_idle && !since_) since_ = now;
-        return since_ && now - *since_ > patience;
-    }
-
-  private:
-    std::optional<int64_t> since_;
-};
+// Cards and servers take up to a second to start, and whoever cuts plays every now and then: the stream stays
+// open between, so that no beginning is lost.
+bool is_stream_wanted(AudioEngine& engine) {
+    constexpr int64_t patience = 300'000 * ms;
+    std::lock_guard guard(engine.lock);
+    const auto asked = engine.state.asked;
+    return engine.state.transport.playing || (asked && audio_now() - *asked < patience);
+}
 
 }  // namespace
 
 void audio_engine_loop(AudioEngine& engine) {
     OpenStream open;
-    IdleTime idle;
     Ticks ticks;
     int64_t refreshed = 0;
     while (wait_for_round(engine, bool(open))) {
         engine.shared.free_retired();
-        const bool is_playing = [&] {
-            std::lock_guard guard(engine.lock);
-            return engine.state.transport.playing;
-        }();
         if (open && engine.shared.reopen.exchange(false)) {
             anchor_transport(engine);
             close_output_stream(engine, open);
         }
-        const bool is_idle = open && !is_playing && engine.shared.idle;
-        if (idle.is_over(is_idle, audio_now())) close_output_stream(engine, open);
-        if (!open && is_playing) open_for_playing(engine, open);
-        if ((open || is_playing) && audio_now() - refreshed >= 50 * ms) {
+        const bool is_wanted = is_stream_wanted(engine);
+        if (open && !is_wanted && engine.shared.idle) close_output_stream(engine, open);
+        if (!open && is_wanted) open_stream(engine, open);
+        if ((open || is_wanted) && audio_now() - refreshed >= 50 * ms) {
             refreshed = audio_now();
             std::lock_guard order(engine.order);
             refresh_residency_windows(engine);

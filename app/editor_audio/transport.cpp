@@ -63,6 +63,7 @@ void play_transport(AudioEngine& engine, const TransportSpec& spec) {
     {
         std::lock_guard guard(engine.lock);
         if (transport.epoch < engine.state.transport.epoch) return;  // a newer one overtook it
+        engine.state.asked = audio_now();
     }
     apply_transport(engine, transport);
 }
