@@ -142,12 +142,13 @@ class FrameStream {
     }
 
   private:
-    // A little before the frame, so that its neighbours are there too.
+    // A little before the frame, so that its neighbours are there too: more of them for whoever goes back.
     bool restart(const MediaJob& job, const FrameGrid& grid, uint64_t wanted) {
+        const bool goes_back = grid.backwards || (reader_ && wanted < next_);
         reader_.reset();
         window_.clear();
         ended_ = false;
-        next_ = wanted - std::min<uint64_t>(wanted, grid.backwards ? 36 : 6);
+        next_ = wanted - std::min<uint64_t>(wanted, goes_back ? 36 : 6);
         const FrameTiming timing = frame_timing(grid, next_);
         reader_ = PictureReader::start(job, grid.height, timing.seek, timing.filter);
         return reader_.has_value();
