@@ -130,24 +130,35 @@ const isChosenMask = () => desk.nodes.length > 0 && isMask(desk.nodes[0]!)
 const showsPicture = (node: Node | null | undefined) =>
   !!node && node.kind !== 'group' && !!node.fills?.some(paint => paint.kind === 'image')
 // What is chosen cuts what lies above it: one node alone its siblings, several their lowest the others. A shape that
-// was drawn onto a picture is meant to cut that, and goes beneath it first.
+// was drawn onto a picture is meant to cut that, and goes beneath it first; so does one that has nothing above it.
 function mask() {
-  const ids = tops()
-  const [lowest, highest] = [ids[0], ids.at(-1)]
   if (isChosenMask())
     return void desk.change('마스크 풀기', [{ op: 'set', ids: desk.selection, props: { mask: null } }])
-  if (!lowest || !highest) return
   const { design } = desk.history
-  const [parent, other] = [parentOf(design, lowest), parentOf(design, highest)]
-  const sinks = parent === other && showsPicture(nodeOf(design, lowest)) && !showsPicture(nodeOf(design, highest))
+  const chosen = tops()
+  const parent = parentOf(design, chosen[0]!)
+  const siblings = childrenOf(parent ?? design).map(node => node.id)
+  const isOnTop = chosen.length === 1 && siblings.at(-1) === chosen[0]
+  const ids = isOnTop ? siblings.slice(-2) : chosen
+  if (isOnTop && ids.length < 2) return floating.say('마스크로 자를 다른 레이어가 없습니다')
+  const [lowest, highest] = [ids[0]!, ids.at(-1)!]
+  const sinks =
+    isOnTop ||
+    (parent === parentOf(design, highest) &&
+      showsPicture(nodeOf(design, lowest)) &&
+      !showsPicture(nodeOf(design, highest)))
   const cutter = sinks ? highest : lowest
-  const index = positionIn(childrenOf(parent ?? design), lowest, placesOf(design))
   desk.add('마스크로 쓰기', [
-    ...(sinks ? [{ op: 'move' as const, ids: [cutter], parent: parent?.id ?? null, index }] : []),
+    ...(sinks
+      ? [{ op: 'move' as const, ids: [cutter], parent: parent?.id ?? null, index: siblings.indexOf(lowest) }]
+      : []),
     { op: 'set', ids: [cutter], props: { mask: 'alpha' } },
     ...(ids.length > 1 ? [{ op: 'group' as const, ids: sinks ? [cutter, ...ids.slice(0, -1)] : ids }] : []),
   ])
 }
+// Frames on the canvas have nothing to cut.
+const canMask = () =>
+  isChosenMask() || (some() && desk.nodes.every(node => node.kind !== 'frame' || parentOf(desk.design, node.id)))
 const nudge = (x: number, y: number) => {
   if (!some()) return
   desk.join('옮기기', moved(desk.history.design, free(), [x, y], clock.time))
@@ -279,7 +290,7 @@ export const actions = {
     run: ungroup,
     enabled: () => desk.nodes.some(node => childrenOf(node).length > 0),
   },
-  mask: { name: '마스크로 쓰기', icon: 'circle-dashed', keys: 'Ctrl+M', run: mask, enabled: some, on: isChosenMask },
+  mask: { name: '마스크로 쓰기', icon: 'circle-dashed', keys: 'Ctrl+M', run: mask, enabled: canMask, on: isChosenMask },
   to_front: { name: '맨 앞으로', icon: 'arrow-up-to-line', keys: 'Shift+]', run: () => order(1, true), enabled: some },
   forward: { name: '앞으로', keys: ']', run: () => order(1, false), enabled: some },
   backward: { name: '뒤로', keys: '[', run: () => order(-1, false), enabled: some },
