@@ -33,20 +33,24 @@ export const cameraWork =
     return clips.reduce((scene, clip) => placeClips([clip], 'overwrite')(scene), scene)
   }
 
-// Cameras, all or those among these clips, begin and end with the shots that they lie over.
+// Cameras, all or those among these clips, begin and end with the shots that they lie over, as far as their lane is free.
 export const fitCameras =
   (ids: readonly string[]): Edit =>
   scene => {
     const all = scene.tracks.filter(({ kind }) => kind === 'camera')
     const chosen = all.filter(({ id }) => ids.includes(id))
-    const shots = shotsOf(scene)
-    const cameras = (chosen.length ? chosen : all).map(({ id }) => id)
-    return editClips(scene, cameras, clip => {
-      const under = shots.filter(shot => shot.start_frame < clip.end_frame && shot.end_frame > clip.start_frame)
-      if (!under.length) return clip
-      const [start_frame, end_frame] = [under[0]!.start_frame, under.at(-1)!.end_frame]
-      return start_frame === clip.start_frame && end_frame === clip.end_frame
-        ? clip
-        : { ...clip, start_frame, end_frame }
-    })
+    return (chosen.length ? chosen : all).reduce((scene, camera) => fitted(scene, camera), scene)
   }
+function fitted(scene: Scene, camera: Clip): Scene {
+  const { id, start_frame: start, end_frame: end } = camera
+  const under = shotsOf(scene).filter(shot => shot.start_frame < end && shot.end_frame > start)
+  if (!under.length) return scene
+  const beside = scene.tracks.filter(other => other.id !== id && laneKey(other) === laneKey(camera))
+  const before = beside.filter(other => other.end_frame <= start).map(({ end_frame }) => end_frame)
+  const behind = beside.filter(other => other.start_frame >= end).map(({ start_frame }) => start_frame)
+  const start_frame = Math.max(under[0]!.start_frame, ...before)
+  const end_frame = Math.min(under.at(-1)!.end_frame, ...behind)
+  return start_frame === start && end_frame === end
+    ? scene
+    : editClips(scene, [id], clip => ({ ...clip, start_frame, end_frame }))
+}
