@@ -162,8 +162,12 @@ function refuseText() {
 
 // ---- The port that the page hands over: one question after the other
 
+// A script may take ours into a frame of its own, where its loops would ask nobody.
+const isTaken = parent !== top && location.ancestorOrigins?.[0] === 'null'
+
 // `name` is what runs here, as a subject of a sentence.
 export function answerPage<Asked extends object>(name: string, answer: (asked: Asked) => Promise<unknown>) {
+  if (isTaken) return
   who = name
   let last = Promise.resolve()
   const listen = (event: MessageEvent) => {

@@ -100,9 +100,12 @@ export class SceneFrame {
   #fit() {
     const { width, height } = this.shown.scene,
       { element } = this.sandbox,
-      size = (element.parentElement?.clientWidth || width) / width
-    this.size = Math.abs(size - 1) < 1e-3 ? 1 : size
-    element.style.cssText += `; position: absolute; left: 0; top: 0; width: ${width}px; height: ${height}px; transform-origin: 0 0; transform: ${this.size === 1 ? 'none' : `scale(${size})`}`
+      { clientWidth = width, clientHeight = height } = element.parentElement ?? {},
+      across = clientWidth / width || 1,
+      // Holders lie on whole pixels: else their lowest row would show their ground.
+      down = Math.abs(clientHeight - height * across) < 1 ? clientHeight / height : across
+    this.size = Math.abs(across - 1) < 1e-3 ? 1 : across
+    element.style.cssText += `; position: absolute; left: 0; top: 0; width: ${width}px; height: ${height}px; transform-origin: 0 0; transform: ${this.size === 1 ? 'none' : `scale(${across}, ${down})`}`
   }
 
   async #mount(patience: number) {
@@ -242,9 +245,7 @@ export class SceneFrame {
     for (const letter of text) this.#letters.add(letter)
     for (const family of fontsIn(text)) this.#families.add(family)
     if (this.#letters.size + this.#families.size === before) return undefined
-    const sheet = await fontsFor([...this.#families, ...this.#letters].join(' '))
-    // Films name the font as people do.
-    return sheet.replaceAll('Pretendard Variable', 'Pretendard')
+    return fontsFor([...this.#families, ...this.#letters].join(' '))
   }
 }
 

@@ -16,7 +16,11 @@ const film = (id: string, layer: number, more: Partial<Clip> = {}) =>
     ...more,
   }) as Clip
 const known: Media = { url: '', play_url: '', name: '', kind: 'video', missing: false }
-const media = { wide: { ...known, ratio: 16 / 9 }, tall: { ...known, ratio: 9 / 16 }, clear: known }
+const media = {
+  wide: { ...known, solid: true, ratio: 16 / 9 },
+  tall: { ...known, solid: true, ratio: 9 / 16 },
+  clear: known,
+}
 
 test('films under a film that hides them are left out', () => {
   const left = (frame: number, top: Partial<Clip>, ...more: Clip[]) => {

@@ -7,7 +7,6 @@ export interface Look {
   transform?: string
   clip?: string
   filter?: string
-  toward?: [color: 0 | 1, part: number] // black or white
 }
 
 type Ways = (k: number, dir: Transition['dir'], unit: number) => [leaves: Look, arrives: Look]
@@ -15,18 +14,17 @@ type Ways = (k: number, dir: Transition['dir'], unit: number) => [leaves: Look, 
 const sides = { left: [-1, 0], right: [1, 0], up: [0, -1], down: [0, 1] } as const
 const side = (dir: Transition['dir']) => sides[dir as keyof typeof sides] ?? sides.left
 const move = ([x, y]: readonly [number, number], part: number) => `translate(${x * part * 100}%, ${y * part * 100}%)`
+const toBlack = (part: number) => `brightness(${1 - part})`
+const toWhite = (part: number) => `invert(1) ${toBlack(part)} invert(1)`
 const dip =
-  (color: 0 | 1): Ways =>
-  k => [
-    k < 0.5 ? { toward: [color, k * 2] } : { opacity: 0 },
-    k < 0.5 ? { opacity: 0 } : { toward: [color, 2 - k * 2] },
-  ]
+  (toward: typeof toBlack): Ways =>
+  k => [k < 0.5 ? { filter: toward(k * 2) } : { opacity: 0 }, k < 0.5 ? { opacity: 0 } : { filter: toward(2 - k * 2) }]
 const soft = (k: number) => k * k * (3 - 2 * k)
 
 const kinds: Record<Transition['kind'], Ways> = {
   dissolve: k => [{}, { opacity: k }],
-  'dip-black': dip(0),
-  'dip-white': dip(1),
+  'dip-black': dip(toBlack),
+  'dip-white': dip(toWhite),
   push: (k, dir) => [{ transform: move(side(dir), soft(k)) }, { transform: move(side(dir), soft(k) - 1) }],
   slide: (k, dir) => [{}, { transform: move(side(dir), soft(k) - 1) }],
   wipe: (k, dir) => {

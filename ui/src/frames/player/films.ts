@@ -2,7 +2,7 @@
 // needed next long before that. What else it paints is never seen.
 import type { Clip, MediaParams, Scene } from '../../timeline/scene/scene'
 import { cancel, realNow, wait } from '../inside'
-import { closeLayer, giveTo, openLayer, type Layer } from './layer'
+import { closeLayer, enlarged, giveTo, openLayer, type Layer } from './layer'
 import { leadsTo, type Take } from './takes'
 
 const mostFilms = 6 // that are open: one of 1920 x 1080 takes 100 MB
@@ -158,6 +158,7 @@ export class Films {
     this.#seen.add(film)
     giveTo(film.layer, clip, scene)
     film.video.style.objectFit = (clip.params as MediaParams).fit ?? 'contain'
+    film.video.style.scale = `${enlarged(film.layer)}`
     return film.layer
   }
   // Each on this one picture.

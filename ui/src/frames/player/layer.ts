@@ -6,7 +6,7 @@ import type * as THREE from 'three'
 import type { Clip, Look, Scene, Transform } from '../../timeline/scene/scene'
 import type { ValueSet } from './curves'
 import type { Cut } from './order'
-import { leavingIsAbove, lookOf } from './cut'
+import { leavingIsAbove, type Look as CutLook } from './cut'
 import type { Host, Played } from './host'
 import type { StillPicture } from './media'
 import type { Problem } from './protocol'
@@ -89,30 +89,39 @@ export function closeLayer({ played, outer, host }: Layer) {
 
 const share = (value = 0) => Math.min(100, Math.max(0, value))
 
-function filters({ brightness = 1, contrast = 1, saturate = 1, hue = 0, blur = 0 }: Partial<Look>): string {
+function filters({ brightness = 1, contrast = 1, saturate = 1, hue = 0 }: Partial<Look>, blur: string): string {
   const parts = [
     brightness !== 1 && `brightness(${brightness})`,
     contrast !== 1 && `contrast(${contrast})`,
     saturate !== 1 && `saturate(${saturate})`,
     hue && `hue-rotate(${hue}deg)`,
-    blur > 0 && `blur(${blur}px)`,
+    blur,
   ]
   return parts.filter(Boolean).join(' ')
 }
 
-export function place({ box, clip }: Layer, at: Transform, fade: number) {
+// Films that play are drawn apart from the page: the web view blurs them by pixels of the display.
+export const isFilm = ({ clip, media }: Layer) => clip.kind === 'media' && !media
+
+// `pixel`: for blurs, how large one of the scene counts.
+export function place({ box, clip, media }: Layer, at: Transform, fade: number, pixel: number) {
   const { style } = box
   style.transform = `translate(${at.x}px, ${at.y}px) rotate(${at.rotation}deg) scale(${at.scaleX}, ${at.scaleY})`
   style.transformOrigin = `${at.anchorX * 100}% ${at.anchorY * 100}%`
   style.opacity = `${at.opacity * fade}`
   const look = clip.look ?? {},
-    { cropL, cropT, cropR, cropB, radius = 0 } = look
-  const ground = clip.params?.ground === true ? look.blur : 0
-  style.filter = ground ? `${filters({ ...look, blur: 0 })} ${groundFilter(ground)}` : filters(look)
-  const cropped = [cropT, cropR, cropB, cropL].map(share)
-  style.clipPath =
-    radius || cropped.some(Boolean) ? `inset(${cropped.map(part => `${part}%`).join(' ')} round ${radius}px)` : ''
+    { cropL, cropT, cropR, cropB, radius = 0, blur = 0 } = look
+  style.filter = filters(look, blur > 0 ? (media ? blurWithin(blur) : `blur(${blur * pixel}px)`) : '')
+  const cropped = [cropT, cropR, cropB, cropL].map(share),
+    isCut = radius || cropped.some(Boolean) || (blur > 0 && clip.kind === 'media')
+  style.clipPath = isCut ? `inset(${cropped.map(part => `${part}%`).join(' ')} round ${radius}px)` : ''
 }
+
+// Films and pictures often fill the frame. There a plain blur lets shine through what lies behind their edges. Films know no
+// other, so they are made larger by what it takes away.
+export const enlarged = ({ clip, width, height }: Layer) => 1 + (4 * (clip.look?.blur ?? 0)) / Math.min(width, height)
+const blurWithin = (blur: number) =>
+  filter(`blur${rounded(blur, 10)}`, () => svg('feGaussianBlur', { stdDeviation: blur, edgeMode: 'duplicate' }), whole)
 
 // 0 to 1, by the clip's own fades.
 export function fadeAt({ start_frame, end_frame, fade_in = 0, fade_out = 0 }: Clip, frame: number): number {
@@ -121,15 +130,14 @@ export function fadeAt({ start_frame, end_frame, fade_in = 0, fade_out = 0 }: Cl
 }
 
 // `depth` is what a camera adds.
-export function lie({ outer, clip }: Layer, height: number, cut: Cut | undefined, depth: string, unit: number) {
+export function lie({ outer, clip }: Layer, height: number, depth: string, cut?: Cut, look: CutLook = {}) {
   const { style } = outer,
-    look = cut ? lookOf(cut, unit, clip.kind === 'media') : {},
-    { opacity = 1, transform = '', clip: shape = '', filter = '', toward } = look
+    { opacity = 1, transform = '', clip: shape = '', filter = '' } = look
   style.zIndex = `${height + (cut && leavingIsAbove(cut) && !cut.arrives ? 200 : 0)}`
   style.opacity = `${opacity}`
   style.transform = `${depth} ${transform}`.trim()
   style.clipPath = shape
-  style.filter = toward ? towardFilter(...toward) : filter
+  style.filter = filter
   style.mixBlendMode = clip.transform?.blendMode ?? 'normal'
 }
 
@@ -141,17 +149,18 @@ const svg = (name: string, attributes: Record<string, string | number>, ...child
   return made
 }
 const shelf = svg('svg', { width: 0, height: 0, style: 'position: absolute' })
+const whole = { x: 0, y: 0, width: 1, height: 1 }
+const around = { x: -0.2, y: -0.2, width: 1.4, height: 1.4 }
 const maxFilters = 100
 const filtersById = new Map<string, Element>() // those that were used last at the end: one picture needs but a few
 
 // Each strength has a filter of its own: browsers may go on using one whose parts have changed.
-function filter(name: string, make: () => Element | Element[]): string {
+function filter(name: string, make: () => Element, region: Record<string, string | number> = around): string {
   const id = name.replaceAll('.', '-')
   if (!shelf.isConnected) document.body.append(shelf)
   let made = filtersById.get(id)
   if (!made) {
-    const region = { x: '-20%', y: '-20%', width: '140%', height: '140%' }
-    made = svg('filter', { id, ...region, 'color-interpolation-filters': 'sRGB' }, ...[make()].flat())
+    made = svg('filter', { id, ...region, 'color-interpolation-filters': 'sRGB' }, make())
     shelf.append(made)
   }
   filtersById.delete(id)
@@ -165,21 +174,8 @@ function filter(name: string, make: () => Element | Element[]): string {
 }
 const rounded = (value: number, steps: number) => Math.round(value * steps) / steps
 
-function towardFilter(color: 0 | 1, given: number): string {
-  const part = rounded(given, 1000),
-    line = { type: 'linear', slope: 1 - part, intercept: color * part }
-  return filter(`toward${color}-${part}`, () =>
-    svg('feComponentTransfer', {}, ...['R', 'G', 'B'].map(name => svg(`feFunc${name}`, line))),
-  )
-}
 // Pixels in each direction.
 export function smearFilter(...given: [x: number, y: number]): string {
   const strength = given.map(size => rounded(size, 10)).join(' ')
   return filter(`smear${strength.replace(' ', '-')}`, () => svg('feGaussianBlur', { stdDeviation: strength }))
 }
-// The blurred ground of a film reaches the picture's edges. There a plain blur lets shine through what lies behind it.
-const groundFilter = (blur: number) =>
-  filter(`ground${rounded(blur, 10)}`, () => [
-    svg('feGaussianBlur', { stdDeviation: blur }),
-    svg('feComponentTransfer', {}, svg('feFuncA', { type: 'linear', slope: 0, intercept: 1 })),
-  ])

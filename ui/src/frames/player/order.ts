@@ -22,6 +22,7 @@ export interface Cut {
   transition: Transition
   progress: number // 0 to 1
   arrives: boolean // else it leaves
+  next: Clip // what arrives
 }
 export interface Seen {
   clip: Clip
@@ -43,8 +44,8 @@ function cutsAt(clips: Clip[], frame: number): Map<Clip, Cut> {
     if (frame < begin || progress >= 1) continue
     const leaving = before(clips, clip)
     if (!leaving) continue
-    cuts.set(clip, { transition, progress, arrives: true })
-    cuts.set(leaving, { transition, progress, arrives: false })
+    cuts.set(clip, { transition, progress, arrives: true, next: clip })
+    cuts.set(leaving, { transition, progress, arrives: false, next: clip })
   }
   return cuts
 }

@@ -3,10 +3,11 @@ import type { Clip, Scene } from '../../timeline/scene/scene'
 import { begin, realNow, wait } from '../inside'
 import { buildModule, problemOf, tellValues } from './building'
 import { joinPoses, parallax, poseTransform, readPose, smear, type Pose } from './camera'
-import { withoutCovered } from './covered'
+import { fills, withoutCovered } from './covered'
+import { lookOf } from './cut'
 import { valuesOf } from './curves'
 import { isLaid, layOver } from './overlay'
-import { closeLayer, fadeAt, lie, openLayer, place, smearFilter, threeOf, type Layer } from './layer'
+import { closeLayer, fadeAt, isFilm, lie, openLayer, place, smearFilter, threeOf, type Layer } from './layer'
 import { Films } from './films'
 import { patient, StillPicture } from './media'
 import { momentOf } from './moment'
@@ -260,8 +261,10 @@ export class Picture {
       depth = clip.kind === 'transition' ? '' : parallax(pose, clip.layer ?? 1)
     layer.shown = this.#pictures
     layer.outer.style.display = ''
-    lie(layer, height, cut, depth, Math.min(scene.width, scene.height) / 100)
-    place(layer, transformAt(clip, frame), cut ? 1 : fadeAt(clip, frame))
+    const pixel = isFilm(layer) ? size : 1,
+      unit = (Math.min(scene.width, scene.height) / 100) * pixel
+    lie(layer, height, depth, cut, cut && lookOf(cut, unit, fills(cut.next, frame, scene, this.media)))
+    place(layer, transformAt(clip, frame), cut ? 1 : fadeAt(clip, frame), pixel)
     const { seconds, at, progress } = momentOf(clip, frame, scene.fps)
     this.#run(layer, 'params', frame, problems, () => tellValues(layer, seconds))
     this.#run(layer, 'seek', frame, problems, played => {

@@ -70,7 +70,8 @@ export interface Media {
   name: string // of its file
   kind: 'video' | 'image' | 'audio'
   missing: boolean
-  ratio?: number // width by height of a film through which nothing shines
+  ratio?: number // width by height
+  solid?: boolean // nothing shines through it
 }
 
 export interface Field {

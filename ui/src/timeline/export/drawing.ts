@@ -3,7 +3,7 @@ import type { EditorMediaEntry } from '../../native/commands'
 import { reel } from '../scene/reel.svelte'
 import type { Optics, Scene } from '../scene/scene'
 import { call } from '../../native/native'
-import { picture } from '../viewer/picture.svelte'
+import { drawnMedia, picture } from '../viewer/picture.svelte'
 
 export function toDraw(scene: Scene, media: readonly EditorMediaEntry[] = reel.media, modules = reel.modules) {
   const tracks = scene.tracks.filter(clip => clip.kind !== 'audio')
@@ -13,11 +13,7 @@ export function toDraw(scene: Scene, media: readonly EditorMediaEntry[] = reel.m
   return {
     composition: { ...scene, tracks },
     modules: modules.filter(({ id }) => used.has(id) && !picture.off.includes(id)),
-    media: Object.fromEntries(
-      media
-        .filter(({ id }) => used.has(id) || text.includes(id))
-        .map(({ id, url, kind, missing, path }) => [id, { url, kind, missing, name: path.split('/').at(-1) }]),
-    ),
+    media: drawnMedia(media.filter(({ id }) => used.has(id) || text.includes(id))),
     shading: 'render',
   }
 }

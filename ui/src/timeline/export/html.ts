@@ -1,4 +1,5 @@
-// The film as one file for any browser: its player, modules, media and fonts lie within, and it may reach nothing else.
+// The film as one file for any browser: its player, modules, media and fonts lie within. Its policy has browsers load nothing
+// else; a module may still bring some of them to open a connection.
 import { fontsFor } from '../../frames/fonts'
 import { guardScript, newQuestion } from '../../frames/guard'
 import type { Module, Mount } from '../../frames/player/protocol'
@@ -51,7 +52,7 @@ async function mountOf(scene: Scene, room: { left: number }): Promise<Mount> {
     scene: composition,
     modules: modules.map(guard),
     media: within,
-    fonts: fonts.replaceAll('Pretendard Variable', 'Pretendard'),
+    fonts,
     shading: 'render',
     question,
     patience: 5000,
@@ -79,7 +80,7 @@ export async function htmlOf(scene: Scene): Promise<string> {
 <title>${inText(scene.title)}</title>
 <style>
 html, body { margin: 0; height: 100%; overflow: hidden; background: #000 }
-iframe { position: absolute; left: 50%; top: 50%; border: 0; width: ${scene.width}px; height: ${scene.height}px; background: ${inText(scene.background_color)} }
+iframe { position: absolute; left: 50%; top: 50%; border: 0 }
 button { position: absolute; inset: 0; width: 100%; border: 0; background: none; cursor: pointer }
 </style>
 </head>

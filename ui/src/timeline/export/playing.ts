@@ -13,11 +13,12 @@ export interface Film {
 export function playFilm({ page, mount, sounds, files }: Film) {
   const frame = document.createElement('iframe'),
     button = document.querySelector('button')!,
-    { width, height, fps, total_frames } = mount.scene,
+    { width, height, fps, total_frames, background_color } = mount.scene,
     { port1: port, port2 } = new MessageChannel()
   const fit = () => {
     frame.style.transform = `translate(-50%, -50%) scale(${Math.min(innerWidth / width, innerHeight / height)})`
   }
+  Object.assign(frame.style, { width: `${width}px`, height: `${height}px`, background: background_color })
   addEventListener('resize', fit)
   fit()
 

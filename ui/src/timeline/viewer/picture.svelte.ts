@@ -2,6 +2,7 @@
 import { untrack } from 'svelte'
 import { SceneFrame } from '../../frames/scene'
 import type { Box, Media, Problem, Shading } from '../../frames/player/protocol'
+import type { EditorMediaEntry } from '../../native/commands'
 import { call } from '../../native/native'
 import { refusal } from '../../native/errors'
 import { floating } from '../../kit/floating/floating.svelte'
@@ -25,6 +26,16 @@ if (trying.value.length || ended.length) {
 // Who leaves while one begins has ended nothing.
 addEventListener('pagehide', () => (trying.value = []))
 
+// What the player needs to know of media.
+export const drawnMedia = (media: readonly EditorMediaEntry[]): Record<string, Media> =>
+  Object.fromEntries(
+    media.map(({ id, url, play_url, kind, missing, path, width, height }) => {
+      const ratio = width > 0 && height > 0 ? width / height : undefined,
+        solid = !!ratio && /\.(mp4|m4v|jpe?g)$/i.test(path) // others may have alpha
+      return [id, { url, play_url, name: path.split('/').at(-1)!, kind: kind as Media['kind'], missing, ratio, solid }]
+    }),
+  )
+
 class Picture {
   frame = $state.raw<SceneFrame | null>(null)
   fault = $state<string | null>(null)
@@ -33,19 +44,7 @@ class Picture {
   off = $state.raw<readonly string[]>(stopped.value) // modules that ended the program
   #tried = new Set<string>()
 
-  readonly #media = $derived(
-    Object.fromEntries(
-      [...reel.known.values()].map((item): [string, Media] => {
-        const { id, url, play_url, kind, missing, path, width, height } = item
-        const isSolid = kind === 'video' && /\.(mp4|m4v)$/i.test(path) && width > 0 && height > 0 // others may have alpha
-        const name = path.split('/').at(-1)!
-        return [
-          id,
-          { url, play_url, name, kind: kind as Media['kind'], missing, ...(isSolid && { ratio: width / height }) },
-        ]
-      }),
-    ),
-  )
+  readonly #media = $derived(drawnMedia([...reel.known.values()]))
   readonly #modules = $derived(reel.modules.filter(({ id }) => !this.off.includes(id)))
   readonly #shading = $derived<Shading>(ui.view === 'storyboard' ? 'render' : ui.view)
 

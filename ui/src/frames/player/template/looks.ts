@@ -26,7 +26,8 @@ export const looks = `
 .card { display: flex; flex-direction: column; gap: calc(0.75 * var(--rem)); padding: calc(1.5 * var(--rem));
   border-radius: calc(1.2 * var(--radius)); background: var(--card); color: var(--card-foreground);
   box-shadow: 0 0 0 calc(0.06 * var(--rem)) var(--border), 0 calc(0.3 * var(--rem)) calc(1 * var(--rem)) rgb(0 0 0 / 0.08) }
-.card-header { display: grid; grid-template-columns: 1fr auto; gap: calc(0.35 * var(--rem)) }
+.card-header { display: grid; grid-template-columns: 1fr; gap: calc(0.35 * var(--rem)) }
+.card-header > * { grid-column: 1 }
 .card-title { font-size: var(--text-lg); font-weight: 700; line-height: 1.2 }
 .card-description { font-size: var(--text-sm); color: var(--muted-foreground) }
 .card-action { grid-column: 2; grid-row: 1 / span 2; align-self: start }
