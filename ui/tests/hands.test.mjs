@@ -149,7 +149,7 @@ test('fields change the letters that are chosen, and only these', { timeout: 600
   assert.equal(await field('글자 크기').getAttribute('aria-valuenow'), `${whole}`)
 })
 
-test('a press means the shape that is drawn there, not the one whose box is', { timeout: 60000 }, async () => {
+test('a press means the shape that is drawn there, and its group', { timeout: 60000 }, async () => {
   const { x, y } = await page.locator('.room canvas').boundingBox()
   await page.keyboard.press('e')
   await drag([x + 420, y + 250], [x + 520, y + 350])
@@ -164,6 +164,17 @@ test('a press means the shape that is drawn there, not the one whose box is', { 
   }
   const [upper, lower] = [await place(500, 330), await place(510, 340)] // in both boxes
   assert.ok(upper < lower)
+
+  const selected = name => page.getByRole('treeitem', { name, selected: true }).waitFor()
+  await page.mouse.click(x + 460, y + 280, { modifiers: ['Control'] })
+  await page.keyboard.press('Control+g')
+  await step('그룹으로 묶기')
+  await page.keyboard.press('Escape')
+  await page.mouse.click(x + 460, y + 280)
+  await selected('그룹')
+  await page.mouse.dblclick(x + 460, y + 280)
+  await selected('타원')
+  await page.keyboard.press('Control+z')
   await page.keyboard.press('Control+z')
   await page.keyboard.press('Control+z')
   assert.deepEqual(faults, [])

@@ -22,11 +22,12 @@ const isVeil = (entry: Control) => {
   return !!layer && /^(cloud|html)$/.test(lookOf(layer, film.project.media ?? [])) && fillsPicture(entry)
 }
 
-// The groups around a layer, the nearest first.
-export function* groupsOf(id: string): Generator<string> {
-  const group = film.layer(id)?.parent
-  if (group) yield* [group, ...groupsOf(group)]
+// Whom a layer follows, the nearest first: groups that hold it, and others that it hangs on.
+export function* parentsOf(id: string): Generator<string> {
+  const parent = film.layer(id)?.parent
+  if (parent) yield* [parent, ...parentsOf(parent)]
 }
+export const groupsOf = (id: string) => [...parentsOf(id)].filter(parent => film.layer(parent)?.kind.type === 'group')
 
 class Controls {
   entries = $state.raw<Control[]>([])
@@ -44,15 +45,15 @@ class Controls {
     const seen = under.find(entry => !isVeil(entry))
     return seen && !fillsPicture(seen) ? seen : under[0]
   }
-  // A group that is one picture is taken as a whole, until something in it is selected.
-  #whole({ id }: Control): string {
-    const entered = new Set(selection.ids.flatMap(id => [...groupsOf(id)]))
-    return [...groupsOf(id)].findLast(group => this.byId.has(group) && !entered.has(group)) ?? id
+  // A group is taken as a whole, until something in it is selected.
+  whole = ({ id }: Control): string => {
+    const entered = new Set(selection.ids.flatMap(groupsOf))
+    return groupsOf(id).findLast(group => !entered.has(group)) ?? id
   }
   // What a press there would take.
   hint(point: Point): string | null {
     const top = this.#top(this.under(point))
-    return top ? this.#whole(top) : null
+    return top ? this.whole(top) : null
   }
   #busy = false
   #wanted = ''
@@ -86,9 +87,9 @@ class Controls {
     if (top && under.some(entry => entry.plane)) {
       const { layer } = await call('stage_pick', { x, y, frame: player.frame }).catch(() => ({ layer: null }))
       const front = under.find(entry => entry.id === layer && !isVeil(entry))
-      if (front && ![...groupsOf(top.id)].includes(front.id)) top = front
+      if (front && !groupsOf(top.id).includes(front.id)) top = front
     }
-    return top ? (within ? top.id : this.#whole(top)) : null
+    return top ? (within ? top.id : this.whole(top)) : null
   }
   // After an edit: what a drag left stays until the picture and the outlines have it.
   async caughtUp() {

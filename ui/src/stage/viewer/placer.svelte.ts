@@ -22,20 +22,17 @@ import {
   type Point,
 } from '../../kit/picture/geometry'
 import { handlePoint, lineUp, snapStep } from '../../kit/picture/handles'
-import { controls, groupsOf } from './controls.svelte'
+import { controls, groupsOf, parentsOf } from './controls.svelte'
 import { anchored, frameOf, grown, moved, resize, together, turned, type Frame } from '../../kit/picture/placing'
 import { placementOf } from './placing'
 import { fullOf, parentOf, valuesOf } from './values.svelte'
 import { view } from './view.svelte'
 
-const liesIn = (id: string, isGroup: (id: string) => boolean) => [...groupsOf(id)].some(isGroup)
 // A group draws nothing itself: its outline goes around what lies in it.
 export function outlineOf(layer: Layer): Point[] | null {
   const own = controls.byId.get(layer.id)
   if (own || layer.kind.type !== 'group') return own?.points ?? null
-  const points = controls.entries
-    .filter(entry => liesIn(entry.id, id => id === layer.id))
-    .flatMap(entry => entry.points)
+  const points = controls.entries.filter(entry => groupsOf(entry.id).includes(layer.id)).flatMap(entry => entry.points)
   return frameOf(points, fullOf(layer))?.corners ?? null
 }
 
@@ -43,7 +40,7 @@ export function outlineOf(layer: Layer): Point[] | null {
 // its box unless that shows something else. What surrounds all of it is its ground.
 export function isHeld(layer: Layer, at: Point): boolean {
   const hits = controls.under(at)
-  if (hits.some(({ id }) => id === layer.id || liesIn(id, group => group === layer.id))) return true
+  if (hits.some(({ id }) => id === layer.id || groupsOf(id).includes(layer.id))) return true
   const outline = outlineOf(layer)
   return !!outline && inside(outline, at) && (!hits[0] || outline.every(corner => inside(hits[0]!.points, corner)))
 }
@@ -215,7 +212,7 @@ class Placer {
     const [low, high] = axis === 'x' ? (['left', 'right'] as const) : (['top', 'bottom'] as const)
     const size = axis === 'x' ? film.project.width : film.project.height
     const others = controls.entries
-      .filter(({ id }) => !selection.set.has(id) && !liesIn(id, group => selection.set.has(group)))
+      .filter(({ id }) => !selection.set.has(id) && ![...parentsOf(id)].some(parent => selection.set.has(parent)))
       .slice(0, 60)
       .map(entry => bounds(entry.points))
     return [0, size / 2, size, ...others.flatMap(box => [box[low], (box[low] + box[high]) / 2, box[high]])]
