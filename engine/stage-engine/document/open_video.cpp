@@ -46,7 +46,13 @@ Result<DecodedFrame, EngineError> decode_video_frame_at(MediaEntry& entry, doubl
     if (!(time >= 0 && std::isfinite(time))) {
         return invalid(fill("원본 시각은 0초 이상의 유한한 값이어야 한다. 입력은 {}초다", time));
     }
-    return TRY(start_video_decoder(entry, std::min(time, entry.probe.duration)));
+    MediaResult<DecodedFrame> frame = start_video_decoder(entry, std::min(time, entry.probe.duration));
+    if (frame) return *std::move(frame);
+    MediaError error = std::move(frame).error();
+    // Among many films people must know which one is damaged.
+    if (auto* process = std::get_if<MediaError::Process>(&error.kind))
+        process->text = fill("{}: {}", entry.probe.source.path.filename().native(), process->text);
+    return fail(std::move(error));
 }
 
 // How many frames have to be decoded to reach the picture.
