@@ -68,10 +68,16 @@ export function toggleKey(clip: Clip, { keyed, now, here }: Shown, frame: number
   if (left.length) return without
   return scene => setStill(clip, keyed, now)(without(scene))
 }
-export const clearKeys =
-  (clip: Clip, { keyed, now }: Shown): Edit =>
+// Values that are one to the user, as both sides of a place, have their keys together.
+const inTurn =
+  (edits: readonly Edit[]): Edit =>
   scene =>
-    setStill(clip, keyed, now)(writeKeys(clip.id, keyed, [])(scene))
+    edits.reduce((scene, edit) => edit(scene), scene)
+export const isKeyed = (all: readonly Shown[]) => all.every(({ here }) => here)
+export const toggleKeys = (clip: Clip, all: readonly Shown[], frame: number): Edit =>
+  inTurn(all.filter(({ here }) => here === isKeyed(all)).map(shown => toggleKey(clip, shown, frame)))
+export const clearKeys = (clip: Clip, all: readonly Shown[]): Edit =>
+  inTurn(all.flatMap(({ keyed, now }) => [writeKeys(clip.id, keyed, []), setStill(clip, keyed, now)]))
 const setStill = (clip: Clip, { id, prop }: Keyed, value: Value): Edit =>
   id === 'place volume'
     ? setParams([clip.id], { volume: value })

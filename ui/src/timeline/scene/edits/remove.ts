@@ -62,10 +62,11 @@ function gapsIn(scene: Scene, lane: string | undefined): Stretch[] {
   const filled = filling(scene, lane).map(({ start_frame, end_frame }): Stretch => [start_frame, end_frame])
   return joined(filled).map(([from], at, all) => [all[at - 1]?.[1] ?? 0, from])
 }
+// What lay in them alone isn't lost.
 function withoutGaps(scene: Scene, lane: string | undefined, gaps: readonly Stretch[]): Scene {
   if (!gaps.length) return scene
   const at = closing(gaps)
-  const stays = (sound: Clip) => shifted(sound, at(sound.start_frame) - sound.start_frame)
+  const stays = (clip: Clip) => shifted(clip, at(clip.start_frame) - clip.start_frame)
   return musicFollows(scene, closeUp(scene, lane, gaps, stays))
 }
 
