@@ -106,18 +106,8 @@ export function animated<N extends Node>(node: N, fps: Fps, look: (node: N, pose
     const movers = sources.filter(({ looks }) => looks.some(look => !isSame(look[field], looks[0]![field])))
     const [only] = movers
     if (!only) continue
-    const each = () =>
-      thinned(
-        keysAt(
-          framesOf(
-            movers.flatMap(source => source.times),
-            fps,
-          ),
-          fps,
-          valueAt(field),
-          () => 'LINEAR',
-        ),
-      )
+    const times = movers.flatMap(source => source.times)
+    const each = () => thinned(keysAt(framesOf(times, fps), fps, valueAt(field), () => 'LINEAR'))
     let keys =
       movers.length === 1 && only.straight
         ? keysAt(only.times, fps, valueAt(field), index => only.eases[index])
