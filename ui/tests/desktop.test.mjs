@@ -61,6 +61,12 @@ test('a page that ends again and again gives way to the first one', { timeout: 6
   await until(`location.pathname === '/' && document.body.textContent.includes('거듭 멈춰')`)
 })
 
+test('the Tab key goes around a page again and again', { timeout: 30000 }, async () => {
+  await run(`window.keys = 0; addEventListener('keydown', () => ++window.keys); 1`)
+  await program.ask({ do: 'key', keys: 'Tab '.repeat(60) })
+  await until('window.keys === 60')
+})
+
 test(
   'a page that gives no sign of life is ended, but not one that waits for its user',
   { timeout: 90000 },

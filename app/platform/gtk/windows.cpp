@@ -171,13 +171,11 @@ gboolean on_close_request(GtkWindow*, gpointer data) {
 // ---- Making them
 
 // The view has a hidden text field for its own use. Tab behind a page's last element leads there, and the
-// page would hear no more keys: the view takes them back, and the next Tab begins anew. Dialogs of the page
-// keep them.
-void on_focus(GtkWindow* window, GParamSpec*, gpointer data) {
-    const auto& made = *static_cast<PageWindow*>(data);
-    GtkWidget *view = GTK_WIDGET(made.view), *focus = gtk_window_get_focus(window);
-    if (!focus || focus == view || !gtk_widget_is_ancestor(focus, view)) return;
-    if (!waits_for_person(made)) gtk_widget_grab_focus(view);
+// page would hear no more keys: the view takes them back, and the next Tab begins anew.
+void on_focus(GtkWindow* window, GParamSpec*, gpointer view) {
+    GtkWidget* focus = gtk_window_get_focus(window);
+    if (GTK_IS_TEXT_VIEW(focus) && gtk_widget_get_parent(focus) == view)
+        gtk_widget_grab_focus(GTK_WIDGET(view));
 }
 
 void quit_action(GSimpleAction*, GVariant*, gpointer) {
@@ -231,7 +229,7 @@ void build_window(PageWindow& made) {
     }
     gtk_window_set_child(window, content);
     g_signal_connect(window, "close-request", G_CALLBACK(on_close_request), &made);
-    g_signal_connect(window, "notify::focus-widget", G_CALLBACK(on_focus), &made);
+    g_signal_connect(window, "notify::focus-widget", G_CALLBACK(on_focus), made.view);
     // What the page's process needs for its own start goes first: both then begin side by side.
     const auto present = [](gpointer window) -> gboolean {
         return gtk_window_present(GTK_WINDOW(window)), G_SOURCE_REMOVE;
