@@ -1,24 +1,20 @@
 # How a library of the engine, its tests and the benchmarks are built.
 
+# Tests are strict with the code. The warnings of other compilers never keep anybody from building.
+option(STAGE_STRICT "With GCC 12, warnings are errors" ON)
+if(STAGE_STRICT AND CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION MATCHES "^12\\.")
+  set(errors -Werror)
+endif()
+
 # -ffp-contract=off: the same document gives the same numbers on every machine.
 # -Wno-restrict, -Wno-maybe-uninitialized: gcc 12 reports them for plain string sums and moved variants.
 add_library(stage_options INTERFACE)
-target_compile_options(stage_options INTERFACE -Wall -Wextra)
+target_compile_options(stage_options INTERFACE
+  -Wall -Wextra ${errors} -Wno-restrict -Wno-maybe-uninitialized -ffp-contract=off -fno-math-errno)
 target_include_directories(stage_options INTERFACE ${PROJECT_SOURCE_DIR}/engine)
 
-# Another compiler may warn of more: that never keeps anybody from building.
-option(STAGE_STRICT "Warnings of GCC 12 are errors" ON)
-if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION MATCHES "^12\\.")
-  set(known_compiler ON)
-endif()
-if(STAGE_STRICT AND known_compiler)
-  target_compile_options(stage_options INTERFACE -Werror)
-endif()
-target_compile_options(stage_options INTERFACE
-  -Wno-restrict -Wno-maybe-uninitialized -ffp-contract=off -fno-math-errno)
-
 # GCC 12 never destroys what stands before a TRY in its braces. A plugin, built right here, finds each such place.
-if(known_compiler)
+if(errors)
   set(plugin_source ${PROJECT_SOURCE_DIR}/tools/held_elements.cpp)
   set(plugin ${PROJECT_BINARY_DIR}/held_elements.so)
   set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${plugin_source})

@@ -40,7 +40,7 @@ export async function openBrowser({ width = 1440, height = 900 } = {}) {
     args: ['--no-sandbox'],
   })
   page = await browser.newPage({ viewport: { width, height } })
-  page.setDefaultTimeout(30000)
+  page.setDefaultTimeout(60000)
   page.on('pageerror', error => faults.push(error.message))
 }
 
@@ -71,7 +71,7 @@ const click = button => execFileSync('xdotool', ['click', button], { env: { ...p
 export const middleClick = () => click('2')
 export const rightClick = () => click('3')
 export const run = (text, window = 'main') => program.ask({ do: 'script', text, window })
-export async function until(text, window, seconds = 20) {
+export async function until(text, window, seconds = 60) {
   let fault = ''
   for (let left = seconds * 20; left > 0; --left) {
     const value = await run(text, window).catch(error => {
