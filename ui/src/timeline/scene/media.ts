@@ -5,12 +5,11 @@ import { call, on, shell } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { carried } from './carrying.svelte'
-import { isSound } from './clips'
 import { placeRuns, type How } from './edits/place'
 import { clipsOf } from './edits/media'
 import { removeFile } from './edits/remove'
-import { seenEnd } from './edits/ripple'
-import { isLong } from './lanes'
+import { filmLane, seenEnd } from './edits/ripple'
+import { isLong, laneKey } from './lanes'
 import { here, musicHere, playhead } from './playhead.svelte'
 import { reel } from './reel.svelte'
 import type { Clip } from './scene'
@@ -74,9 +73,10 @@ export function placeMedia(items: readonly EditorMediaEntry[], { at, layer, how 
   if (isFirst) goOn()
   return true
 }
-// What comes next follows the pictures that were put there. Music plays along with them.
+// What comes next follows the pictures that were put there. Those that lie over others are looked at first.
 export function goOn() {
-  const end = Math.max(0, ...selection.clips.map(clip => (isSound(clip) ? 0 : clip.end_frame)))
+  const film = filmLane(reel.scene)
+  const end = Math.max(0, ...selection.clips.map(clip => (laneKey(clip) === film ? clip.end_frame : 0)))
   if (end) playhead.seek(end === seenEnd(reel.scene) ? end - 1 : end)
 }
 

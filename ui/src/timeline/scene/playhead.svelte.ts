@@ -3,7 +3,7 @@ import type { Moment } from '../../frames/scene'
 import { soon } from '../../kit/picture/canvas'
 import { on } from '../../native/native'
 import { endOf } from './edits/length'
-import { goesOn, seenEnd } from './edits/ripple'
+import { seenEnd } from './edits/ripple'
 import { reel } from './reel.svelte'
 import { sound } from './sound.svelte'
 
@@ -122,8 +122,8 @@ export function here(): number {
   const end = seenEnd(reel.scene) || endOf(reel.scene)
   return end && playhead.frame === end - 1 ? end : playhead.frame
 }
-// There music would have nothing to play along with: it begins with the film, if that has none yet.
+// Behind the last picture music would have nothing to play along with: there it begins with the film.
 export function musicHere(): number {
   const at = here()
-  return at === seenEnd(reel.scene) && !reel.scene.tracks.some(goesOn) ? 0 : at
+  return at === seenEnd(reel.scene) ? 0 : at
 }
