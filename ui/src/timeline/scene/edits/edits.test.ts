@@ -242,6 +242,16 @@ test('nothing closes up over what is locked, nor sounds without their pictures',
   expect(() => removeGap(lanesOf(photo)[1]!, [0, 60])(photo)).toThrow('묶인 소리')
 })
 
+test('a gap of the sound is one of its pictures, too', () => {
+  const pairs = [0, 100].flatMap(start => [
+    film(`v${start}`, start, start + 60, { link_id: `${start}` }),
+    sound(`a${start}`, start, start + 60, { link_id: `${start}` }),
+  ])
+  const closed = 'V1 v0 0-60, v100 60-120 · A1 a0 0-60, a100 60-120'
+  expect(seen(after(scene(...pairs), closeGaps('A1')))).toBe(closed)
+  expect(seen(after(scene(...pairs), removeGap(lanesOf(scene(...pairs))[1]!, [60, 100])))).toBe(closed)
+})
+
 test('a locked picture holds its sound, and a sound goes alone where links do not count', () => {
   const held = { ...three, tracks: three.tracks.map(clip => (clip.id === 'a' ? { ...clip, locked: true } : clip)) }
   expect(() => remove(['a2'])(held)).toThrow('“a” 클립이 잠겨')

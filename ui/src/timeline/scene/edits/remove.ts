@@ -62,12 +62,19 @@ function gapsIn(scene: Scene, lane: string | undefined): Stretch[] {
   const filled = filling(scene, lane).map(({ start_frame, end_frame }): Stretch => [start_frame, end_frame])
   return joined(filled).map(([from], at, all) => [all[at - 1]?.[1] ?? 0, from])
 }
+// The sound of films closes up with its pictures, where nothing of these is in the way.
+function leading(scene: Scene, lane: string | undefined, gaps: readonly Stretch[]): string | undefined {
+  const isTheirs = scene.tracks.some(clip => isSound(clip) && clip.link_id && laneKey(clip) === lane)
+  const film = filmLane(scene)
+  const open = isTheirs ? gapsIn(scene, film) : []
+  return gaps.every(([from, to]) => open.some(gap => gap[0] <= from && to <= gap[1])) ? film : lane
+}
 // What lay in them alone isn't lost.
 function withoutGaps(scene: Scene, lane: string | undefined, gaps: readonly Stretch[]): Scene {
   if (!gaps.length) return scene
   const at = closing(gaps)
   const stays = (clip: Clip) => shifted(clip, at(clip.start_frame) - clip.start_frame)
-  return musicFollows(scene, closeUp(scene, lane, gaps, stays))
+  return musicFollows(scene, closeUp(scene, leading(scene, lane, gaps), gaps, stays))
 }
 
 // The empty stretch of a lane at a frame; none behind its last clip.
