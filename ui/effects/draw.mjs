@@ -1,5 +1,5 @@
 // Draws the library's pictures of effects: node ui/effects/draw.mjs STAGE-DRIVER [kind…]. Each is a small film, made
-// from the scene below and what effects.json says of it.
+// from the scene below and what effects.json says of it; `start` there is what the effect begins with in a real film.
 import { execFileSync, spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'

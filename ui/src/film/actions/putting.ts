@@ -1,5 +1,5 @@
 // Media, artboards and effects put into the film by hand.
-import starts from './effects.json'
+import cards from '../../../effects/effects.json'
 import { alphaOf } from '../../kit/color/color'
 import { floating } from '../../kit/floating/floating.svelte'
 import { ellipse } from '../../kit/picture/paths'
@@ -71,9 +71,10 @@ export async function putBoard(board: Artboard, place: Partial<Place> = {}) {
 
 // Effects
 
-// Those with a picture, in the order of the library, with what they begin with where their defaults change nothing.
-export const offered = Object.keys(starts)
-const begin = starts as Record<string, Props>
+// Those with a picture, in the order of the library.
+export const offered = Object.keys(cards)
+// Where its defaults would change nothing.
+const start = (kind: string): Props | undefined => (cards as Record<string, { start?: Props }>)[kind]?.start
 
 const isParticles = (kind: string) => kind.startsWith('sim_')
 const isCloud = (kind: string) => kind.startsWith('cloud_')
@@ -96,7 +97,7 @@ function effect(layer: string, kind: string, more: Props = {}): Command[] {
       layer,
       list: kind === 'path_mask' ? 'masks' : 'effects',
       kind,
-      props: { ...begin[kind], ...more },
+      props: { ...start(kind), ...more },
     },
     ...(emitter
       ? [{ op: 'add_part', layer, list: 'effects', parent: id, kind: emitter[0], props: emitter[1](film.project) }]
@@ -115,7 +116,7 @@ function cloud(layer: string, kind: string): Command[] {
   const part = { op: 'add_part', layer, list: 'shapes' }
   return [
     { ...part, id, kind: 'cloud_3d' },
-    { ...part, id: newId('cloud'), parent: id, kind, props: begin[kind] },
+    { ...part, id: newId('cloud'), parent: id, kind, props: start(kind) },
   ]
 }
 

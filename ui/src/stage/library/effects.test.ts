@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import cards from '../../film/actions/effects.json'
+import cards from '../../../effects/effects.json'
 
 test('the card of every effect has a picture', () => {
   const pictures = Object.keys(import.meta.glob('../../../static/studio-effects/*.webp'))
