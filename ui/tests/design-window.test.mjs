@@ -129,4 +129,16 @@ test('a drawing in the window', { timeout: 180000 }, async () => {
   await stops(2)
   await keys('Control+z')
   await stops(3)
+  await keys('Escape')
+
+  // What is typed can be taken back in any field.
+  await press('[placeholder="이름, 글"]')
+  for (const [key, text] of [
+    ['a', 'a'],
+    ['Control+z', ''],
+    ['Control+Shift+z', 'a'],
+  ]) {
+    await keys(key)
+    await until(`document.activeElement.value === '${text}'`)
+  }
 })

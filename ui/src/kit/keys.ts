@@ -53,19 +53,46 @@ const textOf = (field: EventTarget | null) =>
 // What each field held when it was entered, and what somebody typed there since, until Enter takes it over.
 const before = new WeakMap<EventTarget, string | null | undefined>()
 const typed = new WeakMap<EventTarget, string | null | undefined>()
+let tookBack: EventTarget | null = null // the field, when that was the last thing done to a text
+
+export function belongsToText(event: KeyboardEvent): boolean {
+  const { target } = event
+  if (!target || !takesText(target)) return false
+  if (!(event.ctrlKey || event.metaKey) || ownKeys.test(event.code)) return true
+  const text = textOf(target)
+  return (
+    isStep(event) &&
+    text === typed.get(target) &&
+    (text !== before.get(target) || (isRedo(event) && tookBack === target))
+  )
+}
+const isRedo = (event: KeyboardEvent) => event.shiftKey || event.code === 'KeyY'
+
 if (globalThis.document) {
   addEventListener('focusin', ({ target }) => before.set(target!, textOf(target)), true)
-  addEventListener('input', ({ target }) => typed.set(target!, textOf(target)), true)
+  addEventListener(
+    'input',
+    event => {
+      const { target, inputType } = event as InputEvent
+      typed.set(target!, textOf(target))
+      tookBack = inputType?.startsWith('history') ? target : null
+    },
+    true,
+  )
   addEventListener(
     'keyup',
     ({ key, target }) => key === 'Enter' && target instanceof HTMLInputElement && typed.delete(target),
     true,
   )
-}
-
-export function belongsToText(event: KeyboardEvent): boolean {
-  if (!takesText(event.target)) return false
-  if (!(event.ctrlKey || event.metaKey) || ownKeys.test(event.code)) return true
-  const text = textOf(event.target)
-  return isStep(event) && text === typed.get(event.target!) && text !== before.get(event.target!)
+  // The program's web view leaves these keys to the program.
+  addEventListener(
+    'keydown',
+    event => {
+      if (event.isComposing || !isStep(event) || !belongsToText(event)) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      document.execCommand(isRedo(event) ? 'redo' : 'undo')
+    },
+    true,
+  )
 }
