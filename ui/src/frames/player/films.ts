@@ -12,7 +12,6 @@ const together = 2 // that are moved at once
 const exact = 0.005
 const apart = 0.05
 const audible = 0.15 // then another one is sent ahead
-const edge = 0.002 // where two pictures meet, rounding may choose the first
 const late = 0.5 // of one that is seen all the same: a busy machine leaves pictures out
 const ahead = 5 // of one that waits
 
@@ -69,7 +68,7 @@ class Film {
 
   // Ends when its picture is painted, or when it is moved elsewhere.
   #moves = 0
-  async move({ second, rate }: Take) {
+  async move({ second, rate, shift }: Take) {
     const { video } = this,
       move = ++this.#moves,
       isOver = () => move !== this.#moves || this.broken
@@ -86,7 +85,7 @@ class Film {
       if (isOver()) return
     }
     this.#told = NaN
-    video.currentTime = second + edge
+    video.currentTime = second + shift
     while (video.seeking && !isOver()) await heard(video, 'seeked')
     // The picture before may still be on its way to the display, and some browsers don't tell of one that is there already.
     for (let left = 50; left > 0 && !isOver() && !(Math.abs(this.#told - second) < late); --left)

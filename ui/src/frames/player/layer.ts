@@ -109,6 +109,8 @@ export function place({ box, clip, media }: Layer, at: Transform, fade: number, 
   style.transform = `translate(${at.x}px, ${at.y}px) rotate(${at.rotation}deg) scale(${at.scaleX}, ${at.scaleY})`
   style.transformOrigin = `${at.anchorX * 100}% ${at.anchorY * 100}%`
   style.opacity = `${at.opacity * fade}`
+  // Of a turned picture the web view paints too little anew, unless it is drawn apart.
+  style.willChange = clip.kind === 'media' && at.rotation ? 'transform' : ''
   const look = clip.look ?? {},
     { cropL, cropT, cropR, cropB, radius = 0, blur = 0 } = look
   style.filter = filters(look, blur > 0 ? (media ? blurWithin(blur) : `blur(${blur * pixel}px)`) : '')

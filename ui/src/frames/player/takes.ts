@@ -11,6 +11,7 @@ export interface Take {
   url: string
   second: number
   rate: number // seconds of it in one second
+  shift: number // seconds from there to shortly before the frame's middle: exact pictures are the last that begin before it
   end?: number // the second from which on it isn't seen any more
 }
 export interface Next {
@@ -36,14 +37,22 @@ export function takeOf(
     rate = own * speed
   if (clip.kind !== 'media' || kind !== 'video' || missing || !url) return
   if (reverse || ramp?.length || (freeze ?? null) !== null || rate < fewest || rate > most) return
-  return { clip, frame, url, rate, second: sourceTime(clip, (frame - clip.start_frame) / fps, 1 / fps) }
+  return take(clip, frame, fps, url, rate)
 }
+const take = (clip: Clip, frame: number, fps: number, url: string, rate: number): Take => ({
+  clip,
+  frame,
+  url,
+  rate,
+  second: sourceTime(clip, (frame - clip.start_frame) / fps, 1 / fps),
+  shift: (0.4 * rate) / fps,
+})
 
 // One within a page of its own has no exact pictures: it is moved to this frame.
 export function stillOf(clip: Clip, frame: number, { fps }: Scene, media: Record<string, Media>): Take | undefined {
   const { url, play_url, kind, missing } = media[clip.params?.media_id as string] ?? {}
   if (clip.kind !== 'media' || kind !== 'video' || missing || !play_url || url?.startsWith('http')) return
-  return { clip, frame, url: play_url, rate: 1, second: sourceTime(clip, (frame - clip.start_frame) / fps, 1 / fps) }
+  return take(clip, frame, fps, play_url, 1)
 }
 
 // Whether a film that plays `before` comes to `take` by itself, also behind a cut.
