@@ -1,7 +1,8 @@
 // The letters that were last chosen, in a text field or on the picture: the panel's fields change only them, until the
 // text is another one or layers are chosen anew.
 import type { Command } from '../../film/document/command'
-import { wordOf, type Layer, type Value } from '../../film/document/document'
+import { isLayer, wordOf, type Layer, type Owner, type Value } from '../../film/document/document'
+import { tables } from '../../film/document/tables.svelte'
 import { putInBox } from '../../film/edits/needs'
 import { letterAt, lettersOf, withStyle } from '../../film/edits/styles'
 import { selection } from '../../film/selection.svelte'
@@ -11,9 +12,12 @@ interface Range {
   start: number
   end: number
 }
+interface Some extends Range {
+  layer: Layer
+}
 
-// What the letters have of their own; as many values as they differ in.
-export function ownLook(layer: Layer, { start, end }: Range, prop: string): (Value | undefined)[] {
+// What they have of their own; as many values as they differ in.
+export function ownLook({ layer, start, end }: Some, prop: string): (Value | undefined)[] {
   const found = Array.from(
     { length: end - start },
     (_, index) =>
@@ -21,7 +25,8 @@ export function ownLook(layer: Layer, { start, end }: Range, prop: string): (Val
   )
   return [...new Map(found.map(value => [JSON.stringify(value), value])).values()]
 }
-export const setLook = (layer: Layer, { start, end }: Range, prop: string, value: Value): Command[] => [
+// Without a value they look like the rest of the text again.
+export const setLook = ({ layer, start, end }: Some, prop: string, value?: Value): Command[] => [
   ...settled(layer, putInBox(layer)),
   { op: 'set_text_styles', layer: layer.id, styles: withStyle(layer.text_styles ?? [], start, end, prop, value) },
 ]
@@ -34,6 +39,12 @@ class Letters {
     return chosen?.layer === layer.id && chosen.choice === selection.choice && chosen.text === wordOf(layer.props?.text)
       ? chosen
       : null
+  }
+  // Those that a field of these means.
+  for([layer, ...others]: Owner[], prop: string): Some | null {
+    if (others.length || !isLayer(layer!) || !tables.textStyles.some(({ name }) => name === prop)) return null
+    const range = this.of(layer)
+    return range && { ...range, layer }
   }
   // All of them are none in particular.
   choose(layer: string, text: string, { start, end }: Range) {
