@@ -56,6 +56,8 @@ class PacketTimes {
 
 MediaLength measure_media(const Ffmpeg& ffmpeg, const std::filesystem::path& file) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
+    // Enough for the largest films on slow drives; some damaged files claim to go on with nothing for ever.
+    command.time_limit = std::chrono::minutes(10);
     command.add({"-v", "error"});
     add_media_input(command, file);
     command.add({"-map", "0:V:0?", "-map", "0:a:0?", "-c", "copy", "-f", "framecrc", "pipe:1"});

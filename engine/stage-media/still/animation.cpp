@@ -15,6 +15,7 @@ namespace {
 
 constexpr uintmax_t max_file_bytes = 256 << 20;
 constexpr size_t max_unpacked_bytes = 512 << 20;
+constexpr uint64_t max_unpacked_pixels = 2'000'000'000;  // of all pictures: a minute's work
 
 std::string big_endian(uint32_t value) {
     return {char(value >> 24), char(value >> 16), char(value >> 8), char(value)};
@@ -85,6 +86,8 @@ MediaResult<std::string> unpack_webp_animation(const std::filesystem::path& path
     if (!decoder || !WebPAnimDecoderGetInfo(decoder.get(), &info))
         return read_failure("WebP picture is damaged or cut off");
     const FrameSize size = TRY(check_image_size(info.canvas_width, info.canvas_height));
+    if (uint64_t(size.width) * size.height * info.frame_count > max_unpacked_pixels)
+        return read_failure("WebP animation is too long");
     AnimatedPng animation(size, info.frame_count);
     uint8_t* canvas = nullptr;
     for (int time = 0, end = 0; WebPAnimDecoderHasMoreFrames(decoder.get()); time = end) {
