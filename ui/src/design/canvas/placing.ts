@@ -4,7 +4,7 @@ import { handlePoint } from '../../kit/picture/handles'
 import { boxOf, boxOnCanvas, centerOf, cornersOf, identity, placeOf, placeOfWay, type Box } from '../document/boxes'
 import type { Command } from '../document/commands'
 import { edit } from '../document/edit'
-import { valueOf, type Design, type Field, type Key, type Node } from '../document/schema'
+import type { Design, Field, Key, Node } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'
 import { posed, trackAt } from '../motion/sample'
 import { withKey } from '../motion/tracks'
@@ -218,4 +218,3 @@ export function stretched(design: Design, id: string, end: -1 | 1, to: Point, ev
     },
   ]
 }
-export const isLine = (node: Node) => node.kind === 'shape' && node.shape === 'path' && valueOf(node, 'h') === 0

@@ -606,11 +606,16 @@ export const design_table: TableOf<Design> = {
 }
 export const kind_labels: Readonly<Record<Kind, string>> = { frame: '프레임', group: '그룹', shape: '도형', text: '글' }
 const shape_labels = { rect: '사각형', ellipse: '타원', polygon: '다각형', star: '별', path: '패스' }
+export const isLine = (node: Node) => node.kind === 'shape' && node.shape === 'path' && valueOf(node, 'h') === 0
+const shapeTitle = (node: Shape) => {
+  if (!isLine(node)) return shape_labels[node.shape ?? 'rect']
+  return node.strokes?.some(({ end }) => end?.startsWith('arrow')) ? '화살표' : '선'
+}
 // What people read where a node has no name of its own.
 export const titleOf = (node: Node): string =>
   node.name ||
   (node.kind === 'text' && node.text?.trim().split('\n')[0]!.slice(0, 60)) ||
-  (node.kind === 'shape' ? shape_labels[node.shape ?? 'rect'] : kind_labels[node.kind])
+  (node.kind === 'shape' ? shapeTitle(node) : kind_labels[node.kind])
 
 // A member's value, or its default.
 export function valueOf<N extends Node, K extends keyof N & string>(node: N, member: K): NonNullable<N[K]> {
