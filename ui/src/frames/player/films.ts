@@ -12,7 +12,7 @@ const together = 2 // that are moved at once
 const exact = 0.005
 const apart = 0.05
 const audible = 0.15 // then another one is sent ahead
-const late = 0.5 // of one that is seen all the same: a busy machine leaves pictures out
+const near = 0.5 // it begins late rather than not at all
 const ahead = 5 // of one that waits
 
 const sooner = 0.03 // seconds that a film's pictures are seen than what is drawn around them
@@ -60,9 +60,9 @@ class Film {
   misses(take: Take, fps: number): number {
     if (this.url !== take.url || this.rate !== take.rate || this.goal !== null || this.broken) return Infinity
     const until = this.until(take)
-    if (this.stands !== null) return until < apart && until > -late ? Math.abs(until) : Infinity
+    if (this.stands !== null) return until < apart && until > -near ? Math.abs(until) : Infinity
     const isStuck = !this.video.paused && realNow() - this.#painted > stale
-    if (isStuck || !this.take || !leadsTo(this.take, take, fps) || Math.abs(until) > late) return Infinity
+    if (isStuck || !this.take || !leadsTo(this.take, take, fps) || Math.abs(until) > take.late) return Infinity
     return Math.abs(until) < audible ? 0 : Math.abs(until)
   }
 
@@ -88,7 +88,7 @@ class Film {
     video.currentTime = second + shift
     while (video.seeking && !isOver()) await heard(video, 'seeked')
     // The picture before may still be on its way to the display, and some browsers don't tell of one that is there already.
-    for (let left = 50; left > 0 && !isOver() && !(Math.abs(this.#told - second) < late); --left)
+    for (let left = 50; left > 0 && !isOver() && !(Math.abs(this.#told - second) < near); --left)
       await new Promise(done => wait(done, 10))
     if (isOver()) return
     this.stands = second
@@ -196,19 +196,21 @@ export class Films {
       this.#unplayable.add(film.url)
       this.#close(film)
     }
-    const free = new Set(this.#films.filter(film => !this.#seen.has(film))),
-      claim = (take: Take, isThere: (until: number) => boolean) => {
-        const film = [...free].find(
-          film => film.url === take.url && film.rate === take.rate && isThere(film.until(take)),
+    const unclaimed = new Set(this.#films.filter(film => !this.#seen.has(film) || film.stands !== null)),
+      claim = (take: Take, isThere: (until: number, moves: boolean) => boolean) => {
+        const film = [...unclaimed].find(
+          film => film.url === take.url && film.rate === take.rate && isThere(film.until(take), film.goal !== null),
         )
-        return !!film && free.delete(film)
+        return !!film && unclaimed.delete(film)
       },
       missing = [
         ...late
-          .filter(take => !claim(take, until => until > -apart && until < ahead))
+          // One that will come too late tells how long it takes.
+          .filter(take => !claim(take, (until, moves) => until > (moves ? -ahead : -apart) && until < ahead))
           .map(take => ({ ...take, second: take.second + this.#takes * take.rate })),
         ...next.filter(take => !claim(take, until => Math.abs(until) < exact)),
-      ]
+      ],
+      free = new Set([...unclaimed].filter(film => !this.#seen.has(film)))
     let moving = this.#films.filter(film => film.goal !== null && !free.has(film)).length
     for (const take of missing) {
       if (this.#unplayable.has(take.url)) continue

@@ -2,6 +2,7 @@
 // by themselves where they can (films.ts).
 import type { Clip, MediaParams } from '../../timeline/scene/scene'
 import { wait } from '../inside'
+import type { Area } from './places'
 import type { Media } from './protocol'
 import { sourceTime } from './source'
 
@@ -11,6 +12,9 @@ function hash(text: string): number {
   for (const letter of text) sum = (Math.imul(sum, 31) + letter.codePointAt(0)!) >>> 0
   return sum
 }
+
+// A film within a page of its own comes without its exact pictures.
+export const hasPictures = ({ kind, url }: Media) => kind !== 'video' || url.startsWith('http')
 
 export class StillPicture {
   #image = document.createElement('img')
@@ -35,7 +39,7 @@ export class StillPicture {
     const { fit = 'contain' } = clip.params as MediaParams,
       height = fit === 'cover' ? 2160 : Math.ceil((scene.height * size) / 60) * 60
     this.#image.style.objectFit = fit
-    if (plays && this.#loading) return
+    if (plays && (this.#loading || !hasPictures(this.media))) return
     const address = this.media.kind === 'image' ? this.media.url : this.#address(clip, at, scene.fps, height)
     const coming = this.#load(address, at, !plays)
     return plays ? coming.catch(() => {}) : coming
@@ -81,6 +85,17 @@ export class StillPicture {
     this.#image.replaceWith(next)
     this.#image = next
     this.#at = at
+  }
+
+  // Where it is seen in a box of this size.
+  areaIn(width: number, height: number): Area {
+    const { naturalWidth, naturalHeight, style } = this.#image,
+      part = Math.min(width / naturalWidth, height / naturalHeight),
+      [x, y] =
+        naturalWidth && style.objectFit === 'contain'
+          ? [(width - naturalWidth * part) / 2, (height - naturalHeight * part) / 2]
+          : [0, 0]
+    return { left: x, top: y, right: width - x, bottom: height - y }
   }
 
   // Whether its picture belongs to this frame of the clip, or is as near as there will be one.

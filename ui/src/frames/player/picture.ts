@@ -75,7 +75,9 @@ export class Picture {
     for (const module of modules) this.modules.set(module.id, module)
 
     const anew = new Set(modules.map(({ id }) => id)),
-      others = Object.keys({ ...old, ...media }).filter(id => JSON.stringify(media[id]) !== JSON.stringify(old[id])),
+      // What a film plays from may come later: its picture stays.
+      look = (media?: Media) => JSON.stringify({ ...media, play_url: '' }),
+      others = Object.keys({ ...old, ...media }).filter(id => look(media[id]) !== look(old[id])),
       shape = ({ width, height, fps, font_family }: Scene) => [width, height, fps, font_family].join(),
       resized = shape(before) !== shape(this.scene),
       now = new Map(this.scene.tracks.map(clip => [clip.id, clip]))
@@ -182,7 +184,8 @@ export class Picture {
     if (speed === 0) this.#paintAll()
     const pose = await this.#aim(seen, frame, problems),
       films = this.#films.play(takes, scene),
-      stills = seen.flatMap(({ clip }) => (films.has(clip) ? [] : (stillOf(clip, frame, scene, media) ?? []))),
+      plays = new Set(takes.map(({ clip }) => clip)),
+      stills = seen.flatMap(({ clip }) => (plays.has(clip) ? [] : (stillOf(clip, frame, scene, media) ?? []))),
       own = new Set<Layer>(),
       shown = new Set<Layer>(),
       loading: Promise<unknown>[] = []

@@ -1,6 +1,7 @@
 // Which second of which recording is to be seen while the scene plays: now, and from each cut on that comes.
 import type { Clip, MediaParams, Scene } from '../../timeline/scene/scene'
 import { withoutCovered } from './covered'
+import { hasPictures } from './media'
 import { seenAt } from './order'
 import type { Media } from './protocol'
 import { sourceTime } from './source'
@@ -12,6 +13,7 @@ export interface Take {
   second: number
   rate: number // seconds of it in one second
   shift: number // seconds from there to shortly before the frame's middle: exact pictures are the last that begin before it
+  late: number // seconds: then exact pictures do better than a film that comes behind, if there are any
   end?: number // the second from which on it isn't seen any more
 }
 export interface Next {
@@ -32,28 +34,32 @@ export function takeOf(
   media: Record<string, Media>,
   speed: number,
 ): Take | undefined {
-  const { media_id, reverse, freeze, ramp, speed: own = 1 } = clip.params as MediaParams,
-    { kind, missing, play_url: url } = media[media_id] ?? {},
+  const { reverse, freeze, ramp, speed: own = 1 } = clip.params as MediaParams,
+    film = filmOf(clip, media),
     rate = own * speed
-  if (clip.kind !== 'media' || kind !== 'video' || missing || !url) return
-  if (reverse || ramp?.length || (freeze ?? null) !== null || rate < fewest || rate > most) return
-  return take(clip, frame, fps, url, rate)
+  if (!film?.play_url || reverse || ramp?.length || (freeze ?? null) !== null || rate < fewest || rate > most) return
+  return take(clip, frame, fps, film, rate)
 }
-const take = (clip: Clip, frame: number, fps: number, url: string, rate: number): Take => ({
+
+// A film without exact pictures is moved to this frame.
+export function stillOf(clip: Clip, frame: number, { fps }: Scene, media: Record<string, Media>): Take | undefined {
+  const film = filmOf(clip, media)
+  if (film && !hasPictures(film)) return take(clip, frame, fps, film, 1)
+}
+
+function filmOf({ kind, params }: Clip, media: Record<string, Media>): Media | undefined {
+  const shown = media[params?.media_id as string]
+  return kind === 'media' && shown?.kind === 'video' && !shown.missing ? shown : undefined
+}
+const take = (clip: Clip, frame: number, fps: number, film: Media, rate: number): Take => ({
   clip,
   frame,
-  url,
+  url: film.play_url,
   rate,
   second: sourceTime(clip, (frame - clip.start_frame) / fps, 1 / fps),
   shift: (0.4 * rate) / fps,
+  late: hasPictures(film) ? 0.5 : Infinity,
 })
-
-// One within a page of its own has no exact pictures: it is moved to this frame.
-export function stillOf(clip: Clip, frame: number, { fps }: Scene, media: Record<string, Media>): Take | undefined {
-  const { url, play_url, kind, missing } = media[clip.params?.media_id as string] ?? {}
-  if (clip.kind !== 'media' || kind !== 'video' || missing || !play_url || url?.startsWith('http')) return
-  return take(clip, frame, fps, play_url, 1)
-}
 
 // Whether a film that plays `before` comes to `take` by itself, also behind a cut.
 export const leadsTo = (before: Take, take: Take, fps: number) => {
