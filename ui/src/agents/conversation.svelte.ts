@@ -1,5 +1,5 @@
-// The open conversation of a surface: it is saved before its run starts and when that has ended; in between the
-// program keeps the events.
+// The open conversation of a surface. It is saved before a run starts and after it has ended. Meanwhile the program
+// stores the events.
 import { soon } from '../kit/picture/canvas'
 import type { AgentSession, ChatRow } from '../native/commands'
 import { refusal } from '../native/errors'
@@ -21,7 +21,7 @@ import { smaller } from './pictures'
 import { ended, grouped, take, type ChatEvent, type Part } from './transcript'
 
 export type ChatSurface = 'app' | 'stage' | 'design' | 'html'
-// What the page around the conversation adds to a message: what is open, what "this" means.
+// Information that the page adds to a message: what is open, and what "this" means.
 export interface Context {
   prompt: string
   node: string | null
@@ -31,7 +31,7 @@ export interface Context {
 const newId = () =>
   Array.from(crypto.getRandomValues(new Uint8Array(12)), byte => byte.toString(16).padStart(2, '0')).join('')
 
-// Agents look at frames in their full size; people see them in a panel.
+// Agents get frames in full size, while the panel only needs small ones.
 async function withSmallPictures(parts: Part[]): Promise<Part[]> {
   const shown = new Set(grouped(parts).flatMap(group => (group.type === 'tools' && group.image ? [group.image] : [])))
   return Promise.all(
@@ -49,13 +49,13 @@ export class Conversation {
   id = $state<string | null>(null)
   messages = $state.raw<Message[]>([])
   loading = $state(false)
-  fault = $state('') // why a message wasn't sent or a chat not opened
-  unsaved = $state(false) // what comes now is lost with the page
+  fault = $state('') // why a message couldn't be sent or a chat opened
+  unsaved = $state(false) // new messages will be lost when the page closes
   readOnly = $state(false)
-  live = $state(false) // the agent draws with a cursor, where the page allows it
-  draft = $state('') // what is being written, with its pictures
+  live = $state(false) // the agent draws with a cursor, if the page allows it
+  draft = $state('') // the unfinished message with its pictures
   pictures = $state.raw<Attachment[]>([])
-  // Not derived: that would end with the panel which asked for the conversation first.
+  // Not a $derived, because that would end with the panel that first asked for the conversation.
   get last() {
     return this.messages.at(-1)
   }
@@ -68,21 +68,21 @@ export class Conversation {
 
   #session: AgentSession | null = null
   #designFile: string | null = null
-  #answer: Answer | null = null // changed by each event; `messages` get a copy once a frame
-  #seq = 0 // of the last event in it
-  #waiting: ChatEvent[] | null = null // heard while the chat is loaded
-  #turn = 0 // counts chats: what belongs to an earlier one is dropped
+  #answer: Answer | null = null // updated by each event; `messages` gets a copy once per frame
+  #seq = 0 // the number of the last event in it
+  #waiting: ChatEvent[] | null = null // events that arrived while the chat is loading
+  #turn = 0 // increases with each chat, so that results for an earlier one are ignored
   #saving: Promise<unknown> = Promise.resolve()
   #drawing = false
-  #takes = 0 // ms: to draw the answer as it stands
-  #removed = new Set<string>() // soon
+  #takes = 0 // ms needed to draw the answer
+  #removed = new Set<string>() // chats that are about to be deleted
 
   constructor(readonly surface: ChatSurface) {
     on('agent-chat://event', (event: ChatEvent) =>
       this.#waiting ? void this.#waiting.push(event) : this.#hear(event, Date.now()),
     )
   }
-  // An HTML component's conversation lasts as long as its page.
+  // The conversation about an HTML component ends with its page.
   get #isKept() {
     return this.surface !== 'html'
   }
@@ -122,7 +122,7 @@ export class Conversation {
     }
     this.loading = false
   }
-  // Its run went on without this page, or ended with the program.
+  // The run continued without this page, or ended with the program.
   #replay(events: ChatEvent[], active: boolean) {
     const heard = this.#waiting ?? []
     this.#waiting = null
@@ -134,7 +134,7 @@ export class Conversation {
     if (!active && this.#answer) this.#finish({ stopped: true, error: null })
     this.#draw()
   }
-  // It is gone for good after a moment in which the returned function brings it back.
+  // Deletes the chat after a moment. Until then, the returned function restores it.
   remove(id: string, failed: (reason: string) => void): () => void {
     const isOpen = id === this.id
     if (isOpen) {
@@ -173,7 +173,7 @@ export class Conversation {
 
   // ---- Turns
 
-  // False when the message wasn't sent: `fault` says why.
+  // Returns false if the message wasn't sent; `fault` has the reason.
   async send(text: string, images: Attachment[], context: Context, live = false): Promise<boolean> {
     if (this.running || this.loading) return false
     const [before, turn, isLive] = [this.messages, this.#turn, this.live && live && !this.readOnly]
@@ -254,7 +254,7 @@ export class Conversation {
       this.messages = [...this.messages.slice(0, -1), { ...this.#answer, parts: [...this.#answer.parts] }]
       soon(() => (this.#takes = performance.now() - begun))
     }
-    // However long the answer gets, most of the page's time stays with the user.
+    // However long the answer gets, most of the page's time is left for the user.
     if (this.#takes < 50) soon(draw)
     else setTimeout(draw, 4 * this.#takes)
   }
@@ -273,7 +273,7 @@ export class Conversation {
     this.messages = withoutOldPictures(
       this.messages.map(message => (message.id === answer.id ? { ...answer, parts } : message)),
     )
-    // The events stay where they are when this fails, and the next save may succeed.
+    // If saving fails, the program keeps the events, and the next save may succeed.
     this.#save().then(
       () => (this.unsaved = false),
       () => (this.unsaved = true),

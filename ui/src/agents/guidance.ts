@@ -1,4 +1,4 @@
-// What agents are told of their work, by where the conversation stands.
+// Instructions for agents, depending on where the conversation takes place.
 import type { ChatSurface } from './conversation.svelte'
 
 const common = `너는 영상 편집 프로그램 안에서 사용자를 돕는 에이전트다.

@@ -1,4 +1,4 @@
-// What one can ask an agent for, where a conversation hasn't begun.
+// Suggestions for a conversation that hasn't begun.
 import type { ChatSurface } from './conversation.svelte'
 
 export const ideas: Record<ChatSurface, readonly string[]> = {

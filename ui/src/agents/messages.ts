@@ -1,11 +1,11 @@
-// A conversation as it is saved, and what an agent is told of it.
+// The saved form of a conversation, and the part of it that agents get.
 import type { AgentSession, RuntimeModelSelection } from '../native/commands'
 import { grouped, textOf, type Part } from './transcript'
 
 export interface Attachment {
   path: string
   preview: string
-} // the preview of an old one is empty
+} // the preview of an old message is empty
 export interface Question {
   id: string
   role: 'user'
@@ -17,14 +17,14 @@ export interface Question {
 }
 export interface Answer {
   id: string
-  role: 'assistant' // its ID is that of its run
+  role: 'assistant' // has the same ID as its run
   parts: Part[]
   at: number
   status: 'running' | 'done' | 'error' | 'stopped'
   error: string | null
   model: string
   liveCursor: boolean
-  review: boolean // drawn with a cursor; only looked
+  review: boolean // the answer was drawn with a cursor; the agent only looked
   requested: RuntimeModelSelection | null
   usage: unknown
 }
@@ -41,7 +41,7 @@ export const titleOf = (messages: Message[]): string => {
   return first ? first.text.trim().split('\n')[0]!.slice(0, 60) || '그림' : ''
 }
 
-// For an agent that doesn't remember what was said: the latest turns, as much as fits.
+// Returns the latest turns, as many as fit, for an agent that doesn't remember the conversation.
 export function historyOf(messages: Message[], most = 12000): string {
   const turns: string[] = []
   for (const message of messages.toReversed()) {
@@ -52,7 +52,8 @@ export function historyOf(messages: Message[], most = 12000): string {
   return turns.join('\n\n')
 }
 
-// Only pictures that are shown are kept, and of a long conversation only the latest: each save writes them all.
+// Only keeps pictures that are shown, and only the latest ones of a long conversation, because each save writes them
+// all.
 export function withoutOldPictures(messages: Message[], most = 1500000): Message[] {
   let left = most
   const keeps = (picture: string) => (left -= picture.length) >= 0

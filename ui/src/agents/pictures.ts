@@ -1,4 +1,4 @@
-// Pictures in conversations: small ones are kept with the text, the agent gets the file.
+// Pictures in conversations. Small versions are saved with the text, while agents get the original files.
 
 export const pictureTypes: Record<string, string> = {
   png: 'image/png',

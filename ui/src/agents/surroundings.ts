@@ -1,4 +1,4 @@
-// What a message means by "this" and "here": what the page shows when it is sent.
+// Describes what "this" and "here" mean in a message, based on what the page shows when it is sent.
 import { film } from '../film/film.svelte'
 import { player } from '../film/playing/player.svelte'
 import { selection } from '../film/selection.svelte'

@@ -1,5 +1,5 @@
-// What an agent did for one message, in the order in which it happened. Its events become parts: texts, thoughts and
-// tools. The same events give the same parts, whether they arrive live or come from the database.
+// Turns an agent's events for one message into parts, in order: texts, thoughts and tools. The same events give the
+// same parts, whether they arrive live or come from the database.
 
 export interface TextPart {
   type: 'text'
@@ -16,10 +16,10 @@ export interface ToolPart {
   type: 'tool'
   id: string
   name: string
-  args: Record<string, unknown> // what tells a call from another; whole edits would fill the memory
-  ok: boolean | null // null: still at work
-  why: string // of a failure
-  images: string[] // what the agent saw, as data addresses
+  args: Record<string, unknown> // only those that distinguish calls, since whole edits would fill the memory
+  ok: boolean | null // null: still running
+  why: string // the reason for a failure
+  images: string[] // pictures that the agent saw, as data addresses
   seconds?: number
   since?: number
 }
@@ -53,13 +53,14 @@ function brief(args: unknown): Record<string, unknown> {
 const secondsSince = (since: number | undefined, now: number | undefined) =>
   since === undefined || now === undefined ? {} : { seconds: Math.round((now - since) / 100) / 10 }
 
-// A thought ends with whatever comes next.
+// A thought ends as soon as anything else happens.
 function thoughtOut({ since, ...thought }: ThoughtPart, now?: number): ThoughtPart {
   return { ...thought, ...secondsSince(since, now) }
 }
 
-// Changes the list, since an answer can have thousands of parts and more events: what is shown of it is a copy. The
-// parts themselves are never changed. `now` in milliseconds where the event has just happened: events carry no times.
+// Modifies the list, because answers can have thousands of parts and even more events; the page shows a copy. The parts
+// themselves are replaced, not modified. `now` is in milliseconds and only given if the event has just happened, since
+// events have no times.
 export function take(parts: Part[], event: ChatEvent, now?: number) {
   const since = now === undefined ? {} : { since: now }
   const at = parts.length - 1
@@ -120,7 +121,7 @@ export function take(parts: Part[], event: ChatEvent, now?: number) {
   }
 }
 
-// Nothing goes on any more; a tool without an end was broken off.
+// Marks everything as ended. Tools without a result were interrupted.
 export const ended = (parts: Part[], now?: number): Part[] =>
   parts
     .map(part => {
@@ -131,7 +132,7 @@ export const ended = (parts: Part[], now?: number): Part[] =>
     })
     .filter(part => part.type !== 'text' || part.text.trim())
 
-// Tools that were used one after another stand together, with the last picture that they gave.
+// Tools that were used one after another are shown as a group, with the last picture that they returned.
 export type Group = TextPart | ThoughtPart | { type: 'tools'; tools: ToolPart[]; image: string | undefined }
 export function grouped(parts: Part[]): Group[] {
   const groups: Group[] = []

@@ -1,5 +1,5 @@
-// The conversation's own window. While it is open, that window alone writes the chat: the main one tells it which
-// chat, and what its page shows, and hears when another chat is opened there.
+// The conversation's own window. While it is open, only that window writes the chat. The main window tells it which
+// chat to show and what its page contains, and is informed if another chat is opened there.
 import { floating } from '../kit/floating/floating.svelte'
 import { router } from '../kit/router.svelte'
 import { refusal } from '../native/errors'
@@ -37,7 +37,8 @@ class AgentWindow {
     on('agent:chat', ({ surface, chat }: Told) => noteChat(surface, chat))
     on('agent:go', (path: string) => router.go(path))
   }
-  // In an effect: what `source` reads is told anew when it changes, a few times a second at most.
+  // Call it in an effect. Whenever the values that `source` reads change, they are sent again, at most a few times per
+  // second.
   follow(source: () => Told) {
     this.#source = source
     if (!this.open) return
@@ -61,7 +62,7 @@ class AgentWindow {
 }
 export const agentWindow = new AgentWindow()
 
-// From the conversation's own window to the main one.
+// Tells the main window that this one is ready.
 export const ready = () => send('main', 'agent:ready', null)
 export const tellChat = (surface: ChatSurface, chat: string | null) => send('main', 'agent:chat', { surface, chat })
 export function openSettings() {

@@ -1,5 +1,5 @@
-// Commands fail in four forms: a sentence, a sentence that is JSON, {error: {code, message}, hint}, and
-// {code, message, hint, detail}. Pages know one.
+// Errors of commands come in four forms: a sentence, a sentence that is JSON, {error: {code, message}, hint}, and
+// {code, message, hint, detail}. Pages only use one.
 
 export class Refusal extends Error {
   constructor(
@@ -10,13 +10,13 @@ export class Refusal extends Error {
   ) {
     super(message)
   }
-  // Somebody else has changed the film meanwhile: read it and try again.
+  // Somebody else has changed the film meanwhile. Read it and try again.
   get stale() {
     return this.code === 'stale_revision' || this.message.startsWith('문서가 변경되었습니다')
   }
 }
 
-// The desktop's keyring speaks English, and doesn't say what to do.
+// The desktop's keyring reports errors in English, without saying what to do.
 const keyring = /^(Platform secure storage failure|Couldn't access platform secure storage): /
 const keyringText = (fault: string) =>
   fault.endsWith('locked')
@@ -39,7 +39,7 @@ export function refusal(failure: unknown): Refusal {
   }
   const outer = (failure ?? {}) as Record<string, unknown>
   const inner = (typeof outer.error === 'object' && outer.error ? outer.error : outer) as Record<string, unknown>
-  // Of a batch the place of the edit at fault stands outside.
+  // In a batch, the index of the faulty edit is outside of its error.
   const detail = inner.detail ?? (outer.index === undefined ? inner : { ...inner, index: outer.index })
   return new Refusal(text(inner.code), text(inner.message) || '알 수 없는 문제가 생겼습니다', text(outer.hint), detail)
 }

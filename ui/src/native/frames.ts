@@ -1,4 +1,4 @@
-// A frame's head: what the drawing thread tells about the pixels that follow it.
+// Reads a frame's head, which describes the pixels that follow it.
 
 export interface FrameHead {
   width: number

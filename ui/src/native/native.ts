@@ -1,4 +1,5 @@
-// The way to the program, as bridge.md tells it: commands by POST, events and channels as lists that it hands to `hear`.
+// Connects pages to the program as described in bridge.md: commands are sent by POST, while events and channels arrive
+// as lists in `hear`.
 import type { Commands } from './commands'
 import { refusal } from './errors'
 
@@ -6,8 +7,8 @@ interface PageHost {
   key: string
   window: string
   picture: boolean
-  back?: boolean // its process had ended: something took too much memory or time
-  abandoned?: boolean // so often that this is the first page in place of the one that was open
+  back?: boolean // the page's process ended because something used too much memory or time
+  abandoned?: boolean // it ended so often that this is the first page instead of the one that was open
 }
 type Heard =
   ['event', string, unknown] | ['channel', number, unknown] | ['bytes', number, string] | ['fetch', number, string]
@@ -31,17 +32,17 @@ async function post(path: string, body: BodyInit, headers: Record<string, string
   const json = answer.headers.get('content-type')?.startsWith('application/json')
   if (answer.ok) return json ? answer.json() : answer.arrayBuffer()
   const failure = refusal(json ? await answer.json() : await answer.text())
-  // Whatever was asked: the product's own server has forgotten who is logged in.
+  // Any command may find that the login at the product's own server has expired.
   if (failure.message.includes('Mivex 로그인이 풀렸어요')) tell('login-ended', failure.message)
   throw failure
 }
 
 const json = { 'content-type': 'application/json' }
 
-// Commands whose answers are whatever their tool says.
+// These commands return whatever their tool does.
 type Free = 'stage_document' | 'stage_sample' | 'stage_output' | 'stage_export'
 
-// `picture`: the number of a picture that takes the answer's pixels.
+// `picture` is the number of a picture that gets the answer's pixels.
 export function call<Name extends Exclude<keyof Commands, Free>>(
   name: Name,
   args?: Commands[Name]['args'],
@@ -59,7 +60,7 @@ export function call(name: string, args: object = {}, picture?: number): Promise
 export const shell = <T = unknown>(operation: string, args: object = {}) =>
   post(`/shell/${operation}`, JSON.stringify(args), json) as Promise<T>
 
-// A Blob would end the program: only buffers go out.
+// Only sends buffers, since a Blob would crash the program.
 export const upload = <T = unknown>(name: string, bytes: ArrayBuffer, args: object = {}) =>
   post(`/ipc/${name}`, bytes, {
     'content-type': 'application/octet-stream',
@@ -78,14 +79,14 @@ export function on(event: string, listener: Listener): () => void {
   return () => heard.delete(listener)
 }
 
-// Channels: what one call goes on sending. Each keeps its order, also when bytes must be fetched.
+// Channels carry further messages for a single call. Each keeps its order, even if bytes must be fetched.
 
 interface Channel {
   listener: Listener
   last: Promise<unknown> | null
 }
 const channels = new Map<number, Channel>()
-let next = Date.now() * 1000 // a page that is loaded again doesn't hear its predecessor
+let next = Date.now() * 1000 // so that a reloaded page doesn't get messages for its predecessor
 
 export function openChannel(listener: Listener): { channel: number } {
   channels.set(++next, { listener, last: null })
@@ -122,7 +123,7 @@ window.hear = list => {
     try {
       take(heard)
     } catch (fault) {
-      reportError(fault) // what follows is for others: a frame that nobody takes would be the last one
+      reportError(fault) // the rest must still be handled: frames stop if one isn't taken
     }
   }
 }

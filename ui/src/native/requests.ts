@@ -1,14 +1,14 @@
-// What the program asks of its pages: agents' calls, and a last word before it ends.
+// Handles requests from the program to its pages: agents' calls, and the last chance to save before it ends.
 import { call } from './native'
 import { refusal } from './errors'
 
 type Answer = (params: any) => Promise<unknown> | unknown
 const answers = new Map<string, Answer>()
-// What is answered where the open page has no answer of its own.
+// Answers for requests that the open page doesn't handle itself.
 export const everywhere = new Map<string, Answer>()
 const lastWords = new Set<() => Promise<unknown> | unknown>()
 
-// The page that is open says what it answers; the returned function takes that back.
+// Registers the open page's answer for a request. The returned function removes it.
 export function answer(action: string, run: Answer): () => void {
   answers.set(action, run)
   return () => {
@@ -20,11 +20,12 @@ export function beforeQuitting(run: () => Promise<unknown> | unknown): () => voi
   return () => lastWords.delete(run)
 }
 
-// Two editors share a path, and each answers only what is asked of it: what no other page is asked for is the timeline's.
+// Two editors share a path, but each only answers its own requests. Everything that isn't known to belong to another
+// page belongs to the timeline editor.
 const pageOf = (action: string) =>
   action === 'design_tool' ? '/design' : action.startsWith('stage_') ? '/editor' : '/editor?project=…'
 
-// Exactly one answer each, or the agent waits in vain.
+// Must answer exactly once, or the agent waits in vain.
 export async function answerAgents({ action, params, req_id }: { action: string; params: unknown; req_id: string }) {
   const reply = (ok: boolean, data: unknown, error: string | null) =>
     call('editor_mcp_rpc_reply', { reqId: req_id, ok, data, error }).catch(() => {})

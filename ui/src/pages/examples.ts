@@ -1,5 +1,5 @@
-// The films that come along, as the first page shows them until they are opened. The strips are those that it notes of
-// them itself: they stand in the page's `localStorage` once a film was open, as `reels`.
+// The included films, as the first page shows them until they are opened. The strips are copied from `reels` in the
+// page's `localStorage`, where the program records them once a film was open.
 import type { ReelScene } from '../kit/reels'
 
 const reel = (...scenes: [picture: string, length: number, moments: number][]): ReelScene[] =>

@@ -1,4 +1,4 @@
-// Small pictures of the designs in the gallery, with the shape that each takes there.
+// Small pictures of the designs in the gallery, in the aspect ratios that they have there.
 import { files, type DesignFile } from '../design/files'
 
 interface Thumbnail {
@@ -9,12 +9,12 @@ const at_once = 4
 
 export class Thumbnails {
   #all = $state.raw<ReadonlyMap<string, Thumbnail>>(new Map())
-  readonly #made = new Map<string, number>() // when the designs were saved whose pictures are here or on their way
+  readonly #made = new Map<string, number>() // when the designs were saved whose pictures are loaded or loading
   #closed = false
 
   of = (name: string) => this.#all.get(name)
 
-  // Those on top first; a changed design gets its new one.
+  // Loads the top ones first. Changed designs get new pictures.
   async read(designs: readonly DesignFile[]) {
     const wanted = designs.filter(file => file.hasThumbnail && this.#made.get(file.name) !== file.modifiedMs)
     const next = async (): Promise<void> => {
@@ -28,11 +28,11 @@ export class Thumbnails {
   }
   async #show({ name, modifiedMs }: DesignFile) {
     const picture = await files.thumbnail(name).catch(() => null)
-    const bitmap = picture && (await createImageBitmap(picture).catch(() => null)) // it may be damaged
+    const bitmap = picture && (await createImageBitmap(picture).catch(() => null)) // the picture may be damaged
     if (!bitmap) return
     const shape = Math.max(0.62, Math.min(2.4, bitmap.width / bitmap.height))
     bitmap.close()
-    // The page may be left meanwhile, or the design saved again.
+    // Meanwhile the page may have been closed or the design saved again.
     if (this.#closed || this.#made.get(name) !== modifiedMs) return
     const old = this.of(name)
     this.#all = new Map(this.#all).set(name, { url: URL.createObjectURL(picture), shape })

@@ -1,3 +1,3 @@
-// Whether the design canvas was opened since the program's start: only then can it hold unsaved work, and asking it
-// loads nothing anew.
+// Whether the design canvas was opened since the program started. Otherwise it can't have unsaved work, and there is no
+// need to load it.
 export const visited = { design: false }

@@ -1,4 +1,4 @@
-// Puts a sound of the library into the film that is open, at its playhead.
+// Puts a sound from the library into the open film, at its playhead.
 import { spot } from '../film/actions/carrying.svelte'
 import { putMedia } from '../film/actions/putting'
 import { imports } from '../film/files/imports.svelte'
@@ -19,12 +19,12 @@ const endings: Record<string, string> = {
   'audio/mpeg': 'mp3',
 }
 
-// False when nothing was put there: it said why.
+// Returns false if this failed, after showing the reason.
 export async function putInFilm({ key, kind, title, own, kept }: Sound): Promise<boolean> {
   const leave = film.follow()
   try {
-    await film.read() // agents may have worked on it
-    // Music is made as long as the scene, also where it begins later: it can then be moved and stretched.
+    await film.read() // agents may have changed it
+    // Music is made as long as the scene, even if it starts later, so that it can be moved and extended.
     const range = spot({ time: player.scene?.source_in ?? 0 })?.range
     if (!range) return false
     const mood = kind === 'bgm' && !own && !kept

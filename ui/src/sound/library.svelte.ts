@@ -1,4 +1,4 @@
-// The sound library as its pages see it.
+// The sound library, shared by its pages.
 import { SvelteMap } from 'svelte/reactivity'
 import { Pref } from '../kit/prefs.svelte'
 import { floating } from '../kit/floating/floating.svelte'
@@ -14,13 +14,14 @@ const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 class Library {
   list = $state.raw<SoundList | null>(null)
   fault = $state('')
-  words = $state('') // looked for
-  current = $state('') // key of the sound that was chosen last
+  words = $state('') // the search text
+  current = $state('') // the key of the sound that was selected last
   jobs = $state.raw<Job[]>([])
-  over = $state(false) // files are held over the window
+  over = $state(false) // files are being dragged over the window
   #favourites = new Pref<string[]>('sound-favourites', [])
   #lengths = new Pref<string[]>('sound-lengths', []) // keys of music that the user keeps
-  #leaving = new SvelteMap<string, () => void>() // deleted, but not for good yet: what takes that back
+  // deleted sounds that can still be restored, with the function for that
+  #leaving = new SvelteMap<string, () => void>()
   #numbers = 0
 
   sounds = $derived.by((): Sound[] =>
@@ -39,7 +40,7 @@ class Library {
       },
     )
 
-  // The program's own music for a film that begins with it: what to ask for, and how many seconds of it to pass over.
+  // Returns the program's own music for a film that starts with it: its key, and how many seconds of it to skip.
   async opening(key: string) {
     if (!this.list) await this.read()
     return withoutIntro(key, this.list?.moods ?? [])
@@ -55,9 +56,9 @@ class Library {
     this.current = key
   }
 
-  // ---- What comes in
+  // ---- Adding sounds
 
-  // Runs it with a row of its own, which stays with the reason when it fails.
+  // Runs the task and shows a row for it. If it fails, the row remains and shows the reason.
   async work(about: Pick<Job, 'kind' | 'title' | 'about' | 'failed'>, run: () => Promise<unknown>): Promise<void> {
     const id = ++this.#numbers
     const change = (part: Partial<Job>) =>
@@ -79,7 +80,7 @@ class Library {
     this.jobs = this.jobs.filter(job => job.id !== id)
   }
 
-  // After files were dropped, the program answers with them instead of asking.
+  // After files were dropped, the program returns them instead of showing a dialog.
   async bring(kind: Kind) {
     const filters = [{ name: '소리', extensions }]
     const paths = await shell<string[]>('open_files', { title: '소리 가져오기', many: true, filters }).catch(
@@ -101,10 +102,10 @@ class Library {
     const [sound] = await call('sound_import', { paths: [path], kind }).catch(failure => {
       throw refusal(refusal(failure).message.replace(`${path}: `, ''))
     })
-    this.#leaving.get(sound!.key)?.() // it was on its way out
+    this.#leaving.get(sound!.key)?.() // it was about to be deleted
     this.current = sound!.key
   }
-  // Files that are dragged over the window.
+  // Follows files that are dragged over the window.
   follow(dropped: (x: number, y: number) => void): () => void {
     return on('app://files', (event: { kind: 'move' | 'leave' | 'drop'; x: number; y: number }) => {
       this.over = event.kind === 'move'
@@ -112,14 +113,14 @@ class Library {
     })
   }
 
-  // ---- What changes
+  // ---- Changing sounds
 
   async rename(sound: Sound, title: string) {
     await call('sound_rename', { key: sound.key, title })
     await this.read()
   }
 
-  // For good only when nobody takes it back.
+  // Deletes the sound after a moment, unless this is undone.
   remove(sound: Sound) {
     if (sound.kept) {
       const before = this.#lengths.value

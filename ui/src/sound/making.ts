@@ -1,4 +1,4 @@
-// Sounds from words: each has a row of its own while it is made.
+// Makes sounds from descriptions. Each has a row of its own meanwhile.
 import { floating } from '../kit/floating/floating.svelte'
 import { router } from '../kit/router.svelte'
 import type { SoundAsk } from '../native/commands'
@@ -23,14 +23,14 @@ export async function make(ask: SoundAsk & { kind: Kind }, reader = '') {
     const { sound, reused } = await call('sound_make', { ask })
     if (reader) voices.note(sound.key, reader)
     made = library.current = sound.key
-    // It may be one that was asked for in other words.
+    // The result may be an existing sound that was described in other words.
     if (reused)
       floating.say(`이미 있는 ${kindNames[ask.kind]}: “${sound.title}”`, {
         name: '새로 만들기',
         run: () => void make({ ...ask, fresh: true }, reader),
       })
   })
-  // Whoever waited for it wants to hear it.
+  // Plays the sound for the user who waited for it.
   const sound = library.sounds.find(({ key }) => key === made)
   if (sound && !player.playing && pages.some(([path]) => path === router.path)) player.play(sound)
 }

@@ -1,4 +1,4 @@
-// The pages of sounds, in the order of their tabs.
+// The sound pages, in the order of their tabs.
 import type { Kind } from './sounds'
 
 export const pages: [path: string, name: string, kind?: Kind][] = [

@@ -1,4 +1,4 @@
-// Which sound goes with which movement, as the user kept them.
+// Which sound goes with which movement, according to the user's choices.
 import { SvelteSet } from 'svelte/reactivity'
 import { floating } from '../kit/floating/floating.svelte'
 import type { SoundRecipe } from '../native/commands'
@@ -11,11 +11,11 @@ export const idOf = (pair: Pair) => `${pair.trigger_id} ${pair.sound_key}`
 
 class Pairs {
   #all = $state.raw<Pair[]>([])
-  #leaving = new SvelteSet<string>() // forgotten, but not for good yet
+  #leaving = new SvelteSet<string>() // removed, but this can still be undone
   known = $state(false)
   fault = $state('')
   current = $state('')
-  // The most trusted first.
+  // The most reliable first.
   list = $derived(
     this.#all.filter(pair => !this.#leaving.has(idOf(pair))).sort((a, b) => b.kept - b.removed - (a.kept - a.removed)),
   )
@@ -34,7 +34,7 @@ class Pairs {
       )
       .finally(() => (this.known = true))
 
-  // Counts are added to those that there are, so a changed value comes with none.
+  // The program adds counts to the existing ones, so a changed value must not include any.
   async change(pair: Pair, part: Partial<Pair>) {
     const next = { ...pair, pinned: false, ...part, kept: 0, removed: 0 }
     try {

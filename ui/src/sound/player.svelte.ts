@@ -1,4 +1,4 @@
-// The one player of all sound pages: it plays on while they change.
+// The player that all sound pages share. It continues while pages change.
 import { Pref } from '../kit/prefs.svelte'
 import { refusal } from '../native/errors'
 import { call, on } from '../native/native'
@@ -10,16 +10,16 @@ class Player {
   sound = $state.raw<Sound | null>(null)
   playing = $state(false)
   loading = $state(false)
-  at = $state(0) // seconds
+  at = $state(0) // position in seconds
   length = $state(0)
   fault = $state.raw<{ key: string; text: string } | null>(null)
   #volume = new Pref('sound-volume', 0.7)
   #repeat = new Pref('sound-repeat', false)
-  #audio: HTMLAudioElement | null = null // one for each sound: what the last one still tells is heard by nobody
+  #audio: HTMLAudioElement | null = null // a new one for each sound, so that late events of earlier ones are ignored
   #frame = 0
   #address = ''
 
-  // The web view refuses one in five large files that it plays when asked again.
+  // The web view refuses about one in five large files, but plays them when asked again.
   #open(bytes: ArrayBuffer, tries = 5) {
     const audio = new Audio()
     audio.volume = this.#volume.value
@@ -42,7 +42,7 @@ class Player {
     }
     audio.onerror = () => {
       const wanted = !audio.paused
-      this.#close() // so that the next press tries again
+      this.#close() // so that the next click tries again
       if (tries === 1) return this.#fail('이 소리를 틀 수 없습니다')
       this.#open(bytes, tries - 1)
       if (wanted) this.#start()
@@ -59,7 +59,7 @@ class Player {
     audio.onplay = audio.onpause = audio.onended = audio.onseeked = audio.onloadedmetadata = audio.onerror = null
     audio.pause()
     audio.removeAttribute('src')
-    audio.load() // lets go of the device
+    audio.load() // releases the sound device
     URL.revokeObjectURL(this.#address)
   }
   get volume() {
@@ -88,7 +88,7 @@ class Player {
     try {
       const bytes = (await call('sound_bytes', { key: sound.key })) as ArrayBuffer
       if (this.sound !== sound) return
-      this.#close() // a second press may have been as quick
+      this.#close() // there may have been a second click meanwhile
       this.#open(bytes)
       this.#start()
       waves.learn(sound, bytes)
@@ -111,14 +111,14 @@ class Player {
     if (!this.#audio) return
     this.#audio.currentTime = this.at = Math.min(this.length, Math.max(0, seconds))
   }
-  // It has been deleted.
+  // Call it after the sound was deleted.
   forget(key: string) {
     if (this.sound?.key !== key) return
     this.sound = null
     this.#close()
   }
 
-  // Why it can't be played is told by the element itself.
+  // If playing fails, the element's own error event reports it.
   #start = () => this.#audio?.play().catch(() => {})
   #fail(text: string) {
     this.playing = false
@@ -127,7 +127,7 @@ class Player {
   #follow = () => {
     cancelAnimationFrame(this.#frame)
     this.at = this.#audio?.currentTime ?? 0
-    this.length = Math.max(this.length, this.at) // files may not know how long they are
+    this.length = Math.max(this.length, this.at) // some files don't contain their length
     if (this.playing) this.#frame = requestAnimationFrame(this.#follow)
   }
 }

@@ -78,8 +78,9 @@ test('one list of what is saved, kept and built in', () => {
 test('films begin behind the quiet bars of a piece, and end with it', () => {
   const moods = [{ id: 'tech', bpm: 120 }] as SoundList['moods']
   expect(withoutIntro('bgm:tech:15', moods)).toEqual({ key: 'bgm:tech:23', skip: 8 })
-  expect(withoutIntro('bgm:tech:90', moods)).toEqual({ key: 'bgm:tech:106', skip: 16 }) // long ones have eight
-  // No piece is longer than ten minutes.
+  // long pieces start with eight quiet bars
+  expect(withoutIntro('bgm:tech:90', moods)).toEqual({ key: 'bgm:tech:106', skip: 16 })
+  // Music can't be longer than ten minutes.
   for (const key of ['bgm:tech:595', 'bgm:other:15', 'own:a'])
     expect(withoutIntro(key, moods)).toEqual({ key, skip: 0 })
 })

@@ -1,10 +1,10 @@
-// What the sound pages show, and how it is found, grouped and drawn to scale.
+// Prepares sounds for their pages: searching, grouping, and drawing to scale.
 import type { SoundEntry, SoundList } from '../native/commands'
 
 export type Kind = 'sfx' | 'bgm' | 'voice'
 export const kindNames: Record<Kind, string> = { sfx: '효과음', bgm: '음악', voice: '목소리' }
 
-// Several at once are then hardly ever cut flat.
+// Low enough that several sounds together rarely distort.
 export const usualVolume: Record<Kind, number> = { voice: 1, bgm: 0.6, sfx: 0.7 }
 
 export interface Sound {
@@ -16,37 +16,37 @@ export interface Sound {
   tags: string[]
   seconds: number
   hit: number
-  bpm: number // 0: nobody knows
-  made: number // ms; 0: it came with the program
-  own: boolean // may be renamed and deleted
-  kept: boolean // music of a length that the user chose
+  bpm: number // 0: unknown
+  made: number // ms; 0: included in the program
+  own: boolean // can be renamed and deleted
+  kept: boolean // music with a length that the user chose
 }
 
-// "앱 · AI 기능 소개. 또렷한 아르페지오와 단단한 박자": the first sentence tells what for.
+// Splits texts such as "앱 · AI 기능 소개. 또렷한 아르페지오와 단단한 박자". The first sentence gives the purpose.
 function sentences(about: string): [string, string] {
   const end = about.indexOf('. ')
   return end < 0 ? [about, ''] : [about.slice(0, end).replaceAll(' · ', ', '), about.slice(end + 2)]
 }
 
 const longest = 600 // seconds of music
-// Rather a little longer than a film than too short.
+// Rounds up, because music should rather be too long for a film than too short.
 export const musicKey = (mood: string, seconds: number) =>
   `bgm:${mood}:${Math.ceil(Math.min(longest, Math.max(3, seconds)) * 10 - 1e-6) / 10}`
 
-// Each piece opens with quiet bars, just while people decide whether they go on watching: films begin behind them.
-// Beats and last chord then fall where they do in a piece without them.
+// Each piece starts with quiet bars, just when viewers decide whether to continue watching. So films start after them.
+// The beats and the last chord are in the same places as in a piece without these bars.
 export function withoutIntro(key: string, moods: SoundList['moods']): { key: string; skip: number } {
   const [, mood = '', length = 0] = key.split(':')
   const bpm = moods.find(({ id }) => id === mood)?.bpm ?? 0
-  const bars = (+length * bpm) / 240 // of four beats
+  const bars = (+length * bpm) / 240 // with four beats each
   const skip = ((bars > 35 ? 8 : 4) * 240) / bpm
   return bars && +length + skip <= longest ? { key: musicKey(mood, +length + skip), skip } : { key, skip: 0 }
 }
-export const heardLength = 30 // of moods: each length is a file of its own
+export const heardLength = 30 // for previews of moods, since each length is a separate file
 
 function saved(entry: SoundEntry): Sound {
   const { key, title, about, tags, seconds, hit, created_at } = entry
-  // Of what was made, the words are read beside it: its row tells when.
+  // For generated sounds, the description is shown separately, so the row shows the date.
   return {
     key,
     kind: entry.kind as Kind,
@@ -63,7 +63,7 @@ function saved(entry: SoundEntry): Sound {
   }
 }
 
-// Music of other lengths has no row: `lengths` are its keys, which say all.
+// Music with other lengths has no rows. `lengths` contains its keys, which are sufficient.
 export function allSounds(list: SoundList, lengths: string[]): Sound[] {
   const effects = list.sfx.map((row): Sound => ({
     ...row,
@@ -111,7 +111,7 @@ export function find(sounds: Sound[], words: string): Sound[] {
   })
 }
 
-// ---- Time on paper. Effects stand where they hit, all else begins at the left.
+// ---- Time scales. Effects are aligned at their hits, and everything else at its start.
 
 export interface Scale {
   from: number
@@ -128,7 +128,7 @@ export const hitScale: Scale = {
   ],
 }
 
-// Whatever is longer than three minutes runs out of the picture, or nothing else would be seen.
+// Sounds longer than three minutes are cut off, or the others would be too small to see.
 export function scaleOf(sounds: Sound[]): Scale {
   if (sounds.every(sound => sound.kind === 'sfx')) return hitScale
   const longest = Math.max(0, ...sounds.map(sound => sound.seconds))
@@ -141,7 +141,7 @@ export const placeOf = (scale: Scale, sound: Sound) => percent(scale, (scale.fro
 
 const two = (value: number) => `${value}`.padStart(2, '0')
 export const clock = (seconds: number) => `${Math.floor(seconds / 60)}:${two(Math.floor(seconds % 60))}`
-// "0.90초", "7.4초", "30초", "1:35"
+// Returns "0.90초", "7.4초", "30초" or "1:35".
 export function lengthText({ seconds, kind }: Sound): string {
   if (seconds >= 59.95) return clock(Math.round(seconds))
   return `${seconds.toFixed(kind === 'sfx' && seconds < 10 ? 2 : seconds < 10 || (kind === 'bgm' && Math.round(seconds * 10) % 10) ? 1 : 0)}초`
@@ -153,18 +153,18 @@ export interface Group {
   title: string
   sounds: Sound[]
   jobs?: Job[]
-  count?: number // of all that a page of their own shows
+  count?: number // how many there are on the group's own page
   link?: string
   column?: string
   scale: Scale
 }
-// Something that is on its way into the library, or didn't get there.
+// Something that is being added to the library, or that failed.
 export interface Job {
   id: number
   kind: Kind
   title: string
-  about: string // while it goes on
-  failed: string // when it didn't work
+  about: string // shown while it is running
+  failed: string // the reason if it failed
   since: number
   fault: string
   again?: () => void

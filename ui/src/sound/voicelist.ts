@@ -1,12 +1,12 @@
-// Voices as people choose among them.
+// Prepares voices for the list from which people choose.
 import type { SoundVoice } from '../native/commands'
 
 export interface Voice {
   id: string
   name: string
   about: string
-  langs: string[] // "ko"; none: all that there are
-  computer: boolean // reads without a key
+  langs: string[] // such as "ko"; empty: all languages
+  computer: boolean // the computer's own voice, which needs no key
 }
 export const languages = [
   ['ko', '한국어'],
@@ -18,11 +18,11 @@ export const languages = [
 const languageNames = new Intl.DisplayNames('ko', { type: 'language', fallback: 'none' })
 function languageName({ lang, name }: SoundVoice): string {
   try {
-    // Names of dialects are in no dictionary but the voices' own.
+    // Dialects have no standard names, only those of the voices themselves.
     const known = lang.includes('-x-') ? '' : languageNames.of(lang)
     if (known && known !== lang) return known
   } catch {
-    /* a code of the voices' own */
+    /* a code that only this voice uses */
   }
   return `${name}`
 }
@@ -41,7 +41,7 @@ function voiceOf(row: SoundVoice): Voice {
     computer,
   }
 }
-// Those of people first, as the service has them; then the computer's, Korean before all.
+// Natural voices come first, in the service's order, followed by the computer's with Korean ones on top.
 const rank = ({ computer, langs }: Voice) => (computer ? (langs[0] === 'ko' ? 1 : 2) : 0)
 export const voicesOf = (rows: SoundVoice[]): Voice[] =>
   rows.map(voiceOf).sort((a, b) => rank(a) - rank(b) || (a.computer ? a.name.localeCompare(b.name, 'ko') : 0))

@@ -1,4 +1,4 @@
-// Who can read, and who read what: only pages remember that.
+// The available voices, and which voice read which text. Only pages remember the latter.
 import { Pref } from '../kit/prefs.svelte'
 import type { SoundVoice } from '../native/commands'
 import { refusal } from '../native/errors'
@@ -8,7 +8,7 @@ import { speaks, voicesOf } from './voicelist'
 const most = 500 // readings whose voice is remembered
 
 class Voices {
-  // The service may not answer: then the list stays as it was.
+  // If the service doesn't answer, the last list is used.
   #rows = new Pref<SoundVoice[]>('sound-voices', [])
   #chosen = new Pref('sound-voice', '')
   #readers = new Pref<[key: string, name: string][]>('sound-readers', [])

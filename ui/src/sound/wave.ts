@@ -1,9 +1,9 @@
-// Outlines of sounds.
+// Draws waveforms of sounds.
 
 export const bars = 400
 
-// The loudest sample of each part, 0 to 1, from the samples of a WAV file of 16 bits as the program writes it.
-// None when the file is another one.
+// Returns the highest level in each part of a WAV file, from 0 to 1. The file must have 16 bits per sample, as the
+// program writes it; otherwise returns null.
 export function wavPeaks(bytes: ArrayBuffer): Float32Array | null {
   if (bytes.byteLength < 46) return null
   const head = new DataView(bytes)
@@ -20,7 +20,7 @@ export function wavPeaks(bytes: ArrayBuffer): Float32Array | null {
 export function peaks(samples: Int16Array | Float32Array): Float32Array {
   const found = new Float32Array(bars)
   let top = 1e-9
-  // Every 30th sample shows the outline of a song as well as all of them.
+  // Every 30th sample is enough for the waveform of a song.
   const step = Math.max(1, Math.floor(samples.length / bars / 800)) | 1
   for (let bar = 0; bar < bars; bar++) {
     let most = 0
@@ -38,7 +38,7 @@ export function peaks(samples: Int16Array | Float32Array): Float32Array {
   return found.map(value => value / top)
 }
 
-// As an SVG path, mirrored at its middle; 100 high.
+// Returns an SVG path with a height of 100 that is symmetrical about its middle.
 export function wavePath(peaks: Float32Array): string {
   const height = (value: number) => Math.round(Math.max(1, value * 50))
   const upper = Array.from(peaks, (value, at) => `${at} ${50 - height(value)}`)
@@ -46,12 +46,12 @@ export function wavePath(peaks: Float32Array): string {
   return `M${upper.join('L')}L${lower.join('L')}Z`
 }
 
-// Small enough to be kept: a letter for each bar.
+// Encodes each bar as a letter, which is small enough to be stored.
 export const packed = (peaks: Float32Array) =>
   String.fromCharCode(...Array.from(peaks, value => 48 + Math.round(value * 70)))
 export const unpacked = (text: string) => Float32Array.from(text, letter => (letter.charCodeAt(0) - 48) / 70)
 
-// What `<audio>` plays, told by the first bytes.
+// Returns the media type for `<audio>`, based on the first bytes.
 export function audioType(bytes: ArrayBuffer): string {
   const head = new TextDecoder('latin1').decode(bytes.slice(0, 12))
   if (head.startsWith('RIFF')) return 'audio/wav'

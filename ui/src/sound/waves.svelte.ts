@@ -1,14 +1,14 @@
-// Outlines of the sounds that show, made from their files and kept between runs.
+// Waveforms of the visible sounds. They are calculated from the files and stored for the next run.
 import { SvelteMap } from 'svelte/reactivity'
 import { call } from '../native/native'
 import type { Sound } from './sounds'
 import { packed, peaks, wavPeaks } from './wave'
 
-const most = 600 // 400 bytes each
-const largest = 40 << 20 // bytes of compressed files: an hour of music
-const longest = 1200 // seconds: whole films are too much to fetch for a small picture
+const most = 600 // about 400 bytes each
+const largest = 40 << 20 // bytes of a compressed file, about an hour of music
+const longest = 1200 // seconds; fetching a whole film for a small picture would take too long
 
-// Another sound under the same key is another outline.
+// If the sound of a key was replaced, it needs a new waveform.
 const idOf = (sound: Sound) => `${sound.key} ${sound.made}`
 
 async function outline(bytes: ArrayBuffer): Promise<Float32Array> {
@@ -29,12 +29,12 @@ class Waves {
       const kept: [string, string][] = JSON.parse(localStorage.getItem('sound-waves') ?? '[]')
       for (const [id, wave] of kept) this.#known.set(id, wave)
     } catch {
-      /* they are made anew */
+      /* they are calculated again */
     }
   }
   of = (sound: Sound): string | undefined => this.#known.get(idOf(sound))
 
-  // Rows say so when they appear, and take it back when they go.
+  // Called when a row becomes visible. The returned function must be called when it disappears.
   want(sound: Sound): (() => void) | undefined {
     if (this.#known.has(idOf(sound)) || sound.seconds > longest) return
     this.#waiting.push(sound)

@@ -1,5 +1,5 @@
-// A template with the user's words, pictures, brand and form as a scene of the timeline. Nothing in it depends on the
-// template afterwards: it is a film like any other.
+// Turns a template with the user's words, pictures, brand and aspect ratio into a scene of the timeline. The result
+// doesn't depend on the template any more; it is a film like any other.
 import { modules } from '../frames/modules'
 import type { Module } from '../frames/player/protocol'
 import { newClip } from '../timeline/scene/edits/media'
@@ -51,13 +51,13 @@ export interface Built {
   songs: Song[]
 }
 
-// ---- Which scenes there are, and when
+// ---- Choosing the scenes and their times
 
 export interface Part {
   name: string
   at: number // seconds
   seconds: number
-  index: number // in the template
+  index: number // index in the template
 }
 export function partsOf({ scenes, takes }: Template, said: Words): Part[] {
   const long = scenes.map(({ seconds }) => (typeof seconds === 'number' ? seconds : seconds(said as Said<Slots>)))
@@ -65,7 +65,7 @@ export function partsOf({ scenes, takes }: Template, said: Words): Part[] {
   if (!stays.includes(true)) stays.fill(true)
   long.forEach((seconds, at) => {
     if (stays[at]) return
-    // The last scene begins with the music's last chord, so time stays before it.
+    // The last scene begins with the music's last chord, so the time goes to a scene before it.
     const heirs = scenes.map((_, index) => index).filter(index => stays[index])
     const heir =
       heirs.find(index => scenes[index]!.name === takes) ??
@@ -87,10 +87,10 @@ export function partsOf({ scenes, takes }: Template, said: Words): Part[] {
 
 export interface Song {
   key: string
-  from: number // frames
+  from: number // in frames
   to: number
 }
-// A mood without a length is made as long as it is heard, so it ends with the film.
+// A mood without a length is made as long as needed, so that it ends with the film.
 function songsOf({ music, scenes }: Template, parts: Part[], whole: number): Song[] {
   const begins = Object.entries(typeof music === 'string' ? { '': music } : music).map(([scene, key]) => {
     const first = scenes.findIndex(({ name }) => name === scene)
@@ -103,10 +103,11 @@ function songsOf({ music, scenes }: Template, parts: Part[], whole: number): Son
   })
 }
 
-// ---- Colours and lengths of modules
+// ---- Colours and lengths in modules
 
 const known = new Map<string, Module & { title: string }>(modules.map(module => [module.id, module]))
-// Values that are lengths, hundredths of what the module draws in. Some modules use such a name for a share.
+// Values that are lengths, in hundredths of the size that the module draws in. Some modules use one of these names for
+// a ratio.
 const lengths = /^(size|wordSize|nameSize|width|height|radius|strokeWidth|stroke|distance|dash|gap|maskSize|sun)$/
 const shares = new Set(['button radius', 'bars gap', 'big-letters size', 'light size'])
 const isLength = (module: string, key: string) => lengths.test(key) && !shares.has(`${module} ${key}`)
@@ -129,7 +130,7 @@ function valuesFor(piece: Piece, colors: Palette, kit: Choice['kit'], unit: numb
 }
 function colorFor({ role, on, words }: Use, key: string, values: Record<string, unknown>, colors: Palette): unknown {
   const behind = on && values[on]
-  if (role === 'own' || key === 'paperColor') return values[key] // paper is paper in every brand
+  if (role === 'own' || key === 'paperColor') return values[key] // paper has the same colour in every brand
   if (role === 'card') return colors.card
   if (isColor(behind)) {
     const first = role === 'text' ? [colors.background, colors.text] : [colors[role]]
@@ -139,7 +140,7 @@ function colorFor({ role, on, words }: Use, key: string, values: Record<string, 
 }
 const rounded = (value: number, steps: number) => Math.round(value * steps) / steps
 
-// ---- Movement
+// ---- Motion
 
 const eases: Record<Ease, Bezier> = {
   out: [0.16, 1, 0.3, 1],
@@ -148,7 +149,7 @@ const eases: Record<Ease, Bezier> = {
   back: [0.34, 1.4, 0.64, 1],
   even: [0, 0, 1, 1],
 }
-// Values of modules know only one soft way: what moves with them takes the same.
+// Values of modules only support one smooth curve, so everything that moves with them uses the same.
 const smooth: Bezier = [1 / 3, 0, 2 / 3, 1]
 
 const places = ['x', 'y', 'scale', 'stretch', 'turn', 'opacity']
@@ -207,7 +208,7 @@ interface Here {
   kit: Choice['kit']
 }
 
-// A text that is too long for its room makes itself smaller, but at most by half. The rest is done here.
+// A text that is too long for its place shrinks by itself, but only to half its size. This does the rest.
 function smaller({ module, params }: Piece, room: Box) {
   const { text, size, leading } = params as { text: string; size: number; leading: number }
   return module === 'basic-text' && { size: Math.min(size, 1.5 * sizeWithin(text, room, leading, size)) }
@@ -271,7 +272,7 @@ function clipOf(piece: Piece, { film, size, part, last, colors, kit }: Here): Cl
   }
 }
 
-// Each lies above all before it that it meets, on the lowest lane where it does.
+// Puts each clip above all earlier ones that it overlaps, on the lowest possible lane.
 function layered(clips: Clip[]): Clip[] {
   const done: Clip[] = []
   for (const clip of clips) {
@@ -292,7 +293,7 @@ function layered(clips: Clip[]): Clip[] {
   return done
 }
 
-// ---- The film
+// ---- Putting the film together
 
 function stageOf(parts: Part[], at: number, { said, ratio, kit }: Choice): Stage<Slots> {
   const [width, height] = sizes[ratio],
@@ -334,7 +335,7 @@ export function buildTemplate(template: Template, choice: Choice): Built {
     const here: Here = { film, size: stage, part, last: part === whole, colors: stage.c, kit }
     for (const piece of pieces(stage)) {
       const clip = piece && clipOf(piece, here)
-      // What goes on through others belongs to the film.
+      // A clip that continues through other scenes belongs to the whole film.
       const own = clip && clip.end_frame - clip.start_frame < 1.5 * part.seconds * fps
       if (clip) clips.push({ clip: own ? { ...clip, screen_id: screenId(at) } : clip, above: piece.above ?? 0 })
     }
@@ -360,7 +361,7 @@ export function buildTemplate(template: Template, choice: Choice): Built {
   }
 }
 
-// Which places a scene shows first: people fill them in scene by scene.
+// Lists the fields that each scene shows first, because people fill them in scene by scene.
 export function asksOf(template: Template, choice: Choice): { name: string; slots: string[] }[] {
   const parts = template.scenes.map(({ name }, index) => ({ name, at: index, seconds: 1, index }))
   const asked = new Set<string>()
@@ -373,7 +374,7 @@ export function asksOf(template: Template, choice: Choice): { name: string; slot
     needs.forEach(ask)
     const say = new Proxy(choice.said as Said<Slots>, {
       get(said, slot: string) {
-        // What a later scene can't do without is asked there, though this one leads to it.
+        // If a later scene can't do without a field, it is shown there, even if this scene uses it too.
         if (!template.scenes.slice(at + 1).some(({ needs = [] }) => needs.includes(slot))) ask(slot)
         return said[slot]
       },

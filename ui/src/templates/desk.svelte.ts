@@ -1,4 +1,4 @@
-// What the page has chosen so far. Words stay when another template is looked at.
+// The current choices on the page. Words are kept when another template is selected.
 import { readKit, type Kit } from '../brand/kit'
 import { kits } from '../brand/kits.svelte'
 import type { Media } from '../frames/player/protocol'
@@ -21,12 +21,13 @@ const brand = new Pref<string | null>('template-brand', null) // null: the main 
 const pictureOf = (name: string, url: string): Media => ({ name, url, play_url: '', kind: 'image', missing: !url })
 
 class Desk {
-  values = $state.raw<Record<string, Record<string, string>>>({}) // by template and place
+  values = $state.raw<Record<string, Record<string, string>>>({}) // by template and field
   ratios = $state.raw<Record<string, Ratio>>({})
-  pictures = $state.raw<Record<string, Media>>({}) // samples and the user's own, as this page can show them
+  // sample pictures and the user's own, in a form that this page can show
+  pictures = $state.raw<Record<string, Media>>({})
   busy = $state(false)
 
-  // With the logos of brands.
+  // Includes the logos of brands.
   readonly shown: Record<string, Media> = $derived({
     ...Object.fromEntries([...kits.urls].map(([path, url]) => [path, pictureOf(path, url)])),
     ...this.pictures,
@@ -55,13 +56,13 @@ class Desk {
     this.values = { ...this.values, [id]: { ...this.values[id], [slot]: value } }
   }
 
-  // The frames that draw reach nothing: pictures come to them as data.
+  // Frames that draw films can't load anything, so pictures are passed to them as data.
   async #read(name: string, read: () => Promise<string>): Promise<Record<string, Media>> {
-    if (!name || this.pictures[name]?.url) return {} // one that couldn't be read may be there now
+    if (!name || this.pictures[name]?.url) return {} // a picture that couldn't be read may exist now
     const url = await read().catch(() => '')
     return { [name]: pictureOf(name, url) }
   }
-  // All at once: with each that comes the wall is drawn anew.
+  // Loads all at once, because each change redraws the whole gallery.
   async showSamples() {
     const names = templates.flatMap(({ slots }) =>
       Object.values(slots).flatMap(({ kind, sample }) => (kind === 'picture' && sample ? [sample as string] : [])),
@@ -70,7 +71,7 @@ class Desk {
     const found = await Promise.all([...new Set(names)].map(read))
     this.pictures = Object.assign({}, this.pictures, ...found)
   }
-  // Another template may be chosen before the picture is there.
+  // Another template may be selected before the picture is ready.
   async put(slot: string, path: string, { id }: Template) {
     const found = await this.#read(path, async () => (await call('brand_logo', { path, copy: false })).url)
     this.pictures = { ...this.pictures, ...found }

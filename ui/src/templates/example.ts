@@ -1,4 +1,4 @@
-// The example that a new film can begin with: the first template with its own words and sounds.
+// The example that a new film can start with: the first template with its own words and sounds.
 import type { Ratio } from './form'
 import { launch } from './films/launch'
 import { makeFilm, type Made } from './make'

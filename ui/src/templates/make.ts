@@ -1,4 +1,4 @@
-// A film out of a template: a project of its own, with its pictures and sounds as files.
+// Makes a film from a template: a project of its own, with pictures and sounds as files.
 import { lackingFonts } from '../brand/fonts'
 import type { Kit } from '../brand/kit'
 import { refusal } from '../native/errors'
@@ -17,7 +17,7 @@ import { leftOut, readValues, sampleOf } from './values'
 
 export interface Wish {
   values?: Record<string, unknown>
-  kit?: Kit // none: the template's own look
+  kit?: Kit // undefined: the template's own design
   ratio?: Ratio
   title?: string
   music?: boolean
@@ -26,13 +26,14 @@ export interface Wish {
 export interface Made {
   id: string
   scene: Scene
-  said: string[] // what became otherwise than wished, for people
-  faults: string[] // sounds that are missing
+  said: string[] // differences from what the user wanted, as texts for people
+  faults: string[] // missing sounds
 }
 
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
-// Pictures become files of the project. Scenes are made before, as the page shows them: they know how a sample is cut.
+// Adds pictures as files of the project. Scenes are built earlier, in the page's version, because that knows how
+// samples are cropped.
 async function withFiles(scene: Scene, template: Template, said: Words, id: string): Promise<Scene> {
   const pictures = Object.entries(template.slots).flatMap(([slot, { kind }]) =>
     kind === 'picture' && said[slot] ? [said[slot] as string] : [],
@@ -60,7 +61,7 @@ async function withSounds(scene: Scene, id: string, wanted: readonly Song[], cue
   const effects = cues.flatMap(({ key, frame, how = 'hits', volume }) => {
     const sound = found.get(key)
     if (!sound) return []
-    // They are laid by their strongest moment.
+    // Sounds are placed by their loudest moment.
     const offset = how === 'begins' ? sound.hit : how === 'ends' ? sound.hit - sound.media.duration : 0
     return [{ key, frame, offset_ms: offset * 1000, ...(volume && { volume }) }]
   })
@@ -71,7 +72,7 @@ async function withSounds(scene: Scene, id: string, wanted: readonly Song[], cue
   return { scene: relay('bgm', music)(putEffects(found, effects)(scene)), faults }
 }
 
-// What becomes otherwise than the brand says.
+// Lists where the film differs from the brand.
 async function exceptions(template: Template, kit: Kit): Promise<string[]> {
   const fonts = await call('editor_fonts').catch(() => undefined)
   const shows = Object.values(template.slots).some(({ brand }) => brand === 'logo')

@@ -1,12 +1,12 @@
-// Where in a template's film to look.
+// Finds the moments that represent a template's film.
 import type { Scene } from '../timeline/scene/scene'
 import { partsOf } from './build'
 import type { Template } from './form'
 import { readValues } from './values'
 
-const settled = 0.72 // of a scene: all has come, nothing leaves yet
+const settled = 0.72 // fraction of a scene after which everything has arrived and nothing has left
 
-// Of a scene that has fallen away the first one's.
+// If the scene is left out, uses the first one.
 export function bestOf({ screens }: Scene, name: string): number {
   const { start_frame: from, end_frame: to } = screens.find(screen => screen.name === name) ?? screens[0]!
   return Math.round(from + (to - from) * settled)

@@ -1,5 +1,5 @@
-// The colours of a film by what they are for, so that every brand can wear every template. Text stands only on a colour on
-// which it can be read.
+// The colours of a film by purpose, so that every template works with every brand. Text is only used on colours on
+// which it is readable.
 import { clearer, contrast, lightness, readableOn } from '../brand/contrast'
 import type { KitColors } from '../brand/kit'
 import { mix } from '../kit/color/color'
@@ -7,10 +7,10 @@ import { mix } from '../kit/color/color'
 export interface Palette extends KitColors {
   onAccent: string
   onSecond: string
-  mark: string // the accent where it is text on the background
-  quiet: string // the second colour where it is text on the background
-  card: string // of bubbles and cards, which lie on everything
-  deep: string // a ground below the background
+  mark: string // the accent for text on the background
+  quiet: string // the second colour for text on the background
+  card: string // for bubbles and cards, which can be on top of anything
+  deep: string // a background behind the background
 }
 
 export function paletteOf({ background, text: wanted, accent, second }: KitColors): Palette {

@@ -1,4 +1,4 @@
-// What scenes are put together from: words, pictures, grounds, and any module of the library.
+// The building blocks of scenes: words, pictures, backgrounds, and any module of the library.
 import type { Piece, State, Keyed, Timing, Ease } from './form'
 import type { Palette } from './palette'
 import type { Box, Spot } from './place'
@@ -9,9 +9,9 @@ export const lines = (text: string) =>
     .split('\n')
     .map(line => line.trim())
     .filter(Boolean)
-// One word a line.
+// One word per line.
 export const stacked = (text: string) => text.split(/\s+/).filter(Boolean).join('\n')
-// About how wide a text is, in its own letters' size.
+// Estimates the width of a text relative to its font size.
 export const ems = (text: string) =>
   Math.max(
     0,
@@ -26,7 +26,7 @@ export const ems = (text: string) =>
         ),
       ),
   )
-// How many lines it takes where so many of its letters' sizes have room.
+// Estimates the number of lines for a width, relative to the font size.
 export const linesIn = (text: string, width: number) =>
   lines(text).reduce((sum, line) => {
     let count = 1,
@@ -38,16 +38,16 @@ export const linesIn = (text: string, width: number) =>
     }
     return sum + count
   }, 0)
-// The largest size, up to `most`, at which no line is wider.
+// Returns the largest size up to `most` at which every line fits.
 export const sizeFor = (text: string, width: number, most: number) => Math.min(most, width / Math.max(0.1, ems(text)))
-// The same where lines are broken to fit between the edges, and all of them have so much height.
+// Also allows line breaks, and limits the total height.
 export function sizeWithin(text: string, { w, h }: Pick<Box, 'w' | 'h'>, leading: number, most: number) {
   let size = sizeFor(stacked(text), w, most)
   while (size > 1 && linesIn(text, w / size) * size * leading > 100 * h) size *= 0.95
   return size
 }
 
-// ---- How things come. `each`: how long after one another lines come; `words`, `letters`: those instead.
+// ---- How pieces appear. `each` is the delay between lines, or between words or letters with `words` and `letters`.
 
 export interface Coming {
   kind: string
@@ -80,7 +80,7 @@ export const strike = coming('줄어들기')
 export const pop = coming('튀어나오기')
 export const wipe = coming('닦아내기')
 
-// Keys of a piece that comes, goes or moves on its way: `moved({ scale: 1.15 }, {}, 0.3)`.
+// Keys for a piece that appears, leaves or moves: `moved({ scale: 1.15 }, {}, 0.3)`.
 export const moved = (from: State, to: State, time: number, ease: Ease = 'out', at = 0): Keyed[] => [
   [at, from],
   [at + time, to, ease],
@@ -91,14 +91,14 @@ export const moved = (from: State, to: State, time: number, ease: Ease = 'out', 
 export interface Words extends Spot, Timing {
   size: number
   color?: string
-  accent?: string // of what stands between *stars*
-  strong?: boolean // which is bold too
-  plain?: boolean // in the font of running text
+  accent?: string // for words between *asterisks*
+  strong?: boolean // these words are also bold
+  plain?: boolean // uses the font for body text
   weight?: number
-  leading?: number // %
+  leading?: number // line height in %
   spacing?: number // %
   align?: 'left' | 'center' | 'right'
-  rows?: number // how many lines have room, unless `h` tells it; a longer text becomes smaller
+  rows?: number // how many lines fit, unless `h` determines it; longer texts get smaller
   comes?: Coming
   shadow?: number // %
 }
@@ -165,15 +165,15 @@ export function text(said: string, words: Words): Piece | undefined {
 // ---- Pictures and grounds
 
 export interface Photo extends Spot, Timing {
-  bright?: number // 1: as it is
+  bright?: number // 1: unchanged
   contrast?: number
   blur?: number
   zoom?: number
-  toward?: [x: number, y: number] // what `zoom` and keys grow around, 0 to 1
+  toward?: [x: number, y: number] // the centre for `zoom` and keys, from 0 to 1
   round?: number
-  crop?: [left: number, right: number] // % of its own width
+  crop?: [left: number, right: number] // % of its width
 }
-// It covers its spot, which is the whole picture unless told.
+// The photo covers its spot, which is the whole picture by default.
 export function photo(
   media: string,
   { bright, contrast, blur, round, crop, zoom, toward, x, r, w, dx, y, b, h, dy, ...timing }: Photo = {},
@@ -193,8 +193,8 @@ export function photo(
   }
 }
 
-// Of a picture of ours the part that matters, 0 to 1 from its left: what lies beside the place is cut off. Pictures of
-// others are seen in their middle.
+// Crops one of our pictures so that the important part remains, given from 0 to 1 from the left. Other pictures show
+// their middle.
 export function partOf(media: string, { x, y, w, h }: Box, matters: number): Photo {
   const wide = (h * 16) / 9,
     left = (wide - w) * matters
@@ -218,10 +218,10 @@ export const shape = ({ color, round = 0, form, x, r, w, dx, y, b, h, dy, ...tim
 })
 export const ground = (color: string, timing: Timing = {}): Piece => shape({ ...timing, color })
 
-// ---- Anything else
+// ---- Other modules
 
-// Draws over the whole picture, its middle at the spot's; with `own` within the spot. Colours that aren't told follow the
-// palette by their names.
+// Draws a module over the whole picture, centred on the spot, or within the spot if `own` is set. Colours that aren't
+// given come from the palette, based on their names.
 export function part(
   module: string,
   params: Record<string, unknown>,
@@ -230,8 +230,8 @@ export function part(
   return { ...timing, module, params, spot: { x, r, w, dx, y, b, h, dy }, ...(own && { own }) }
 }
 
-// The brand's logo, or the first letter of the name. Logos can be read on their brand's background, so elsewhere they take
-// a piece of it along.
+// The brand's logo, or the first letter of its name. Logos are designed for the brand's background, so a piece of it is
+// added elsewhere.
 export function emblem(
   say: { logo: string; name: string },
   c: Palette,
@@ -254,6 +254,6 @@ export function emblem(
 export const camera = (name: string, params: Record<string, unknown> = {}, timing: Timing = {}): Piece =>
   part(`cam-${name}`, params, { fadeOut: 0, ...timing })
 
-// Pieces that move as one: with the same keys around the same point, and the same turn.
+// Pieces that move as a whole, with the same keys and rotation around the same point.
 export const together = (timing: Timing, ...pieces: (Piece | undefined)[]): (Piece | undefined)[] =>
   pieces.map(piece => piece && { ...piece, ...timing, keys: [...(piece.keys ?? []), ...(timing.keys ?? [])] })

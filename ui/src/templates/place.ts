@@ -1,9 +1,9 @@
-// Where things lie, in hundredths of the picture's short side. So a layout holds for every size.
+// Positions in hundredths of the picture's shorter side, so that a layout works for every size.
 export interface Size {
   W: number
   H: number
 }
-// From the edges, or from the middle where neither side is told. `dx`, `dy` move it from there.
+// Distances from the edges. Without any, the object is centred. `dx` and `dy` move it from there.
 export interface Spot {
   x?: number
   r?: number
@@ -32,8 +32,8 @@ export function boxOf({ x, r, w, dx, y, b, h, dy }: Spot, { W, H }: Size): Box {
   return { x: left, y: top, w: wide, h: high }
 }
 
-// Modules keep a distance from the edges of their box, also above and below in a tall one. This is the box within which
-// they have just the given room.
+// Modules keep a margin within their box, also at the top and bottom of a tall one. Returns the box in which they fill
+// exactly the given area.
 export function around({ x, y, w, h }: Box): Box {
   const wide = h / 0.88
   if (w + 0.12 * wide >= wide) return { x: x - 0.06 * wide, y: y - 0.06 * wide, w: w + 0.12 * wide, h: wide }

@@ -1,4 +1,4 @@
-// How long something takes, as people write it: "2시간 30분", "45 min".
+// Reads durations as people write them: "2시간 30분", "45 min".
 const units: [RegExp, number][] = [
   [/^(초|s)/i, 1],
   [/^(분|m(?!o))/i, 60],
@@ -9,7 +9,7 @@ const units: [RegExp, number][] = [
   [/^(년|해|y)/i, 365 * 86400],
 ]
 
-// NaN where it tells no time.
+// Returns NaN if the text isn't a duration.
 export function secondsIn(said: string): number {
   const parts = [...said.matchAll(/(\d[\d,.]*)\s*([^\d\s]+)/g)]
   if (!parts.length) return NaN

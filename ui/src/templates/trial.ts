@@ -1,4 +1,4 @@
-// Templates as the sheet of their makers and the tests try them: with other words, brands and forms.
+// Templates with other words, brands and aspect ratios, for tests and for the overview that their designers use.
 import { newKit, type Kit } from '../brand/kit'
 import { buildTemplate } from './build'
 import { templates } from './films'
@@ -31,7 +31,7 @@ export const kits: Record<string, Kit> = {
 export const sets = ['short', 'long', 'english'] as const
 export type WordSet = (typeof sets)[number]
 const english = ['Book your seat', 'before Friday night']
-// Word for word where a line has several parts: numbers and prices stay.
+// Translates parts of a line separately, so that numbers and prices stay.
 const translated = (line: string) =>
   line
     .split('|')

@@ -1,4 +1,4 @@
-// How films look until somebody has a brand.
+// The design of films as long as there is no brand.
 import { newKit, type Kit } from '../brand/kit'
 
 export const usualKit: Kit = { ...newKit(), font: 'Noto Serif KR' }

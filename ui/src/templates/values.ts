@@ -1,4 +1,5 @@
-// What the user, or an agent, put into a template. A place that wasn't mentioned shows its sample, an empty one nothing.
+// Reads the input for a template from the user or an agent. Fields that weren't mentioned show their sample, and empty
+// ones show nothing.
 import type { Kit } from '../brand/kit'
 import type { Slot, Template, Words } from './form'
 
@@ -19,7 +20,8 @@ function read({ kind }: Slot, value: unknown): string | string[] {
   return kind === 'rows' ? lines.map(line => line.trim()).filter(Boolean) : lines.join('\n').trim()
 }
 
-// By the places' keys or by what the page calls them. Pictures are told as their project knows them.
+// Accepts the fields' keys or their names on the page. Pictures are given in the form in which their project stores
+// them.
 export function readValues(template: Template, values: Record<string, unknown> = {}, kit?: Speaks): Words {
   const given = new Map(Object.entries(values))
   return Object.fromEntries(
@@ -29,7 +31,7 @@ export function readValues(template: Template, values: Record<string, unknown> =
     }),
   ) as Words
 }
-// What the film has no place for.
+// Returns the lines for which the film has no space.
 export const leftOut = ({ slots }: Template, said: Words): string[] =>
   Object.entries(slots).flatMap(([key, { label, most = Infinity }]) => {
     const lines = said[key] ?? []

@@ -9,7 +9,7 @@ test('what programs say becomes a sentence that says what to do', () => {
     [yt('[generic] x: Unable to download webpage: <urlopen error [Errno -2] Name or service not known>'), /인터넷/],
     [yt('[generic] x: Unable to download webpage: HTTP Error 404: Not Found (caused by <HTTPError 404>)'), /주소를/],
     [yt('[youtube] x: Sign in to confirm your age. Use --cookies-from-browser'), /로그인해야/],
-    // An old yt-dlp says so whatever went wrong.
+    // An old yt-dlp adds this warning to every error.
     [yt('[x] y: This video has been removed') + '\nWARNING: Your yt-dlp version is older than 90 days!', /볼 수 있는/],
     [yt('[x] y: nothing\nWARNING: Your yt-dlp version is older than 90 days!'), /오래되었습니다/],
     [yt('Unsupported URL: https://example.com/'), /찾지 못했습니다/],
@@ -26,7 +26,7 @@ test('what programs say becomes a sentence that says what to do', () => {
     expect(explain(text).say).toMatch(sentence)
     expect(explain(text).details).toBe(text)
   }
-  // What is a sentence already stays one.
+  // A text that is already a sentence isn't changed.
   for (const text of [
     '영상 파일을 찾을 수 없어요: /집/holiday in the sun.mp4',
     '24시간이 넘는 영상은 분석할 수 없어요',

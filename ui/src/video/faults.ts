@@ -1,5 +1,4 @@
-// What went wrong, in one sentence that says what to do. Programs tell it in words of their own, which are kept for those
-// who can use them.
+// Explains errors in a sentence that says what to do. The programs' own messages are kept for those who can use them.
 
 import { floating } from '../kit/floating/floating.svelte'
 import { refusal } from '../native/errors'
@@ -7,18 +6,18 @@ import { refusal } from '../native/errors'
 export interface Fault {
   doing: string // what went wrong
   say: string
-  details: string // empty: the sentence says it all
+  details: string // empty: the sentence is sufficient
 }
 
 const noAgent = 'AI CLI('
 export const lacksAgent = (text: string) => text.startsWith(noAgent)
-// What is missing here, and how it comes to Debian.
+// Missing programs, and how to install them on Debian.
 const missing: [string, string][] = [
   [noAgent, '영상을 읽을 에이전트가 없습니다. 하나를 설치하고 로그인하세요'],
   ['yt-dlp가 없어요', '주소로 영상을 받으려면 yt-dlp가 있어야 합니다. 터미널에서 pipx install yt-dlp 로 갖추세요'],
   ['ffmpeg가 없어요', '영상을 읽으려면 ffmpeg가 있어야 합니다. 터미널에서 sudo apt install ffmpeg 로 갖추세요'],
 ]
-// Of each list the first that fits counts.
+// The first matching row of each list is used.
 type Reasons = [RegExp, string][]
 const everywhere: Reasons = [
   [/No space left|ENOSPC/, '디스크가 가득 찼습니다. "준비"에서 디스크를 비우고 다시 하세요'],
@@ -55,7 +54,8 @@ const atSites: Reasons = [
   [/HTTP Error 5\d\d|timed out|timeout|Connection (refused|reset)/i, '사이트가 답하지 않습니다. 잠시 뒤 다시 하세요'],
 ]
 
-// Where a program's own words begin: on the next line, or behind the colon in another language. Paths aren't words.
+// Finds the start of a program's own message: on the next line, or after a colon if it is in another language. Paths
+// don't count.
 const raw = /\n|: (?!\/)(?=[^]*[A-Za-z]{3,} [a-z]{2,})/
 
 export function explain(text: string): Fault {
@@ -71,7 +71,7 @@ export function explain(text: string): Fault {
   return { doing, say: reason ?? told, details: whole }
 }
 
-// Steps that failed for one reason are told together.
+// Combines steps that failed for the same reason.
 export function explainAll(texts: string[]): Fault[] {
   const told = new Map<string, Fault>()
   for (const fault of texts.map(explain)) {

@@ -1,11 +1,11 @@
-// Tools that the program installs by itself, which takes minutes. It goes on when the page is left.
+// Tools that the program installs, which takes minutes. This continues if the page is closed.
 import { refusal } from '../native/errors'
 import { call, on } from '../native/native'
 import { setup } from './setup.svelte'
 
 type Name = 'embed' | 'textvec'
 class Install {
-  doing = $state('') // what is being done
+  doing = $state('') // the current step
   fault = $state('')
   readonly there: boolean
   constructor(readonly name: Name) {

@@ -38,12 +38,12 @@ test('a video shows what is being done to it', () => {
     label: '정리',
   })
   expect(workOn(job({ done: true, enrich_state: 'done' }))).toBe(null)
-  // What it teaches can be read, but it isn't free yet.
+  // Its knowledge can be read already, but the job is still in use.
   expect(workOn(job({ done: true, enrich_state: 'done' }), progress({ step: 'finish', label: '댓글' }))).toMatchObject({
     phase: 4,
     label: '댓글',
   })
-  // The sound follows the picture, from 0 again.
+  // The sound is downloaded after the picture, starting from 0 again.
   expect(furthest(progress({ ratio: 0.9 }), progress({ ratio: 0.1 })).ratio).toBe(0.9)
   expect(furthest(progress({ ratio: 0.9 }), progress({ step: 'split', ratio: 0.1 })).ratio).toBe(0.1)
   expect([

@@ -1,4 +1,4 @@
-// What the library knows of its videos, as people see it: their kinds, what is being done to them, and which are looked for.
+// Prepares the library's videos for people: their kinds, current work, and search.
 import type { VideoJobEntry } from '../native/commands'
 
 export const domains = {
@@ -10,12 +10,12 @@ export const domains = {
   cine: '영상분석',
   other: '기타',
 }
-// One whose kind couldn't be told stays "auto".
+// If the kind couldn't be determined, it stays "auto".
 export const allDomains = { ...domains, auto: '자동' }
 export type Domain = keyof typeof allDomains
 export const domainName = (domain: string) => allDomains[domain as Domain] ?? '기타'
 
-// "video-progress"
+// The event "video-progress".
 export interface Progress {
   job: string
   kind: 'analyze' | 'enrich'
@@ -25,7 +25,7 @@ export interface Progress {
   done: boolean
   error: string | null
 }
-// A download brings the picture first, then the sound, and each begins at 0.
+// A download consists of the picture and then the sound, and the progress of each starts from 0.
 export const furthest = (before: Progress | undefined, now: Progress): Progress =>
   before?.step === now.step && before.ratio !== null && now.ratio !== null && before.ratio > now.ratio
     ? { ...now, ratio: before.ratio }
@@ -33,9 +33,10 @@ export const furthest = (before: Progress | undefined, now: Progress): Progress 
 
 export const phases = ['영상 받기', '소리와 그림 나누기', '말 받아 적기', '고치기', '정리'] as const
 const phaseOfStep: Record<string, number> = { queued: -1, download: 0, split: 1, frames: 1, transcribe: 2, correct: 3 }
-// Of a step, and how far it is: null when that can't be known. Steps that take what was heard and seen apart are the last.
+// A step and its progress, which is null if it can't be measured. Steps after speech and pictures were analysed count
+// as the last phase.
 export interface Work {
-  phase: number // -1: it waits for its turn
+  phase: number // -1: waiting
   ratio: number | null
   label: string
 }
@@ -44,20 +45,20 @@ export function workOn(job: VideoJobEntry, progress?: Progress): Work | null {
     const { step, label, ratio } = progress ?? { ...job, ratio: null }
     return { phase: phaseOfStep[step] ?? 4, ratio, label }
   }
-  // What was learned is there, and is still being polished.
+  // The knowledge can be read already, but is still being cleaned up.
   if (progress?.step === 'finish') return { phase: 4, ratio: null, label: progress.label }
   if (job.enrich_state === 'queued') return { phase: -1, ratio: null, label: job.enrich_label }
   if (job.enrich_state !== 'running') return null
   return { phase: 4, ratio: progress?.ratio ?? null, label: progress?.label ?? job.enrich_label }
 }
-// Some labels count by themselves: "(3/9)".
+// Some labels contain their own progress, such as "(3/9)".
 export const workText = ({ label, ratio }: Work) =>
   ratio && !/\d\/\d/.test(label) ? `${label} ${Math.floor(ratio * 100)}%` : label
 export const isLearned = (job: VideoJobEntry) => job.done && job.error === null
 export const lacksOrder = (job: VideoJobEntry) => isLearned(job) && job.enrich_state === 'error'
 export const hasFailed = (job: VideoJobEntry) => job.done && job.error !== null && !job.replaced
 
-// Of other sites nobody reads what viewers say.
+// Comments are only read from this site.
 export const hasViewers = (address: string) => /^https?:\/\/([\w-]+\.)*(youtube\.com|youtu\.be)\//i.test(address)
 
 export const titleOf = (job: Pick<VideoJobEntry, 'title' | 'source'>) =>
@@ -65,7 +66,7 @@ export const titleOf = (job: Pick<VideoJobEntry, 'title' | 'source'>) =>
     ? job.source.slice(job.source.lastIndexOf('/') + 1)
     : job.title || job.source
 
-// ---- What is typed or pasted to be added: addresses with their tags, and paths of files, which may hold blanks
+// ---- Text that is typed or pasted to add videos: addresses with tags, and file paths, which may contain blanks
 
 export function readSources(text: string): { sources: string[]; tags: string[] } {
   const sources: string[] = []
@@ -84,7 +85,7 @@ export function readSources(text: string): { sources: string[]; tags: string[] }
   }
   return { sources: [...new Set(sources)], tags }
 }
-// As browsers take it.
+// In the form that browsers use.
 const addressOf = (word: string) =>
   /^https?:\/\//i.test(word)
     ? word.replace(/^https?/i, scheme => scheme.toLowerCase())
@@ -92,7 +93,7 @@ const addressOf = (word: string) =>
       ? `https://${word}`
       : word
 
-// ---- What is looked for
+// ---- Search and filters
 
 export const orders = { newest: '최근 순', title: '이름 순', cost: '비용 순' }
 export type Order = keyof typeof orders
@@ -104,7 +105,7 @@ const compare: Record<Order, (a: VideoJobEntry, b: VideoJobEntry) => number> = {
 }
 const letters = new Intl.Collator('ko', { numeric: true })
 
-// Names of files from other systems may have their syllables taken apart.
+// File names from other systems may have their syllables split into letters.
 const textOf = (job: VideoJobEntry) =>
   [titleOf(job), job.neutral_title, job.channel, job.category, domainName(job.domain), ...job.user_tags]
     .join('\n')
@@ -124,7 +125,7 @@ export function find(jobs: VideoJobEntry[], words: string, order?: Order): Video
 // ---- Numbers
 
 export const clock = (time: number) => {
-  const seconds = Math.max(0, time) // agents answer any
+  const seconds = Math.max(0, time) // agents may answer anything
   const [hours, minutes, rest] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, Math.floor(seconds) % 60]
   const end = `${rest}`.padStart(2, '0')
   return hours ? `${hours}:${`${minutes}`.padStart(2, '0')}:${end}` : `${minutes}:${end}`

@@ -1,4 +1,5 @@
-// The library of videos as its page sees it. Events change a row at once; the list is read again when a work has ended.
+// The library of videos, shared by its pages. Events change a row immediately, and the list is read again after each
+// finished task.
 import { SvelteMap, SvelteSet } from 'svelte/reactivity'
 import { floating } from '../kit/floating/floating.svelte'
 import { Pref } from '../kit/prefs.svelte'
@@ -12,22 +13,23 @@ import { furthest, hasFailed, isLearned, readSources, workOn, type Domain, type 
 import { complain } from './faults'
 
 const extensions = 'mp4 mov mkv webm m4v avi'.split(' ')
-const between = 500 // ms from one reading of the list to the next
+const between = 500 // ms between two updates of the list
 
 class Library {
   jobs = $state.raw<VideoJobEntry[] | null>(null)
   fault = $state('')
   progress = new SvelteMap<string, Progress>()
-  looking = new SvelteSet<string>() // videos whose frames are looked at more closely, which their jobs don't tell
+  // videos whose pictures are being analysed more closely, which isn't part of their jobs
+  looking = new SvelteSet<string>()
   asking = new SvelteSet<string>() // videos whose comments are being fetched
-  over = $state(false) // files are held over the window
+  over = $state(false) // files are being dragged over the window
   words = $state('')
   only = $state<Domain | 'failed' | 'waiting' | ''>('')
   category = $state('') // within a kind
   order = new Pref<Order>('video-order', 'newest')
-  rows = new Pref('video-rows', false) // in place of cards
-  last = $state('') // the video that was open: the list returns to it,
-  place = { top: 0 } // scrolled as it was
+  rows = new Pref('video-rows', false) // instead of cards
+  last = $state('') // the last open video, to which the list returns
+  place = { top: 0 } // the scroll position
 
   adding = $state({ text: '', domain: 'auto', fault: '', busy: false })
 
@@ -38,7 +40,7 @@ class Library {
   job = (id: string) => this.jobs?.find(job => job.id === id)
   work = (job: VideoJobEntry) => workOn(job, this.progress.get(job.id))
   thumb = ({ thumb }: VideoJobEntry) => (thumb.startsWith('/') ? pictureAddress(thumb) : thumb)
-  // Its first still, for when the site with its picture can't be reached.
+  // The video's first still, used if the site's own picture isn't available.
   #stills = new Map<string, Promise<string>>()
   still(id: string): Promise<string> {
     const read = (result: unknown) => {
@@ -51,12 +53,12 @@ class Library {
         .then(read)
         .catch(() => '')
     this.#stills.set(id, found)
-    // It may have one later.
+    // There may be one later.
     found.then(address => address || this.#stills.delete(id))
     return found
   }
   #from = '/video'
-  // Perhaps at one of its products.
+  // May also select one of its products.
   open = (id: string, product?: string) => {
     if (!router.query.has('open')) this.#from = router.address.pathname + router.address.search
     router.go(`/video?open=${id}${product ? `&product=${product}` : ''}`)
@@ -69,7 +71,7 @@ class Library {
     this.#next = Date.now() + between
     const reading = call('video_jobs').then(
       jobs => {
-        if (this.#reading !== reading) return // a later one is on its way
+        if (this.#reading !== reading) return // a newer list is being loaded
         this.jobs = jobs
         this.fault = ''
       },
@@ -95,16 +97,16 @@ class Library {
     if (event.done) this.progress.delete(event.job)
     else this.progress.set(event.job, furthest(before, event))
     if (!this.#shown) return
-    // Others start works too.
+    // Tasks can also be started elsewhere.
     const first = !before && !(job && workOn(job))
-    // Its picture comes with the first stills, and what it teaches before all is polished.
+    // The first stills provide its picture, and its knowledge can be read before the clean-up ends.
     const brings = before && before.step !== event.step && (!job?.thumb || event.step === 'finish')
     if (event.done || first || brings) this.#readSoon()
   }
   #listens = false
   #shown = false
   follow(): () => void {
-    // It goes on listening once the page is left: only events tell that a video is still being polished.
+    // Continues to listen when the page is closed, because only events tell that a video is still being cleaned up.
     if (!this.#listens) on('video-progress', this.#heard)
     this.#listens = this.#shown = true
     this.read()
@@ -118,15 +120,15 @@ class Library {
     }
   }
 
-  // ---- What comes in
+  // ---- Adding videos
 
-  // What is refused stays in its field.
+  // Refused texts stay in the field.
   async add() {
     const { text, domain } = this.adding
     const { sources, tags } = readSources(text)
     if (!sources.length || this.adding.busy) return
     this.adding.busy = true
-    // A channel brings a list to choose from.
+    // A channel opens its list of videos.
     const channel = sources.length === 1 && (await call('video_is_channel', { input: sources[0]! }).catch(() => false))
     if (!channel) this.adding.fault = await this.analyze(sources, domain, tags)
     this.adding.busy = false
@@ -136,7 +138,7 @@ class Library {
       channels.fetch(sources[0]!)
     }
   }
-  // After files were dropped, the program answers with them instead of asking.
+  // After files were dropped, the program returns them instead of showing a dialog.
   async bring() {
     const filters = [{ name: '영상', extensions }]
     const asked = shell<string[]>('open_files', { title: '영상 고르기', many: true, filters })
@@ -144,11 +146,11 @@ class Library {
     if (!paths?.length) return
     const fault = await this.analyze(paths, this.adding.domain, [])
     if (fault) this.adding.text = paths.join(' ')
-    // Beside an open video there is no field.
+    // There is no such field while a video is open.
     if (fault && router.query.size) complain(fault)
     else this.adding.fault = fault
   }
-  // Answers what is wrong.
+  // Returns an error, or an empty text.
   async analyze(sources: string[], domain: string, tags: string[]): Promise<string> {
     try {
       for (const input of sources.filter(source => !source.startsWith('/'))) {
@@ -171,7 +173,7 @@ class Library {
     }
   }
 
-  // Once more from the beginning, as they were added. One that can't be added doesn't keep the others from it.
+  // Starts again from the beginning, with the same settings. A video that can't be added doesn't stop the others.
   async again(jobs: VideoJobEntry[]) {
     const groups = new Map<string, VideoJobEntry[]>()
     for (const job of jobs.toSorted((a, b) => a.created_at - b.created_at)) {
@@ -193,7 +195,8 @@ class Library {
     for (const group of groups.values()) ids = await start(group)
     await this.read()
     for (const fault of [...faults].slice(0, 3)) complain(fault)
-    if (ids[0] && router.query.get('open') === jobs[0]?.id) this.open(ids[0]) // the new one takes its place
+    // shows the new job instead of the old one
+    if (ids[0] && router.query.get('open') === jobs[0]?.id) this.open(ids[0])
   }
   putAway = (jobs: VideoJobEntry[]) =>
     call('video_put_away', { ids: jobs.map(({ id }) => id) }).then(this.read, complain)
@@ -203,7 +206,7 @@ class Library {
     await asked.catch(complain)
     this.looking.delete(id)
   }
-  // What it teaches is put in order anew; what was heard stays.
+  // Processes the knowledge again, but keeps the recognised speech.
   async relearn(ids: string[]) {
     const refused = await call('video_enrich', { ids }).then(
       () => '',
@@ -211,7 +214,7 @@ class Library {
     )
     await this.read()
     if (refused) complain(refused)
-    // The program passes over those on which it still works.
+    // The program ignores videos that it is still working on.
     else if (ids.every(id => this.job(id)?.enrich_state === 'done'))
       floating.say('아직 작업 중인 영상입니다. 끝난 뒤에 다시 정리하세요')
   }

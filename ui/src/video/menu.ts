@@ -1,4 +1,4 @@
-// What can be done with a video, in the library and when it is open.
+// The menu for a video, both in the library and when it is open.
 import { floating, type MenuEntry } from '../kit/floating/floating.svelte'
 import type { VideoJobEntry } from '../native/commands'
 import { call } from '../native/native'

@@ -1,4 +1,5 @@
-// What the library needs beside the program: other programs, a speech model, and what users choose.
+// What the library needs in addition to the program: other programs, a speech recognition model, and the user's
+// settings.
 import { tools } from '../kit/speech/tools.svelte'
 import type { VideoSettings, VideoToolsStatus } from '../native/commands'
 import { call } from '../native/native'
@@ -8,8 +9,8 @@ export interface Need {
   name: string
   what: string
   there: boolean
-  about: string // while it isn't there
-  command?: string // that brings it
+  about: string // shown while it is missing
+  command?: string // installs it
   must?: boolean // nothing works without it
   agents?: boolean // there are several
 }
@@ -56,7 +57,7 @@ class Setup {
       tools.read(),
     ])
   }
-  // The new value shows at once, and goes when it is refused.
+  // The new value is shown immediately, and removed if it is refused.
   async choose(change: { model: string } | { cookies_browser: string }) {
     const before = this.settings
     if (!before) return

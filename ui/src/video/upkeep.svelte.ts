@@ -1,4 +1,4 @@
-// What can be done for all videos at once. It goes on when the page is left.
+// Tasks for all videos at once. They continue if the page is closed.
 import { floating } from '../kit/floating/floating.svelte'
 import type { CleanupSummary, LookStatus } from '../native/commands'
 import { call, on } from '../native/native'

@@ -1,16 +1,16 @@
-// The user's accounts with agents, as all panels see them.
+// The user's accounts with agents, shared by all panels.
 import type { AccountsReply, CodexModel } from '../../native/commands'
 import { call } from '../../native/native'
 
 class Accounts {
   reply = $state.raw<AccountsReply | null>(null)
-  asking = $state(false) // the agents, which takes seconds
-  slow = $state(false) // there is no answer yet, and it isn't coming at once
+  asking = $state(false) // the agents are being asked, which takes seconds
+  slow = $state(false) // the first answer takes longer than usual
   codexModels = $state.raw<Record<string, CodexModel[]>>({}) // by account
   #newest = 0
   #asked = new Set<string>()
 
-  // Commands that answer with the whole list. An older answer that comes late is passed over.
+  // Runs a command that returns the whole list. Answers to older commands are ignored if they arrive late.
   async take(answer: Promise<AccountsReply>): Promise<void> {
     const number = ++this.#newest
     const reply = await answer
@@ -30,7 +30,7 @@ class Accounts {
     }
   }
 
-  // May take 10 s; without an answer the account's default remains.
+  // May take 10 s. Without an answer, only the account's default model is offered.
   async readCodexModels(account: string): Promise<void> {
     if (this.#asked.has(account)) return
     this.#asked.add(account)

@@ -1,4 +1,5 @@
-// One dotted line runs through all pictures and leaves each where the next takes it up. At the end it closes round the logo.
+// A dotted line runs through all pictures. Each picture continues it where the last one ended, and finally it surrounds
+// the logo.
 import {
   beats,
   ofBrand,
@@ -35,12 +36,12 @@ type Here = Stage<typeof slots>
 
 // ---- The line
 
-// Where it leaves each picture, % of the height: there the next one takes it up.
+// The height in % at which the line leaves each picture, and enters the next one.
 const leavesAt = ({ ratio }: Here, scene = '') =>
   ({ 떠남: 84, 물음: 56, 기다림: ratio === '9:16' ? 58 : 66, 만남: 82 })[scene] ?? 76
 const comesAt = (stage: Here) => leavesAt(stage, stage.before)
 
-// `path` is told in % of the picture.
+// `path` is in % of the picture.
 function line({ W, H, c }: Here, media: string, path: string, { time, ...timing }: Timing & { time: number }): Piece {
   let count = 0
   const placed = path.replace(/-?[\d.]+/g, value => {
@@ -63,7 +64,7 @@ function line({ W, H, c }: Here, media: string, path: string, { time, ...timing 
   )
 }
 
-// ---- A picture that pushes the one before it away, with all that lies on it
+// ---- A picture that pushes out the previous one, together with everything on it
 
 function pushed({ W, seconds, before }: Here, leaves: boolean, ...pieces: (Piece | undefined)[]) {
   const keys: Keyed[] = [
@@ -93,7 +94,7 @@ function back({ W, H, c, seconds }: Here, media: string, matters: number, bright
   return photo(media, { ...partOf(media, { x: 0, y: 0, w: W, h: H }, matters), bright, keys }) ?? ground(c.background)
 }
 
-// What somebody says, from the top; it grows from its corner.
+// A speech bubble, positioned from the top. It grows from its corner.
 const bubble = (said: string, at: At, size: number, from: number, side = '왼쪽') =>
   said
     ? part(
@@ -196,7 +197,7 @@ export const appStory = template({
         const { say, at, seconds, ratio } = stage,
           y = comesAt(stage),
           out = leavesAt(stage, '기다림')
-        // It goes on behind the one who waits.
+        // The line passes behind the person who is waiting.
         const [from, to] = { '1:1': [20, 64], '4:5': [23, 80], '9:16': [37, 66], '16:9': [32, 58] }[ratio]
         return pushed(
           stage,
@@ -228,7 +229,7 @@ export const appStory = template({
         const place: [number, number] = [ratio === '16:9' ? 73 : 57, 63.4],
           x = (part: number) => (part * place[0]) / 57
         const into: [number, number] = [(place[0] * W) / 100, (place[1] * H) / 100]
-        // The camera goes into the place, until nothing else is seen.
+        // The camera moves towards the place until it fills the picture.
         const near = (piece?: Piece) =>
           piece && {
             ...piece,

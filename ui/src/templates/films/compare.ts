@@ -1,4 +1,4 @@
-// The line that strikes out the old way tilts, opens like a blade and lets the new one in.
+// The line that crosses out the old way tilts, opens like a blade and reveals the new one.
 import {
   beats,
   ofBrand,
@@ -21,12 +21,12 @@ const slow = beats(96),
 
 const timed = ({ took, takes }: { took: string; takes: string }) => secondsIn(took) > 0 && secondsIn(takes) >= 0
 
-// ---- The edge: one long sheet, seen as a stroke while it is thin
+// ---- The edge: one long sheet, which looks like a line while it is thin
 
 const thin = 8,
   long = 300
 type Place = [x: number, y: number]
-// Its upper side goes through two points.
+// Its upper side passes through two points.
 const edge = ({ W, H }: Size, from: Place, to: Place, thick = long): State => ({
   x: (from[0] + to[0]) / 2 - W / 2,
   y: (from[1] + to[1]) / 2 - H / 2,
@@ -34,14 +34,15 @@ const edge = ({ W, H }: Size, from: Place, to: Place, thick = long): State => ({
   scale: 1,
   stretch: thick / thin,
 })
-// From the left side to the right one, in a wide picture from the foot to the top.
+// From the left to the right side, or from bottom to top in a wide picture.
 const across = (size: Size, from: number, to: number): State =>
   size.W > size.H
     ? edge(size, [(size.W * from) / 100, size.H], [(size.W * to) / 100, 0])
     : edge(size, [0, (size.H * from) / 100], [size.W, (size.H * to) / 100])
 
 const scenes = ['긋기', '뒤집기', '길이', '맺음']
-// One sheet through all scenes, made by the first of them: it lies otherwise in each, and moves around the cuts.
+// A single sheet for all scenes, created by the first one. Its position is different in each, and it moves around the
+// cuts.
 function sheet(
   { c, W, H, ratio, until, before }: Pick<Stage<Slots>, 'c' | 'W' | 'H' | 'ratio' | 'until' | 'before'>,
   scene: string,
@@ -85,9 +86,9 @@ function sheet(
     around: [W / 2, H / 2] as Place,
   }
 }
-const drawn = 4 / 30 // a little after the beat
+const drawn = 4 / 30 // slightly after the beat
 
-// What the old way is called, from the stroke on.
+// The name of the old way, from when it is crossed out.
 const before = ({ say, c, at }: Pick<Stage<{ then: Slot<string> }>, 'say' | 'c' | 'at'>, timing: Timing) =>
   text(say.then, {
     ...at({ x: 9, r: 5, y: 11 }, { f: { y: 8 }, s: { y: 6 }, w: { y: 9, r: 96 } }),
@@ -168,7 +169,7 @@ export const compare = template({
       needs: ['old'],
       sounds: [sound('swish-fast', drawn + 0.14, 'hits'), sound('tape-stop', drawn + 0.28)],
       pieces: stage => [
-        // The ground lies below the words, which come from the scene before.
+        // The background is below the words, which started in the previous scene.
         ground(stage.c.deep, { above: -1 }),
         before(stage, { until: stage.until('길이') || stage.until('맺음') }),
         sheet(stage, '긋기'),
@@ -217,7 +218,7 @@ export const compare = template({
         const { say, c, W, H, ratio, seconds } = stage,
           wide = ratio === '16:9',
           [was, is] = [secondsIn(say.took), secondsIn(say.takes)]
-        // Both areas are true to scale, and beside them is room for the new time.
+        // Both areas are true to scale, with space for the new time next to them.
         const { size, gap, room } = {
           '9:16': { size: 44, gap: 9, room: 59 },
           '4:5': { size: 38, gap: 6, room: 50 },

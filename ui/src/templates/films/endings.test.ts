@@ -7,7 +7,7 @@ import { pricing } from './pricing'
 import { reviews } from './reviews'
 import { tutorial } from './tutorial'
 
-// Built-in music stops at an even beat, and its last chord needs 1.8 seconds.
+// Built-in music ends on an even beat, and its last chord needs 1.8 seconds.
 const chordOf = (seconds: number, beat: number) => 2 * Math.floor((seconds - 1.8) / beat / 2) * beat
 
 test.each<[Template, string, number, number, before: number, number]>([

@@ -1,11 +1,12 @@
-// A piece of paper travels: a button becomes a ticket, the ticket a list, and the stub that is left carries the logo.
+// A piece of paper travels: a button becomes a ticket, the ticket becomes a list, and the remaining stub shows the
+// logo.
 import { beats, ofBrand, picture, rows, sound, template, upTo, words, type Keyed, type Slot, type Stage } from '../form'
 import { contrast } from '../../brand/contrast'
 import { ems, fade, ground, linesIn, part, partOf, photo, shape, sizeFor, text, together, wipe } from '../pieces'
 
 const b = beats(120)
 const paper = '#FBF4E6',
-  ink = '#1D2A30' // paper is paper in every brand
+  ink = '#1D2A30' // paper has the same colour in every brand
 
 export const focusPass = template({
   id: 'focus-pass',
@@ -103,7 +104,7 @@ export const focusPass = template({
         const { say, c, at, before, seconds } = stage
         return [
           before === '탑승권' ? undefined : sea(stage, 0, seconds),
-          // The sun glitters behind the words.
+          // The sun sparkles behind the words.
           say.sea
             ? {
                 ...shape({ x: -20, r: -20, b: -20, h: at({ h: 85 }, { p: { h: 105 } }).h, color: '#141018' }),
@@ -187,7 +188,7 @@ export const focusPass = template({
                 rows: say.things.slice(0, 5).join('\n'),
                 done: Math.max(1, Math.min(say.things.length, 5) - 1),
                 every: pace(say.things, seconds),
-                // The module makes it smaller by half at most.
+                // The module only shrinks the text to half its size.
                 size: Math.min(17, (1.5 * (W - 11)) / (1.1 + ems(say.things.slice(0, 5).join('\n')))),
                 textColor: ink,
               },
@@ -210,7 +211,7 @@ export const focusPass = template({
               logo: say.logo,
               name: say.name,
               size: 66,
-              // A pale brand's logo needs no ground of its own on paper.
+              // If a brand's background is as light as the paper, its logo doesn't need one.
               accentColor: contrast(c.background, paper) < 1.3 ? paper : c.background,
               ...at({ hang: 76 }, { p: { hang: 112 }, f: { hang: 94 } }),
             })
@@ -230,7 +231,7 @@ export const focusPass = template({
 
 const torn = 0.4
 
-// From the first letter until it has folded away: the mark that writes becomes the button.
+// From the first letter until it has folded away: the cursor that writes becomes the button.
 function button({ say, ratio, seconds }: Stage<{ button: Slot<string> }>, asks: string, turns: number, folds: number) {
   const wide = ratio === '16:9',
     most = { '9:16': 5, '4:5': 4, '1:1': 3, '16:9': 2 }[ratio]
@@ -253,10 +254,10 @@ function button({ say, ratio, seconds }: Stage<{ button: Slot<string> }>, asks: 
   )
 }
 
-// When the pictures with the sea are over.
+// Returns when the scenes with the sea are over.
 const after = (until: (scene: string) => number) => ['지도', '준비물', '맺음'].map(until).find(Boolean) ?? 0
 
-// It lies behind the ticket, dark and near; then the ship sails.
+// The sea is behind the ticket, dark and close; then the ship sails.
 function sea({ say, W, H }: Stage<{ sea: Slot<string> }>, sails: number, more: number) {
   const keys: Keyed[] = [
     [-0.2, { scale: sails ? 1.5 : 1.32 }],
@@ -274,6 +275,6 @@ function sea({ say, W, H }: Stage<{ sea: Slot<string> }>, sails: number, more: n
   })
 }
 
-// A line each half beat: so the last one can be read too.
+// Shows a line every half beat, which leaves time to read the last one.
 const pace = (things: string[], seconds: number) =>
   Math.min(b(0.5), (seconds - 0.75) / Math.max(1, Math.min(5, things.length)))

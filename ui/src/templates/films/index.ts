@@ -1,4 +1,4 @@
-// All templates, in the order of the page.
+// All templates, in the order in which the page shows them.
 import type { Template } from '../form'
 import { compare } from './compare'
 import { focusPass } from './focus-pass'

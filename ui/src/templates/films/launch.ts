@@ -1,10 +1,11 @@
-// One button, seen from ever further away: it is on a screen, the screen on a phone, the phone is an app's icon.
+// The camera moves away from a button: it is on a screen, the screen belongs to a phone, and the phone is an app's
+// icon.
 import { type At, beats, ofBrand, picture, sound, template, words } from '../form'
 import { emblem, ems, fade, moved, part, photo, rise, sizeFor, stacked, strike, text } from '../pieces'
 import { boxOf } from '../place'
 
 const b = beats(140)
-const frame = 1.8 // of the phone
+const frame = 1.8 // the phone's frame
 
 export const launch = template({
   id: 'launch',

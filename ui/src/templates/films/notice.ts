@@ -1,11 +1,11 @@
-// Three words, three beats, each as big as the screen. Then quiet, and the reason.
+// Three words on three beats, each as large as the screen. Then silence, and the reason.
 import { beats, ofBrand, rows, sound, template, upTo, words, type Scene, type Slots } from '../form'
 import { emblem, fade, part, text } from '../pieces'
 
 const b = beats(72),
-  chord = 2.67 // how long the music's last one is heard
+  chord = 2.67 // how many seconds the last chord can be heard
 
-// The music ends on an even beat, so the sentence stands for one or two of them before its reason comes.
+// The music ends on an even beat, so the sentence is shown for one or two of them before the reason.
 const most = 5
 const quiet = ({ length }: string[]) => (Math.min(most, length) % 2 ? 1 : 2)
 

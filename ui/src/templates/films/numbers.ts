@@ -1,4 +1,4 @@
-// Each number begins a sentence, and its own chart is the way into the next one.
+// Each number starts a sentence, and its chart leads to the next one.
 import { mix } from '../../kit/color/color'
 import {
   beats,
@@ -42,11 +42,11 @@ const slots = {
 type Here = Stage<typeof slots>
 type Pieces = (Piece | undefined)[]
 
-// ---- What is told
+// ---- The content
 
 interface Fact {
   number: string
-  unit: string // smaller, beside it
+  unit: string // shown smaller, next to the number
   said: string
   chart: 'bars' | 'dots' | 'ring' | 'none'
   value: number
@@ -54,7 +54,7 @@ interface Fact {
 const numbersIn = (text: string) =>
   [...text.matchAll(/\d[\d,]*(\.\d+)?/g)].map(([one]) => Number(one.replaceAll(',', '')))
 
-// From seven digits on a number is told in its Korean words: nobody reads so many while they stand there.
+// Numbers with seven or more digits use Korean words, because nobody can read so many digits in that time.
 const short = (number: string, said: string) =>
   /[가-힣]/.test(said) && /^[\d,]+$/.test(number) && number.replaceAll(',', '').length > 6
     ? numbersIn(number).map(value =>
@@ -70,7 +70,7 @@ function factsOf({ facts, values }: Said<typeof slots>): Fact[] {
     const [first = '', ...rest] = line.split('|').map(one => one.trim())
     return { first, said: rest.join(' '), value: numbersIn(first)[0] ?? 0 }
   })
-  // The compared numbers end with the one that they belong to.
+  // The compared numbers end with the one to which they belong.
   const owner = all.findIndex(({ value }) => value === compared.at(-1))
   return all.map(({ first, said, value }, at) => {
     const unit = /[%°]$/.exec(first)?.[0] ?? ''
@@ -86,7 +86,7 @@ function factsOf({ facts, values }: Said<typeof slots>): Fact[] {
   })
 }
 
-// A number alone, as large as its place allows.
+// A number by itself, as large as possible.
 function figure(
   { number, unit }: Fact,
   { size, color, ...place }: Spot & Timing & { size: number; color: string },
@@ -102,8 +102,8 @@ interface Colors {
   number: string
   text: string
   chart: string
-  one: string // of a bar or dot that differs
-  next: string // the ground of what comes next
+  one: string // the colour of a bar or dot that differs
+  next: string // the background of the next scene
 }
 function colorsOf({ say, c }: Here, index: number): Colors {
   const last = index === Math.min(3, say.facts.length) - 1
@@ -129,7 +129,7 @@ function colorsOf({ say, c }: Here, index: number): Colors {
 }
 
 const growing = 0.45
-// What differs grows until it is the next ground, in its own colour first.
+// The part that differs grows until it becomes the next background. It starts in its own colour.
 function swells(color: string, { next }: Colors, { seconds }: Here, grown: (color: string, at: number) => Piece) {
   const at = seconds - growing
   return [grown(color, at), color === next ? undefined : grown(next, at + 0.12)]
@@ -260,7 +260,7 @@ const fact = (name: string, index: number): Scene<typeof slots> => ({
           { x: 5, w: 86, y: 4, size: 62 },
           { f: { y: 1, size: 52 }, s: { y: 0, size: 44 }, w: { x: 6, w: chart === 'none' ? 160 : 88, y: 7 } },
         )
-    // Two lines, as long as they aren't too long.
+    // Uses two lines if they aren't too long.
     const room = (size: number, least: number, most: number) =>
       Math.min(most, Math.max(least, ems(fact.said) * size * 0.56))
     const line = large
@@ -290,7 +290,7 @@ const fact = (name: string, index: number): Scene<typeof slots> => ({
       { x: 0, w: 100, y: 89 },
       { f: { x: 18, w: 89, y: 72 }, s: { x: 42, w: 76, y: 42 }, w: { x: 109, y: 0 } },
     )
-    // Without a chart the words stand lower.
+    // Without a chart the words are lower.
     const low = chart === 'none' && ratio !== '16:9' ? 0.24 * H : 0
     const drawing = {
       bars: () => bars(numbersIn(say.values), place, colors, stage),
@@ -349,7 +349,7 @@ export const numbers = template({
             (wide ? [1.25, 1.15, 1] : [1.6, 1.3, 1])[count - 1]!,
           foot = at({ b: 9 }, { f: { b: 5 }, s: { b: 5 }, w: { b: 9 } }).b
         const room = (wide ? W - 14 : H - 5 - foot - 17) / count
-        const named = sizeFor(stacked(say.names.join(' ')), 15, 5.6) // beside the numbers, a word a line
+        const named = sizeFor(stacked(say.names.join(' ')), 15, 5.6) // next to the numbers, with one word per line
         return [
           ground(c.text),
           ...facts.flatMap((fact, index) => {

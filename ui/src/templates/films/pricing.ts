@@ -1,4 +1,5 @@
-// A price as long as the picture, lying on its side. It rolls on from scene to scene; then all stand up and are a table.
+// A price as long as the picture lies on its side. It rolls from scene to scene, and in the end all prices stand up and
+// form a table.
 import { contrast, readable } from '../../brand/contrast'
 import {
   beats,
@@ -43,7 +44,7 @@ interface Price {
   price: string
   best: boolean
 }
-// The one that most people buy has a star, else it is the first.
+// The most popular price is marked with a star; otherwise it is the first.
 function pricesOf({ prices }: Here['say']): Price[] {
   const all = prices.slice(0, most).map(row => {
     const said = row.replaceAll('*', '').trim(),
@@ -56,16 +57,17 @@ function pricesOf({ prices }: Here['say']): Price[] {
 }
 const isNumber = (price: string) => /\d/.test(price)
 
-// ---- One price
+// ---- A single price
 
 const grounds = ({ c }: Here) => [
   [c.accent, c.onAccent],
   [c.second, c.onSecond],
   [c.text, c.background],
 ]
-// Digits lie on their side where the picture is high, else along the foot: as long as it is, whatever they count.
+// In a tall picture the digits lie on their side; otherwise they run along the bottom. They always fill the length,
+// however many there are.
 const lies = ({ ratio }: Here) => ratio === '9:16' || ratio === '4:5'
-// One or two digits are no length: they stand like a word.
+// One or two digits are too short for this, so they stand upright like a word.
 const rolls = (stage: Here, price: string) => isNumber(price) && (!lies(stage) || ems(price) > 1.7)
 function digitsAt(stage: Here, price: string) {
   const { W, H } = stage,
@@ -77,12 +79,12 @@ function digitsAt(stage: Here, price: string) {
     ? { size, spot: { ...spot, dx: W / 2 - 3 - 0.37 * size }, turn: 90 }
     : { size, spot: { ...spot, dy: H / 2 - 3 - 0.52 * size } }
 }
-// Words stand at the foot.
+// Words are at the bottom.
 function wordAt({ at, W }: Here, price: string) {
   const place = at({ x: 3, b: 4, size: 51 }, { f: { size: 50 }, s: { size: 50, b: 2 }, w: { x: 5, b: 3, size: 62 } })
   return { ...place, size: sizeFor(price, W - 6, isNumber(price) ? 90 : place.size) }
 }
-// Its middle.
+// The middle of the price.
 function bigAt(stage: Here, price: string) {
   const { W, H } = stage
   if (rolls(stage, price)) {
@@ -98,7 +100,7 @@ function big(stage: Here, index: number) {
     prices = pricesOf(say),
     { price = '' } = prices[index] ?? {},
     [, color = ''] = grounds(stage)[index]!
-  // The last of them goes into the table itself.
+  // The last one moves into the table itself.
   const goes = index === Math.min(3, prices.length) - 1 ? { until: startOf(index), fadeOut: 0 } : {}
   if (!rolls(stage, price))
     return text(price, {
@@ -128,7 +130,7 @@ function big(stage: Here, index: number) {
     { ...spot, turn, own: true, label: price, ...goes },
   )
 }
-// When it leaves for its row.
+// When a price leaves for its row.
 const startOf = (index: number) => index * 0.05 - 0.15
 
 const price = (name: string, index: number): Scene<typeof slots> => ({
@@ -183,7 +185,7 @@ const price = (name: string, index: number): Scene<typeof slots> => ({
 
 // ---- The table
 
-// Where its rows lie, before and after the band has become the call.
+// The positions of the rows, before and after the band has become the call to action.
 function tableAt({ say, at, H, ratio }: Here) {
   const count = Math.max(2, Math.min(most, say.prices.length)),
     wide = ratio === '16:9'
@@ -193,7 +195,7 @@ function tableAt({ say, at, H, ratio }: Here) {
     ? { x: 0, y: H - 50, w: 72, h: 50 }
     : { x: 0, y: 0, w: 100, h: at({ h: 54 }, { f: { h: 33 }, s: { h: 26 } }).h }
   if (!wide) foot.y = H - foot.h
-  // Without a title the rows have its place.
+  // Without a title, the rows use its space.
   for (const rows of [open, closed]) if (!wide && !say.title) Object.assign(rows, { y: 8, h: rows.h + rows.y - 8 })
   return {
     x: wide ? 72 : 0,
@@ -204,7 +206,7 @@ function tableAt({ say, at, H, ratio }: Here) {
 }
 
 interface Sizes {
-  room: number // between the edges of its lines
+  room: number // between the edges of the lines
   price: number
   name: number
 }
@@ -235,7 +237,7 @@ function row(stage: Here, all: Price[], index: number, sizes: Sizes): (Piece | u
     [end - 0.15, { y: 0 }],
     [end + 0.35, { y: to - from }, 'both'],
   ]
-  // In a high row the name stands above, the price below; in the end both are in its middle.
+  // In a high row the name is above the price. In the end, both are in its middle.
   const beside = ratio === '16:9' || open.h < 26,
     middle = then + closed.h / 2,
     up = now + (beside ? open.h / 2 : 6 + sizes.name * 0.65),
@@ -244,7 +246,7 @@ function row(stage: Here, all: Price[], index: number, sizes: Sizes): (Piece | u
     text(name, {
       x: x + 9,
       w: Math.max(room * 0.38, room - ems(price) * sizes.price - 4),
-      h: Math.min(30, closed.h * 0.94), // a long name gets smaller rather than into the next row
+      h: Math.min(30, closed.h * 0.94), // a long name gets smaller instead of extending into the next row
       dy: up - H / 2,
       size: sizes.name,
       plain: true,
@@ -282,12 +284,12 @@ function row(stage: Here, all: Price[], index: number, sizes: Sizes): (Piece | u
     color: c.background,
     opacity: 0.22,
     label: '줄',
-    from: best || all[index - 1]?.best || !index ? end : 0.3, // the band has no lines
+    from: best || all[index - 1]?.best || !index ? end : 0.3, // there are no lines on the band
     fadeIn: 0.3,
     until: Infinity,
     keys: closes(now, then),
   })
-  // Where the ground's letters can't be read on the band, they change as it leaves.
+  // If letters for the background can't be read on the band, they change colour as it leaves.
   const same = !best || contrast(c.background, c.accent) >= readable
   return [
     then > 1 ? line : undefined,
@@ -297,14 +299,14 @@ function row(stage: Here, all: Price[], index: number, sizes: Sizes): (Piece | u
   ]
 }
 
-// From where it was read; those that have rolled on come back from the right.
+// Starts where the price was shown. Those that have rolled away return from the right.
 function beginOf(stage: Here, all: Price[], index: number, { room, price: size }: Sizes, y: number): State {
   const { W } = stage,
     { price } = all[index]!
   if (index > 2) return { x: W, y: 0, scale: 1, turn: 0 }
   const big = bigAt(stage, price),
     scale = big.size / size,
-    aside = (room * 0.35 - (ems(price) * size) / 2) * scale, // of its words from their box's middle
+    aside = (room * 0.35 - (ems(price) * size) / 2) * scale, // the distance of its words from the middle of their box
     away = index === Math.min(3, all.length) - 1 ? 0 : W * (big.turn ? 0.7 : 1.05)
   return {
     x: big.x + away - (W - 9 - room * 0.35) - (big.turn ? 0 : aside),

@@ -1,4 +1,4 @@
-// One sunrise. The light stands below the edge at first and climbs from scene to scene; at the end the sun is the logo.
+// A sunrise. At first the light is below the edge, and it climbs from scene to scene until the sun becomes the logo.
 import { lightness } from '../../brand/contrast'
 import { mix } from '../../kit/color/color'
 import {
@@ -21,11 +21,12 @@ import { boxOf, type Box } from '../place'
 const b = beats(112)
 const between = (a: string, b: string, part: number) => mix(`${a}ff`, `${b}ff`, part).slice(0, 7).toUpperCase()
 
-// ---- The light: one clip below all others, made by the first scene
+// ---- The light: a single clip below all others, created by the first scene
 
-const heights = { 입력창: 104, '코드 창': 98, 알림: 92, 요금: 86, 낱말: 78, 빛줄기: 66 } // % of the picture's
+const heights = { 입력창: 104, '코드 창': 98, 알림: 92, 요금: 86, 낱말: 78, 빛줄기: 66 } // % of the picture's height
 const disc = 54
-const sunOf = ({ at }: Stage<Slots>) => at({ y: 36 }, { p: { y: 75 }, f: { y: 47 }, s: { y: 37 } }).y // its middle
+// the middle of the sun
+const sunOf = ({ at }: Stage<Slots>) => at({ y: 36 }, { p: { y: 75 }, f: { y: 47 }, s: { y: 37 } }).y
 
 function light(stage: Stage<Slots>, here: string) {
   const { c, H, before, until } = stage
@@ -54,7 +55,7 @@ function light(stage: Stage<Slots>, here: string) {
       climb: 0,
       top: high,
       sun: disc,
-      // By day the light has its own colour all round.
+      // In a light design, the light has its own colour everywhere.
       ...(pale ? { bgColor: c.background, haloColor: between(c.accent, c.background, 0.6) } : { bgColor: c.deep }),
     },
     {
@@ -66,9 +67,9 @@ function light(stage: Stage<Slots>, here: string) {
   )
 }
 
-const most = 4 // plans
+const most = 4 // price plans
 
-// ---- What grows into the next: where it lies in each scene
+// ---- Objects that grow into the next one: their positions in each scene
 
 const fieldOf = ({ at, W, H }: Stage<Slots>) =>
   boxOf(at({ y: 48, w: 109.8, h: 17 }, { p: { y: 82, w: 88 }, f: { y: 54, w: 88 }, s: { y: 44, w: 88 } }), { W, H })
@@ -133,7 +134,7 @@ export const promoAi = template({
           field = fieldOf(stage)
         const gap = at({ y: 17 }, { p: { y: 23 }, f: { y: 13 }, s: { y: 11 } }).y
         const letters = [...say.wish].length,
-          speed = Math.max(1 / b(0.25), letters / 1.65) // before the fifth beat, on which it is sent
+          speed = Math.max(1 / b(0.25), letters / 1.65) // finishes before the fifth beat, when the text is sent
         const long = ems(say.title),
           opens = until('코드 창') ? 0.2 - grows : 0
         return [
@@ -362,15 +363,15 @@ export const promoAi = template({
   ],
 })
 
-// The window
+// The window.
 const grows = 0.45,
   closes = 0.4
 
-// A line each half beat: so there is time to read them.
+// Shows a line every half beat, which leaves time to read it.
 const pace = (heard: string[], seconds: number) =>
   Math.min(b(0.5), (seconds - 0.9) / Math.max(1, Math.min(6, heard.length)))
 
-// Lines stay whole as long as they can be read; then they break.
+// Lines aren't broken as long as they are readable.
 function lineSize(said: string, width: number, height: number): number {
   const count = (size: number) => linesIn(said, width / size - 2.3)
   let size = 10.4

@@ -1,4 +1,5 @@
-// Postcards on a table. Each is read alone, then lies on the pile; at the end one card is turned over, and it is yours.
+// Postcards on a table. Each is shown by itself and then moves to the pile. In the end one card is turned over, and it
+// is the viewer's.
 import {
   beats,
   ofBrand,
@@ -49,7 +50,7 @@ type Here = Stage<typeof slots>
 
 const pictures = ['first', 'second', 'third', 'fourth', 'fifth'] as const
 const count = ({ reviews }: { reviews: string[] }) => Math.min(most, reviews.length)
-// One alone stands until the chord.
+// A single card stays until the last chord.
 const long = (at: number, all: number) => (at >= all ? 0 : b(all === 1 ? 5 : at < 2 ? 3 : 2))
 const turns = [-4, 3, -2, 3.5, -3]
 
@@ -62,13 +63,13 @@ const cardAt = (at: At) =>
   at({ x: 4, y: 92, w: 92, h: 50 }, { f: { y: 70, h: 46 }, s: { y: 50, h: 42 }, w: { x: 80, y: 36 } })
 
 const said = (row = '') => row.split('|').map(part => part.trim())
-// Without a picture the words stand alone, and larger. What is short is larger too, what is long grows upwards.
+// Without a picture, the words are by themselves and larger. Short texts are larger too, and long ones extend upwards.
 function placeOf({ say, at, W, H }: Here, index: number, picture: boolean): Box & { size: number } {
   const usual = boxOf(picture ? cardAt(at) : { w: 92, h: 62 }, { W, H }),
     [text = '', who] = said(say.reviews[index]),
     room = usual.w - 13.2
   let size = Math.max(picture ? 8.9 : 12.4, sizeFor(text, room * 0.94, picture ? 13 : 18))
-  // Letters differ in width: a line that only just fits gets a little more room.
+  // Letters have different widths, so a line that only just fits gets some extra space.
   const rows = (part: number) => linesIn(text, (room * part) / size)
   while (rows(0.95) > rows(1) && size > 8.4) size -= 0.05
   const high = () => 12 + Math.min(4, rows(0.95)) * size * 1.38 + (who ? size : 0)
@@ -77,7 +78,7 @@ function placeOf({ say, at, W, H }: Here, index: number, picture: boolean): Box 
   return { ...usual, size, h, y: usual.y - (h - usual.h) / (picture ? 1 : 2) }
 }
 
-// Where the middle of a card lies on the pile, with only a corner in the picture, and how it is turned.
+// Returns the middle of a card on the pile, of which only a corner is in the picture, and its rotation.
 function onPile({ W, H, ratio }: Here, index: number) {
   const [left, right] =
     ratio === '16:9'
@@ -92,7 +93,7 @@ function onPile({ W, H, ratio }: Here, index: number) {
   return index % 2 ? { ...right!, turn: 11 } : { ...left!, turn: -14 }
 }
 
-// Side by side: one below another, in a wide picture two beside each other.
+// Arranges cards below one another, or in pairs in a wide picture.
 function onTable(stage: Here, index: number, all: number, card: Box) {
   const { say, W, H, ratio } = stage
   const highest = Math.max(...pictures.slice(0, all).map((slot, at) => placeOf(stage, at, !!say[slot]).h))
@@ -116,7 +117,8 @@ function onTable(stage: Here, index: number, all: number, card: Box) {
   }
 }
 
-// Falls on the photo, lies on the pile, then beside the others; in the end one turns over and the rest leaves.
+// The card falls onto the photo, moves to the pile, and then next to the others. In the end one turns over and the rest
+// leave.
 function ways(stage: Here, index: number, card: Box, picture: boolean): Keyed[] {
   const { say, W, H, seconds, until } = stage,
     all = count(say),
@@ -132,7 +134,7 @@ function ways(stage: Here, index: number, card: Box, picture: boolean): Keyed[] 
   ]
   if (!together) return [...keys, [seconds - 0.3, read, 'even'], [seconds, { y: H, turn: -turn }, 'in']]
 
-  // They are told by their middles, keys by how far they are from where it is read.
+  // Positions are given by the middle, while keys are relative to where the card is read.
   const away = (place: State): State => ({
     scale: 1,
     ...place,
@@ -159,7 +161,7 @@ function ways(stage: Here, index: number, card: Box, picture: boolean): Keyed[] 
     const y = index > middle ? H * 1.1 : -H * 1.1 - 10
     return [...keys, [end, { ...lies, x: lies.x! + (index % 2 ? 30 : -30), y }, 'in']]
   }
-  // Around its long side: it becomes narrow, not low.
+  // It turns around its long side, so it gets narrower instead of lower.
   const wide = Math.min(1.15, (W - 10) / card.w),
     turned = { ...away({ x: W / 2, y: H / 2, turn: 0 }), scale: 0.02, stretch: wide / 0.02 }
   return [
@@ -168,7 +170,7 @@ function ways(stage: Here, index: number, card: Box, picture: boolean): Keyed[] 
   ]
 }
 
-// `matters`: which part of our picture, from its left.
+// `matters` is the important part of our picture, measured from its left.
 const card = (name: string, index: number, matters = 0.5): Scene<typeof slots> => ({
   name,
   seconds: say => long(index, count(say)),
@@ -193,7 +195,7 @@ const card = (name: string, index: number, matters = 0.5): Scene<typeof slots> =
         { text, who, width: place.w, height: place.h, size },
         { ...place, label: text, above: 1, until: until('맺음') - seconds, fadeOut: 0, keys },
       ),
-      // On the pile only its corner shows, and nobody has to read half a word.
+      // On the pile only a corner is visible, so nobody has to read half a word.
       together && index < count(say) - 1
         ? shape({
             ...place,
@@ -212,7 +214,7 @@ const card = (name: string, index: number, matters = 0.5): Scene<typeof slots> =
   },
 })
 const inner = ({ x, y, w, h }: Box) => ({ x: x + 3, y: y + 3, w: w - 6, h: h - 6 })
-// The first one is there in the film's first picture.
+// The first photo is already there when the film starts.
 const photoWays = (turn: number, seconds: number, H: number, opacity: number): Keyed[] => [
   [0, { y: -6, scale: 1.25, turn: turn * -2.4, opacity }],
   [0.12, { opacity: 1 }, 'even'],

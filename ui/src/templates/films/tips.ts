@@ -1,4 +1,4 @@
-// A chest of drawers. One opens, pushes the others shut, and at the end all stand open as a list.
+// A chest of drawers. Each drawer that opens closes the others, and in the end all are open and form a list.
 import {
   beats,
   ofBrand,
@@ -45,7 +45,7 @@ type Here = Stage<typeof slots>
 const names = ['하나', '둘', '셋', '넷', '다섯']
 const pictures = ['photo1', 'photo2', 'photo3', 'photo4', 'photo5'] as const
 
-// All drawers are one thing, from the first scene to the end.
+// All drawers are a single object, from the first scene to the end.
 function chest({ say, at }: Here): Piece | undefined {
   const count = Math.min(names.length, say.tips.length),
     closed = say.title ? each : 0
@@ -64,7 +64,7 @@ const drawer = (name: string, index: number): Scene<typeof slots> => ({
   name,
   seconds: ({ tips }) => (tips[index] ? each : 0),
   sounds: [sound('whoosh-soft', 0.2, 'hits')],
-  // The chest draws it. Its picture is asked for here, where it is seen.
+  // The chest draws this picture, but the field for it belongs to the scene where it is visible.
   pieces({ say }) {
     void say[pictures[index]!]
     return []
@@ -98,7 +98,7 @@ export const tips = template({
         return [
           text(title, {
             ...{ x, y, w, h },
-            // A short one is larger.
+            // Short titles are larger.
             size: Math.max(size, Math.min(h / lines(title).length / 1.04, sizeFor(title, w - 2, 1.5 * size))),
             leading: 104,
             comes: drop(0.45, { by: 12, lines: 0.1 }),
@@ -115,7 +115,7 @@ export const tips = template({
       sounds: [sound('ding', b(4))],
       pieces(stage) {
         const { say, c, ratio } = stage
-        // Beside the first tip, or at the foot where the rows are low.
+        // Next to the first tip, or at the bottom if the rows are low.
         const mark =
           ratio === '16:9'
             ? { x: 9, b: 7, w: 15 }

@@ -1,4 +1,4 @@
-// What the finger touches becomes the next screen. The bars on top join at the end and bend into a tick.
+// Whatever the finger touches becomes the next screen. The bars at the top join in the end and form a tick.
 import {
   beats,
   ofBrand,
@@ -52,10 +52,10 @@ type Here = Stage<typeof slots>
 const screens = ['first', 'second', 'third', 'fourth', 'fifth', 'sixth'] as const
 
 const count = (say: Here['say']) => Math.min(most, say.steps.length)
-// 5 or 6 beats in turn, and an even number of them: so the music ends.
+// Alternates between 5 and 6 beats, with an even total, as the music needs it for its ending.
 const long = (at: number, all: number) => (at >= all ? 0 : at % 2 || (!at && [1, 2, 5, 6].includes(all)) ? 6 : 5)
 
-// ---- What a step shows
+// ---- The content of a step
 
 type Kind = '달력' | '자리' | '글칸' | '표' | '화면'
 interface Shown {
@@ -68,11 +68,11 @@ function shownOf({ say }: Here, index: number): Shown {
   const media = say[screens[index]!]
   if (media) return { kind: '화면', words: [kind], media }
   if (['달력', '자리', '글칸', '표'].includes(kind)) return { kind: kind as Kind, words, media }
-  // Any other words are typed, a dash is nothing.
+  // Other words are shown as typed text, and a dash means nothing.
   return /[^-–—]/.test(kind) ? { kind: '글칸', words: [kind, ...words], media } : { words, media }
 }
 
-// Two lines, as even as the words allow.
+// Splits the text into two lines of similar length.
 function halved(said: string) {
   if (said.includes('\n') || ems(said) < 4.5) return said
   const words = said.split(/\s+/)
@@ -87,7 +87,7 @@ function titleOf({ say, at, W, ratio }: Here, index: number) {
   )
   const step = say.steps[index] ?? '',
     most = at({ rows: 3 }, { f: { rows: 2 }, s: { rows: 1 } }).rows
-  // First into more lines, then smaller.
+  // More lines are tried before smaller letters.
   const even = halved(step),
     fits = sizeFor(even, place.w * 0.97, place.size)
   if (most > 1 && fits > place.size * 0.78)
@@ -98,7 +98,7 @@ function titleOf({ say, at, W, ratio }: Here, index: number) {
   return { said: step, place: { ...place, size }, rows: linesIn(step, (place.w * 0.95) / size) }
 }
 
-// Where it lies: lower if a title has three lines.
+// Returns the step's area, which is lower if a title has three lines.
 function areaOf(stage: Here, index: number): Box {
   const { at, W, H, ratio } = stage,
     lower =
@@ -112,16 +112,16 @@ function areaOf(stage: Here, index: number): Box {
     { x: 8, r: 8, y: 78 + lower, h: 74 },
     { f: { y: 51, h: 66 }, s: { y: 31 + lower, h: 62 - lower }, w: { x: undefined, r: 10, w: 78, y: 20, h: 68 } },
   )
-  // Screens of phones are high.
+  // Phone screens are tall.
   const high = kind === '글칸' ? 46 : kind === '화면' && ratio === '9:16' ? H - place.y! - 10 : place.h
   return boxOf({ ...place, h: high }, { W, H })
 }
 const calendarWidth = ({ w, h }: Box) => Math.min(w, h / 0.68)
-// Its five rows fill the height.
+// The five rows fill the height.
 const rowGap = (area: Box) => Math.min(0.065, Math.max(0.024, (area.h / calendarWidth(area) - 5 * 0.1134) / 4))
 const seatsWidth = ({ w, h }: Box) => Math.min(72, w, h / 0.95)
 
-// What the finger touches there.
+// Returns the part that the finger touches.
 function touchedOf(stage: Here, index: number): Box & { round: number; color: string } {
   const { c } = stage,
     area = areaOf(stage, index),
@@ -153,7 +153,7 @@ function touchedOf(stage: Here, index: number): Box & { round: number; color: st
   }
   return { ...area, round: 5, color: paper }
 }
-// Told as "50 60", % of the screen.
+// Reads a position such as "50 60", in % of the screen.
 function fingerOn([told = '']: string[], { x, y, w, h }: Box) {
   const [across = 50, down = 68] = (told.match(/\d+(\.\d+)?/g) ?? []).map(Number)
   return { x: x + (Math.min(100, across) * w) / 100, y: y + (Math.min(100, down) * h) / 100 }
@@ -296,7 +296,7 @@ function pictureOf(stage: Here, index: number): (Piece | undefined)[] {
   }
 }
 
-// What was touched grows until it is the next one's place.
+// The touched part grows until it fills the place of the next one.
 function grown(stage: Here, before: Here, index: number): Piece | undefined {
   const { kind } = shownOf(stage, index)
   if (!index || !kind || !shownOf(before, index - 1).kind) return undefined
@@ -361,7 +361,7 @@ const step = (name: string, index: number): Scene<typeof slots> => ({
       text(said, {
         ...place,
         h: rows * place.size * 1.24,
-        // Nothing is shown: the words are the picture.
+        // Without anything to show, the words fill the picture.
         ...(alone && { w: W - 14, size: place.size * 1.5, h: H * 0.6 }),
         leading: 122,
         color: on,
@@ -372,7 +372,7 @@ const step = (name: string, index: number): Scene<typeof slots> => ({
   },
 })
 
-// The picture behind passes by slowly while the steps go on.
+// The picture in the background moves slowly during all steps.
 function behind({ say, c, W, H }: Here, end: number): (Piece | undefined)[] {
   const wide = Math.max(W * 1.15, sampleOf(say.ground) ? (H * 16) / 9 : 0)
   return [

@@ -1,4 +1,4 @@
-// What agents ask of the open timeline editor, beside its scene.
+// Answers agents' requests about the open timeline editor, except for its scene.
 import { answer } from '../../native/requests'
 import { checkModule } from './check'
 import { elementLayers } from './elements'
@@ -19,7 +19,7 @@ const answers = {
   export_mp4: exportFilm,
 }
 
-// While the page is open.
+// Active while the page is open.
 export function answerAgents(): () => void {
   const offs = Object.entries(answers).map(([action, run]) => answer(action, run))
   return () => offs.forEach(off => off())

@@ -1,4 +1,4 @@
-// Tools that open a film of their own, or need none: agents use them whatever page is shown.
+// Tools that open a film themselves or need none. Agents can use them on any page.
 import { conversationOf } from '../../agents/conversation.svelte'
 import { ui } from '../scene/ui.svelte'
 import { editorTool } from './tools'
@@ -6,14 +6,14 @@ import { editorTool } from './tools'
 const actions: Record<string, readonly string[]> = {
   manage_brand: ['list', 'save', 'remove'],
   manage_project: ['list', 'create', 'open'],
-  render_video: ['list', 'cancel', 'clear'], // exports go on
+  render_video: ['list', 'cancel', 'clear'], // exports continue in the background
   use_template: ['list', 'create'],
 }
 
 export function toolAnywhere({ tool, args }: { tool: string; args: { action?: string } | null }) {
   if (!actions[tool]?.includes(args?.action ?? ''))
     throw new Error("열린 컷 편집이 없어요. manage_project 의 action='open' 이나 'create' 로 먼저 여세요")
-  // Who asked for the film goes on talking beside it.
+  // The user continues the conversation next to the new film.
   if (conversationOf('app').running && /create|open/.test(args!.action!)) ui.agent.value = true
   return editorTool({ tool, args })
 }

@@ -1,4 +1,4 @@
-// Brand kits: what the brand page does.
+// Manages brand kits like the brand page.
 import { lackingFonts } from '../../brand/fonts'
 import { isColor, newKit, type Kit, type KitColors } from '../../brand/kit'
 import { kitNamed, kits } from '../../brand/kits.svelte'

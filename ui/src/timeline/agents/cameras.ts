@@ -1,4 +1,4 @@
-// Cameras over the film's shots.
+// Adds cameras to the film's shots.
 import { editClips } from '../scene/clips'
 import { newClip } from '../scene/edits/media'
 import { placeClips } from '../scene/edits/place'
@@ -9,10 +9,10 @@ import type { Clip, Edit, Scene } from '../scene/scene'
 
 type Span = Pick<Clip, 'start_frame' | 'end_frame'>
 
-// What follows one another should differ.
+// Consecutive shots should have different movements.
 const moves = ['cam-push-in', 'cam-orbit', 'cam-pull-out', 'cam-ken-burns']
 
-// Where one picture gives way to the next. A film of modules alone is one shot.
+// Finds the cuts between pictures. A film that only consists of modules counts as one shot.
 function shotsOf(scene: Scene): Span[] {
   const lane = filmLane(scene)
   const shots = lane ? scene.tracks.filter(clip => laneKey(clip) === lane) : []
@@ -20,7 +20,7 @@ function shotsOf(scene: Scene): Span[] {
   return shots.toSorted((a, b) => a.start_frame - b.start_frame)
 }
 
-// Each shot, or each of these clips, gets a move of its own; cameras that were there give way.
+// Gives each shot, or each of these clips, its own movement, and replaces existing cameras.
 export const cameraWork =
   (ids: readonly string[], modules: readonly TimelineModule[]): Edit =>
   scene => {
@@ -33,7 +33,8 @@ export const cameraWork =
     return clips.reduce((scene, clip) => placeClips([clip], 'overwrite')(scene), scene)
   }
 
-// Cameras, all or those among these clips, begin and end with the shots that they lie over, as far as their lane is free.
+// Makes cameras begin and end with the shots that they cover, as far as their lane is free. Changes all cameras, or
+// only these clips.
 export const fitCameras =
   (ids: readonly string[]): Edit =>
   scene => {

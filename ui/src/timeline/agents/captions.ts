@@ -1,4 +1,4 @@
-// Captions out of what is said, and cutting speech, by the means of the transcript's panel.
+// Creates captions from speech and cuts speech, using the functions of the transcript panel.
 import { captions } from '../captions/captions.svelte'
 import { captionsOf } from '../captions/clips'
 import { clearCaptions, divide, divisionOf, putCaptions, restyle, type Look } from '../captions/edits'
@@ -25,9 +25,9 @@ interface Args {
   from?: number
 }
 
-// ---- What is said
+// ---- Speech
 
-// Listens first to what nobody has listened to, which may take minutes.
+// Recognises the speech of all clips that have no transcript yet, which may take minutes.
 async function heard(): Promise<readonly Word[]> {
   if (!said.passages.length) throw new Error('말소리가 담긴 클립이 없어요. 영상이나 소리를 먼저 타임라인에 놓아 주세요')
   for (const media of said.sources) if (!speech.hasWords(media)) await inThisFilm(speech.hear(media))
@@ -83,7 +83,7 @@ const divided = ({ chars, single }: Args, old = divisionOf(reel.scene)) => {
   if (chars !== undefined && !(chars >= 1)) throw new Error('chars 는 1 이상이어야 해요')
   return { chars: Math.round(chars ?? old.chars), single: single ?? old.single }
 }
-// What an agent looks at next: how they read now.
+// Returns the captions after the change, which an agent would ask for next.
 const told = (answer: ReturnType<typeof change>) => {
   const { tracks: _, new_track_ids: __, removed_track_ids: ___, ...rest } = answer
   const all = captionsOf(reel.scene)

@@ -1,4 +1,4 @@
-// An agent's edit of the film. It is told what stands in its way, and what has changed.
+// Edits the film for an agent, and reports obstacles and what has changed.
 import { lanesOf } from '../scene/lanes'
 import { reel } from '../scene/reel.svelte'
 import type { Clip, Edit, Scene } from '../scene/scene'
@@ -40,7 +40,7 @@ export function difference(before: Scene, after: Scene) {
 export function change(label: string, edit: Edit) {
   if (reel.failure) throw new Error(reel.failure)
   const before = reel.scene
-  const after = edit(before) // here, since its refusals are for the agent and not for the user
+  const after = edit(before) // done here, so that refusals are reported to the agent and not to the user
   reel.change(label, () => after, true)
   return difference(before, reel.scene)
 }
@@ -49,7 +49,7 @@ export const inTurn =
   scene =>
     edits.reduce((scene, edit) => edit(scene), scene)
 
-// By the editor's own buttons, which tell the user what stands in the way.
+// Runs one of the editor's own buttons, which show obstacles to the user.
 export function pressed(press: () => unknown) {
   const before = reel.scene
   reel.byAgent = true
@@ -61,7 +61,7 @@ export function pressed(press: () => unknown) {
   return difference(before, reel.scene)
 }
 
-// What an agent waits for may take minutes, in which the user may open another film.
+// Fails if the user has opened another film meanwhile, as the agent's work may take minutes.
 export async function inThisFilm<T>(work: Promise<T>): Promise<T> {
   const { id } = reel
   const done = await work

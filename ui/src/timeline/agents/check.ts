@@ -1,4 +1,4 @@
-// A trial run of a module's code, before anybody keeps it. Nothing that is stored or shown changes.
+// Tries out a module's code before it is stored. Nothing that is stored or visible changes.
 import type { Field, Module } from '../../frames/player/protocol'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'

@@ -1,4 +1,4 @@
-// The code window for agents: they read a module, put a draft into it, and save or drop that.
+// The code window for agents: they read a module, write a draft, and save or discard it.
 import { actionOf } from './actions'
 import { difference } from './change'
 import { drafts, type Draft } from '../code/drafts.svelte'
@@ -38,7 +38,7 @@ function draftOf(args: Args): Draft {
 
 const isOpen = ({ id }: TimelineModule) => ui.left === 'code' && ui.code === id
 
-// ---- Telling
+// ---- Reading
 
 const codeOf = (module: TimelineModule, { fields: _, ...sources }: Sources) =>
   module.format === 'html' ? { sources } : { code_js: sources.js }

@@ -1,4 +1,4 @@
-// Agents press the buttons of the editor, by name.
+// Lets agents run the editor's commands by name.
 import type { Action } from '../../kit/action'
 import { actions } from '../scene/actions'
 import { playhead } from '../scene/playhead.svelte'
@@ -17,7 +17,7 @@ interface Args {
 const all = (): Record<string, Action> => ({ ...actions, ...controls() })
 const isReady = ({ enabled }: Action) => enabled?.() ?? true
 
-// Each word of the question counts, wherever it stands.
+// All words of the query must occur, in any order.
 function list(query: string) {
   const words = query.toLowerCase().split(/\s+/)
   return Object.entries(all()).flatMap(([command, action]) => {

@@ -1,4 +1,5 @@
-// What the editor's panels offer beside its list of actions, as commands for agents: views, panels, keys and cameras.
+// Features of the editor's panels that aren't in its list of actions, as commands for agents: views, panels, keys and
+// cameras.
 import type { Action } from '../../kit/action'
 import { isMedia } from '../scene/clips'
 import { fieldOf, placeOf, toggleKey, type Shown } from '../scene/fields'
@@ -31,7 +32,7 @@ const places: [Key['prop'], string][] = [
   ['volume', '음량'],
 ]
 
-// As the diamond beside a value does. Without a clip, lists still tell that there are keys.
+// Works like the diamond next to a value. Lists mention the command even if no clip is selected.
 const keyCommand = (clip: Clip | undefined, name: string, shown: (clip: Clip) => Shown): Action => ({
   name: `키프레임 찍기: ${name}`,
   run: () => clip && reel.change(`${name} 키`, toggleKey(clip, shown(clip), playhead.frame)),

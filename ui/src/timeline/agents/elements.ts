@@ -1,4 +1,4 @@
-// What lies within a clip, and which values agents can lay over it.
+// The elements within a clip, and their values that agents can override.
 import type { Elements } from '../../frames/player/protocol'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'

@@ -1,4 +1,4 @@
-// The open film as a file, for `export_project`.
+// Exports the open film as a file, for `export_project`.
 import { call } from '../../native/native'
 import { htmlOf } from '../export/html'
 import { isActive, jobs, type Job } from '../export/jobs.svelte'
@@ -31,8 +31,8 @@ export async function writeHtml(path: string, scene = film()) {
 }
 export const exportHtml = ({ output_path }: Asked) => writeHtml(output_path)
 
-// The agent's own wait ends a little later.
-const patience = 280000 // ms
+// Slightly shorter than the time for which the agent waits.
+const patience = 280000 // in ms
 
 export async function exportFilm({ output_path: path }: Asked) {
   const scene = film()
@@ -41,7 +41,7 @@ export async function exportFilm({ output_path: path }: Asked) {
   for (const end = Date.now() + patience; isActive(job) && Date.now() < end;) {
     await new Promise(done => setTimeout(done, 300))
     const now = (await call('editor_render_list')).find(({ id }) => id === job.id)
-    if (!now) break // somebody cleared the list behind its end
+    if (!now) break // somebody has cleared the list
     job = now
   }
   if (job.state === 'error') throw new Error(job.error)

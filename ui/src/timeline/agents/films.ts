@@ -1,4 +1,4 @@
-// Agents have films, sounds and single pictures written, and see how far they are.
+// Exports films, sounds and single pictures for agents, and reports progress.
 import { call } from '../../native/native'
 import { sizeOf } from '../../kit/exports/exporting'
 import { isActive, jobs } from '../export/jobs.svelte'
@@ -14,7 +14,7 @@ import { film, rowOf, writeHtml } from './export'
 interface Args extends Partial<Optics> {
   action: string
   format?: 'mp4' | 'gif' | 'audio' | 'html'
-  path: string // checked on the way here
+  path: string // checked by the program already
   resolution?: number
   fps?: number
   cover_frame?: number | null
@@ -32,7 +32,7 @@ interface Args extends Partial<Optics> {
   software_encoder?: boolean
 }
 
-// ---- What was chosen
+// ---- Reading the choices
 
 function formatOf({ format = 'mp4', codec = 'h264', path }: Args): FilmFormat {
   if (format === 'audio') return path.toLowerCase().endsWith('.wav') ? 'wav' : 'm4a'
@@ -50,7 +50,7 @@ const limits = {
   grain: [0, 1],
 } as const
 
-// The film's own finish, or a preset, and above it what is named by itself.
+// Uses the film's own finish or a preset, and replaces the values that are given separately.
 function opticsOf(args: Args, { render_optics }: Scene): Partial<Optics> | null {
   const named: Partial<Optics> = {}
   for (const [name, [low, high]] of Object.entries(limits)) {

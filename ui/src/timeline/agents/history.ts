@@ -1,4 +1,4 @@
-// Agents go through the steps and versions of the film, as the user does.
+// Lets agents undo, redo and restore versions like the user.
 import { reel } from '../scene/reel.svelte'
 import { ui } from '../scene/ui.svelte'
 import { versions } from '../versions/versions.svelte'
@@ -51,7 +51,7 @@ const does: Record<string, (asked: Asked) => unknown> = {
 export async function editHistory({ action = 'list', ...asked }: Asked) {
   const run = actionOf(does, action)
   if (action === 'list') return run(asked)
-  versions.leave() // nobody sees the film change behind an earlier version
+  versions.leave() // otherwise the change would be hidden behind an earlier version
   const before = reel.scene
   await run(asked)
   return { changed: reel.scene !== before, current_step: reel.at, label: reel.steps[reel.at]!.label }

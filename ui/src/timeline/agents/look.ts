@@ -1,4 +1,4 @@
-// Agents see the film as it will be: one picture, or several in rows. The editor stays as it is.
+// Shows agents the film as it will be exported, as one picture or several in rows. The editor doesn't change.
 import { reel } from '../scene/reel.svelte'
 import { playhead } from '../scene/playhead.svelte'
 import { draftIn } from '../code/drafts.svelte'

@@ -1,4 +1,4 @@
-// The project's files.
+// Manages the project's files.
 import { call } from '../../native/native'
 import type { EditorMediaEntry } from '../../native/commands'
 import type { How } from '../scene/edits/place'

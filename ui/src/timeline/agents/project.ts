@@ -1,4 +1,4 @@
-// Projects: their list, new ones, and what the open one says about itself.
+// Manages projects: lists them, creates new ones, and reads and changes the settings of the open one.
 import { router } from '../../kit/router.svelte'
 import { call } from '../../native/native'
 import { makeExample } from '../../templates/example'
@@ -37,7 +37,7 @@ async function list() {
 
 const patience = 20000 // ms
 
-// What agents ask next is asked of that project.
+// Waits until the project is open, since the agent's next requests are about it.
 export async function open(id: string) {
   router.go(`/editor?project=${encodeURIComponent(id)}`)
   for (const end = Date.now() + patience; reel.id !== id;) {
@@ -96,7 +96,7 @@ function set(args: Args) {
   return { changed, project }
 }
 
-// ---- Keeping and deleting
+// ---- Saving and deleting
 
 async function save() {
   if (reel.failure) throw new Error(reel.failure)
@@ -124,7 +124,7 @@ async function removeModule({ module_id }: Args) {
   return { deleted: module.id }
 }
 
-// After the analysed video that is open as a film, or is named.
+// Uses the analysed video that is open as a film, or the one that is named.
 async function buildAfter({ project_id }: Args) {
   const id = project_id ?? reel.id!
   await reel.saving.now()

@@ -1,4 +1,4 @@
-// Which modules the user likes and used last. Agents set a mark when the user asks for it.
+// The user's favourite and recently used modules. Agents change favourites when the user asks for it.
 import { favourites } from '../library/favourites.svelte'
 
 export function shelf({ id, on = true }: { id?: string; on?: boolean }) {

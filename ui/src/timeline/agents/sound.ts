@@ -1,4 +1,4 @@
-// Sound over the film: finding and making sounds, laying them, and cuts that follow the music.
+// Adds sound to the film: finds and makes sounds, places them, and aligns cuts with the music.
 import type { SoundRecipe } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
@@ -108,7 +108,7 @@ async function generate({ kind = 'sfx', text, seconds, title, voice, speed, fres
   return { key, kind, title: sound.title, seconds: length, hit, reused }
 }
 
-// ---- Pairs
+// ---- Sounds for movements
 
 const recipeList = async ({ trigger, triggers = [] }: Args) => {
   const wanted = [...triggers, ...(trigger ? [trigger] : [])]
@@ -127,7 +127,7 @@ async function saveRecipe(args: Args) {
   return recipeList({ action: 'recipes', triggers: wanted })
 }
 
-// ---- On the film
+// ---- Adding sounds to the film
 
 async function cues({ density }: Args) {
   const recipes = await call('sound_recipes')
@@ -145,7 +145,7 @@ async function add(args: Args) {
   const { at = playhead.frame, volume, fade_in, fade_out, offset_ms, cue, trigger } = args
   let key = needed(args.key, 'key')
   const { fps, total_frames } = reel.scene
-  // Music without a length is made for what is left of the film.
+  // Music without a length is made for the rest of the film.
   const [kind, mood, length] = key.split(':')
   let skip = 0
   if (kind === 'bgm' && mood && !length) {
@@ -167,7 +167,7 @@ async function add(args: Args) {
   })
 }
 
-// What couldn't be done is told beside what was.
+// Reports what couldn't be done together with what was.
 async function laid(run: () => Promise<string[]>) {
   const before = reel.scene
   let going: Promise<string[]> | undefined

@@ -1,4 +1,4 @@
-// Which frames an agent's picture shows, and how large each is in it.
+// Chooses the frames for an agent's picture, and their size in it.
 export interface Look {
   mode: string
   shading: string
@@ -8,20 +8,20 @@ export interface Look {
   max_size: number
 }
 
-const most = 8 // more are too small to tell anything
+const most = 8 // more would be too small to show anything
 
 export function framesOf({ mode, frame, frames, frame_count }: Look, total: number, now: number): number[] {
   const within = (at: number) => Math.max(0, Math.min(total - 1, Math.floor(at)))
   const isNumber = (value: unknown): value is number => typeof value === 'number'
   const named = Array.isArray(frames) ? frames.filter(isNumber) : []
-  // Who names several wants to see them, also without the mode.
+  // If several frames are named, all are shown, even without the mode.
   if (mode !== 'frames' && (isNumber(frame) || !named.length)) return [within(isNumber(frame) ? frame : now)]
   if (named.length) return named.slice(0, most).map(within)
   return Array.from({ length: frame_count }, (_, at) => within(((total - 1) * at) / (frame_count - 1)))
 }
 
-// How many pictures stand side by side, and the longer side of each, so that they are as large as they can be in a
-// picture that is nowhere longer than `longest`.
+// Returns the number of columns and the longer side of each frame, so that frames are as large as possible in a picture
+// that doesn't exceed `longest`.
 export function gridOf({ width, height }: { width: number; height: number }, count: number, longest: number) {
   const scale = (columns: number) =>
     Math.min(1, longest / (columns * width), longest / (Math.ceil(count / columns) * height))

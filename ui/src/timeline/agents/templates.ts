@@ -1,4 +1,4 @@
-// Films out of templates, as the page makes them.
+// Makes films from templates like the page.
 import { kitNamed, kits } from '../../brand/kits.svelte'
 import { asksOf } from '../../templates/build'
 import { templates } from '../../templates/films'
@@ -21,7 +21,7 @@ interface Args {
   sfx?: boolean
 }
 
-// Places by the scene that shows them first. `sample` is what is seen there when nothing is told.
+// Lists the fields by the scene that shows them first. `sample` is used if nothing is given.
 function told(template: Template) {
   const { id, name, about, ratio, slots } = template
   const scenes = asksOf(template, { said: readValues(template), ratio, kit: usualKit })

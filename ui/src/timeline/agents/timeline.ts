@@ -1,4 +1,4 @@
-// What a person does by dragging on the lanes, to the frame.
+// Edits clips like a person who drags them on the timeline, but exactly to the frame.
 import { cropToRange } from '../scene/edits/crop'
 import { roll, slip, split, trim } from '../scene/edits/cut'
 import { moveLane, stack } from '../scene/edits/layers'
@@ -47,7 +47,7 @@ interface Args extends Values {
 }
 const numbers = ['by', 'to', 'from', 'frame', 'length', 'layer_by', 'index', 'speed', 'frames'] as const
 
-// ---- What is meant
+// ---- Reading the arguments
 
 function chosen({ track_ids }: Args): Clip[] {
   const ids = track_ids ?? selection.ids
@@ -87,7 +87,7 @@ function moved(args: Args): Edit {
 function trimmed(args: Args): Edit {
   const { edge = 'end', by, to, length, ripple = false } = args
   const at = edge === 'start' ? 'start_frame' : 'end_frame'
-  // Linked clips that end together are trimmed together: once.
+  // Linked clips that end together are trimmed together, so only one of them is needed.
   const apart = new Map(chosen(args).map(clip => [clip.link_id ? `${clip.link_id} ${clip[at]}` : clip.id, clip]))
   const wayOf = (clip: Clip) => {
     if (by !== undefined) return by
@@ -125,7 +125,7 @@ function laneSet({ lane, name, muted, locked, index }: Args): Edit {
   if (name !== undefined) edits.push(nameLane(id, name))
   if (muted !== undefined || locked !== undefined)
     edits.push(setLane(id, { ...(muted !== undefined && { muted }), ...(locked !== undefined && { locked }) }))
-  // With each step it takes the name of the place that it comes to.
+  // Each step renames the lane to its new position.
   const from = Number(id.slice(1))
   const to = index === undefined ? from : Math.max(1, Math.min(lanesOf(reel.scene).length, Math.round(index) + 1))
   const by = to > from ? 1 : -1

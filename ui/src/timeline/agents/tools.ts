@@ -1,4 +1,4 @@
-// What agents do by the editor's own means. Each tool has a file.
+// Tools that the page runs for agents, as its own buttons would. Each has a file.
 import { manageBrand } from './brand'
 import { manageCaptions } from './captions'
 import { editModuleCode } from './code'

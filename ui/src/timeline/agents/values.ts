@@ -1,4 +1,4 @@
-// What agents set of clips: the inspector's values.
+// Sets the values that the inspector shows for clips.
 import { isSound, linkedWith } from '../scene/clips'
 import { setPlace, type Place } from '../scene/edits/transform'
 import { link, lockClips, setClips, setLook, setParams, setTransform } from '../scene/edits/values'
@@ -33,7 +33,7 @@ const limited = (value: number, most: number) => {
   return Math.max(0, Math.min(most, value))
 }
 
-// Of a film its sound is meant, which is a clip of its own.
+// For a film, this means its sound, which is a separate clip.
 const loudness =
   (ids: readonly string[], volume: number): Edit =>
   scene => {
@@ -54,7 +54,7 @@ export function setValues(ids: readonly string[], values: Values): Edit {
     ...(fade_out !== undefined && { fade_out: Math.round(limited(fade_out, Infinity)) }),
   }
   const edits: Edit[] = []
-  if (locked === false) edits.push(lockClips(ids, false)) // first: locked clips take nothing else
+  if (locked === false) edits.push(lockClips(ids, false)) // done first, because locked clips refuse everything else
   if (Object.keys(plain).length) edits.push(setClips(ids, plain))
   if (volume !== undefined) edits.push(loudness(ids, limited(volume, 4)))
   if (fit) edits.push(setParams(ids, { fit }))

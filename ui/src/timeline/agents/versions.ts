@@ -1,4 +1,4 @@
-// Copies of the open film in other forms and with other beginnings, and all of them as films.
+// Makes copies of the open film with other aspect ratios and beginnings, and exports all of them.
 import { exportAll, freeNames } from '../format/films'
 import { makeOpenings, makeRatios, sizeOf } from '../format/copies'
 import { inForm } from '../format/measure'
@@ -16,7 +16,7 @@ interface Args {
   hooks?: { text?: string; media_id?: string }[]
   project_ids?: string[]
   folder?: string
-  taken?: string[] // names in that folder, told by the program
+  taken?: string[] // names that exist in that folder, added by the program
 }
 
 const goOn = 'manage_project 의 open 으로 사본을 열면 look 으로 볼 수 있어요'

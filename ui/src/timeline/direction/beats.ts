@@ -1,10 +1,10 @@
-// The beats of the film's music, for cuts that follow them.
+// Finds the beats of the film's music, for cuts that follow them.
 import { music } from '../scene/beats.svelte'
 import type { Beats } from '../scene/edits/beats'
 import { reel } from '../scene/reel.svelte'
 import type { Clip } from '../scene/scene'
 
-// Music that was laid as such, else the longest sound that belongs to no film.
+// Uses clips that were added as music, or else the longest sound that doesn't belong to a film.
 function musicIn(tracks: readonly Clip[], ids?: readonly string[]): Clip | undefined {
   const sounds = tracks.filter(clip => clip.kind === 'audio' && !clip.muted && (!ids?.length || ids.includes(clip.id)))
   const rank = ({ sound, link_id }: Clip) => (sound ? Number(sound.role === 'bgm') * 2 : link_id ? 0 : 1)

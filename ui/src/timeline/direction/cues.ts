@@ -1,4 +1,4 @@
-// The moments of a film at which sound effects belong, and which sound each asks for.
+// Finds the moments of a film that need sound effects, and a sound for each.
 import { bezierAt } from '../../frames/player/transform'
 import { isCaption } from '../scene/clips'
 import type { TimelineModule } from '../scene/modules'
@@ -8,11 +8,11 @@ export const densities = { few: 1, normal: 2, rich: 3 } as const
 export type Density = keyof typeof densities
 export interface Cue {
   frame: number
-  weight: 1 | 2 | 3 // from which density on it is heard
-  trigger: string // the transition or module that asks for it
+  weight: 1 | 2 | 3 // the lowest density at which it is used
+  trigger: string // the transition or module that causes it
   clip: string
   what: string
-  sound: string // key, unless the user has another one for this trigger
+  sound: string // used unless the user has chosen another sound for this trigger
 }
 
 // ---- Transitions
@@ -32,7 +32,8 @@ const cuts: Record<Transition['kind'], [sound: string, weight: Cue['weight']]> =
 
 // ---- Modules: when something happens in them, in seconds of their own time
 
-type Moment = [seconds: number, sound: string, weight: Cue['weight'], trigger?: string] // else the module asks for it
+// without a trigger, the module itself is used
+type Moment = [seconds: number, sound: string, weight: Cue['weight'], trigger?: string]
 type Moments = (value: (key: string) => number, length: number, lines: number) => Moment[]
 const turns = (every: number, count: number, sound: string, weight: Cue['weight'], first = 0): Moment[] =>
   every > 0 ? Array.from({ length: Math.min(60, count) }, (_, at) => [first + at * every, sound, weight]) : []
@@ -66,7 +67,7 @@ function momentsOf(clip: Clip, module: TimelineModule | undefined, fps: number):
   const params = { ...module?.default_params, ...clip.params }
   const value = (key: string) => Number(params[key]) || 0
   const length = (clip.end_frame - clip.start_frame) / fps
-  // Modules with a tap say so alike, and a tap sounds the same in all of them.
+  // All modules with a tap have this value, and a tap always sounds the same.
   const taps: Moment[] = typeof params.press === 'number' ? [[params.press, 'click', 2, 'tap']] : []
   const own = moments[clip.module_id]?.(value, length, linesIn(module, params))
   if (own || clip.kind === 'camera' || silent.has(clip.module_id)) return [...(own ?? []), ...taps]
@@ -74,7 +75,7 @@ function momentsOf(clip: Clip, module: TimelineModule | undefined, fps: number):
   return [[0, clip.kind === 'three-3d' ? 'whoosh-soft' : 'pop-soft', clip.kind === 'vfx-shader' ? 3 : 2], ...taps]
 }
 
-// ---- Movements by keys: at their quickest
+// ---- Movements by keys: when they are fastest
 
 function movements(clip: Clip): number[] {
   const moving = clip.keyframes.filter(({ prop }) => prop !== 'volume' && prop !== 'opacity')
@@ -91,9 +92,9 @@ function movements(clip: Clip): number[] {
   })
 }
 
-// ---- All of them
+// ---- All moments
 
-const least = 0.14 // seconds between two effects: closer ones are one noise
+const least = 0.14 // seconds between two effects; if they are closer, they sound like a single noise
 
 export function cuesOf(
   { tracks, fps, total_frames }: Pick<Scene, 'tracks' | 'fps' | 'total_frames'>,
@@ -114,7 +115,7 @@ export function cuesOf(
     const own = momentsOf(clip, module, fps)
       .map(([seconds, ...rest]) => [start + (seconds - (clip.source_offset ?? 0)) * fps, ...rest] as const)
       .filter(([frame]) => frame > start - 0.5 && frame < clip.end_frame)
-      // What comes in by a transition has its sound already.
+      // If a clip appears by a transition, that has its own sound.
       .filter(([frame]) => !cut || frame > start + cut.frames / 2)
       .map(([frame, sound, weight, trigger = module_id]) => cue(frame, trigger, module?.title ?? label, sound, weight))
     return [...joined, ...own, ...moved]

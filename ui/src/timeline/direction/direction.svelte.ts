@@ -1,4 +1,4 @@
-// Lays sound over the open film: voices, music, effects, or all of them in one step that can be undone.
+// Adds sound to the open film: voices, music, effects, or everything in a single step that can be undone.
 import { refusal } from '../../native/errors'
 import type { SoundRecipe } from '../../native/commands'
 import { call } from '../../native/native'
@@ -23,11 +23,11 @@ import { noteSpeech, unknownSounds } from './speech'
 export interface Wish extends Music {
   density?: Density
   lines?: { text: string; at?: number }[]
-  voice?: string // id; else the one that was chosen last
+  voice?: string // ID; otherwise the voice that was chosen last
   speed?: number
   gap?: number // seconds between two lines
 }
-// What there is to do once all has been found. What couldn't be had is told, and the rest is done.
+// The edit to make once all sounds have been found. Missing ones are reported, and the rest is added anyway.
 interface Part {
   edit: Edit
   faults: string[]
@@ -55,7 +55,7 @@ async function effects(scene: Scene, { density = 'normal', volume }: Wish): Prom
 
 // ---- Music
 
-const looks = 5 // pictures of the film
+const looks = 5 // pictures of the film to analyse
 async function seenMood(scene: Scene): Promise<string> {
   const frames = Array.from({ length: looks }, (_, at) => Math.floor(((at + 0.5) / looks) * scene.total_frames))
   const canvas = document.createElement('canvas')
@@ -71,7 +71,7 @@ async function seenMood(scene: Scene): Promise<string> {
   }
   return moodOf(scene, toneOf(pixels))
 }
-// Where a picture can't be had, its ground says what it is like.
+// If a picture isn't available, uses the background's colour.
 const groundMood = (scene: Scene) => {
   const value = parseInt(scene.background_color.slice(1, 7), 16) || 0
   return moodOf(scene, toneOf([value >> 16, (value >> 8) & 255, value & 255, 255]))
@@ -93,7 +93,7 @@ const breath = 0.35 // seconds
 
 async function read(lines: readonly Line[], { voice, speed }: Wish, alone: boolean): Promise<[Line, string][]> {
   await Promise.all([library.list ?? library.read(), voices.known || voices.read()])
-  // Nobody wants a machine's voice in a film without having asked for it.
+  // Nobody wants a synthetic voice in a film without having asked for it.
   if (!voice && !alone && !library.list?.eleven)
     throw refusal('ElevenLabs 키가 없어 목소리는 넣지 않았습니다. 소리 화면의 ‘연결’에서 넣을 수 있습니다')
   const reader = voice ?? voices.chosen?.id
@@ -144,7 +144,7 @@ async function listen(scene: Scene): Promise<Part> {
   for (const item of media) {
     if (!item.has_audio || item.missing) continue
     if (!speech.hasWords(item)) await speech.hear(item)
-    // One reason for all files is told once.
+    // If all files fail for the same reason, it is reported once.
     if (!speech.hasWords(item) && speech.fault) faults.add(speech.fault.replace(`${item.name}: `, ''))
   }
   return {
@@ -153,15 +153,15 @@ async function listen(scene: Scene): Promise<Part> {
   }
 }
 
-// ---- Together
+// ---- Everything together
 
 export type Kind = Role | 'all'
 const names: Record<Kind, string> = { all: '소리 깔기', voice: '목소리 깔기', bgm: '음악 깔기', sfx: '효과음 깔기' }
 
 class Direction {
   working = $state<Kind | 'duck' | null>(null)
-  read = $state.raw<[done: number, all: number] | null>(null) // lines, while a voice reads
-  turn = 0 // another one once the work is stopped
+  read = $state.raw<[done: number, all: number] | null>(null) // progress in lines while a voice is reading
+  turn = 0 // changes when the work is stopped
 
   async #run(kind: Kind | 'duck', label: string, plan: (scene: Scene) => Promise<Part>): Promise<string[]> {
     if (reel.failure) throw refusal(reel.failure)
@@ -180,24 +180,25 @@ class Direction {
       if (turn === this.turn) this.working = this.read = null
     }
   }
-  // What has been found by then stays in the library; the film doesn't change.
+  // Sounds that were found already stay in the library, but the film doesn't change.
   stop = () => {
     this.turn++
     this.working = this.read = null
   }
 
-  // Answers what couldn't be done. `without`: kinds that are left out of all.
+  // Returns what couldn't be done. `without` lists kinds to leave out when everything is added.
   lay = (kind: Kind, wish: Wish = {}, without: readonly Role[] = []): Promise<string[]> =>
     this.#run(kind, names[kind], async start => {
       const parts: Part[] = []
-      // Each sees what those before it have done: music is as long as the film that a voice has made longer.
+      // Each part sees the result of the previous ones. For example, a voice may make the film longer, and music must
+      // fit that.
       const next = async (part: (scene: Scene) => Promise<Part>) => {
         const scene = inTurn(parts.map(({ edit }) => edit))(start)
         parts.push(await part(scene))
       }
       const wants = (role: Role) => (kind === role || kind === 'all') && !without.includes(role)
       if (wants('bgm')) await next(listen)
-      // A film in which people speak needs no other voice.
+      // If people speak in the film, it needs no other voice.
       const speaks = (scene: Scene) => scene.tracks.some(({ sound }) => sound?.role === 'voice' && !sound.laid)
       if (wants('voice'))
         await next(async scene =>
@@ -208,7 +209,7 @@ class Direction {
       return { edit: inTurn(parts.map(({ edit }) => edit)), faults: parts.flatMap(({ faults }) => faults) }
     })
 
-  // `voiceIds`: clips that are to be taken for speech.
+  // `voiceIds` are clips to be treated as speech.
   duck = (
     duck: Duck,
     { musicIds, voiceIds = [] }: { musicIds?: readonly string[]; voiceIds?: readonly string[] } = {},

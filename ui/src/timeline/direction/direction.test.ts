@@ -42,14 +42,14 @@ const moduleOf = ({ module_id }: Clip) => {
   const module = modules.find(({ id }) => id === module_id)
   return module && { ...module, is_builtin: true }
 }
-// Where the strongest moment is heard, in frames of the film.
+// When the loudest moment is heard, in frames of the film.
 const strongest = (clip: Clip, hit: number, fps: number) => clip.start_frame + (hit - clip.source_offset!) * fps
 
 test.each([
-  [0.4, 100, 30], // swells
+  [0.4, 100, 30], // gets louder gradually
   [0.98, 100, 24],
-  [0.005, 100, 60], // strikes at once
-  [1.9, 20, 30], // begins before the film does
+  [0.005, 100, 60], // hits immediately
+  [1.9, 20, 30], // would begin before the film does
   [0.004, 0, 30],
 ])('a sound that is strongest after %s s is so on frame %i at %i fps', (hit, at, fps) => {
   const one = soundClip(found('a', 3, hit), { role: 'sfx', at }, scene([], fps))
@@ -107,7 +107,7 @@ test('laying a kind anew replaces only what was laid so', () => {
 
 test('music fits the film anew after that was cut', () => {
   const music = putMusic(found('song', 20), {})
-  const film = after(scene([clip('a', 'media', 'media', 0, 280)]), music) // 20 frames stay empty
+  const film = after(scene([clip('a', 'media', 'media', 0, 280)]), music) // 20 frames remain empty
   const short = after(film, remove(['a']), scene => ({
     ...scene,
     tracks: [...scene.tracks, clip('b', 'media', 'media', 0, 100)],
@@ -140,7 +140,7 @@ test('music gives way to speech, also when that moves', () => {
   const spoken = clip('talk', 'audio', 'audio', 30, 300, { source_offset: 0, source_span: 9, sound: said })
   const song = clip('song', 'audio', 'audio', 0, 300, { sound: { role: 'bgm' }, layer: 1 })
   const film = after(scene([song, spoken]), duckMusic(['song']))
-  // Speech from 2 s to 4 s and from 7 s to 8 s of the film
+  // Somebody speaks from 2 s to 4 s and from 7 s to 8 s of the film.
   expect([0, 50, 60, 95, 120, 140, 180, 210, 239, 260].map(frame => volumeAt(film, frame))).toEqual([
     1, 1, 0.2, 0.2, 0.2, 1, 1, 0.2, 0.2, 1,
   ])
@@ -149,7 +149,7 @@ test('music gives way to speech, also when that moves', () => {
   const cut = after(film, split(['song'], 100))
   expect(cut.tracks.filter(({ sound }) => sound?.duck)).toHaveLength(2)
 
-  // Loudness that the user sets is the user's.
+  // A volume that was set by the user isn't changed.
   const own = after(film, putKey('song', 'volume', 0, 0.5), move(['talk'], { by: 30 }))
   expect([0, 60].map(frame => volumeAt(own, frame))).toEqual([0.5, 0.2])
 })
@@ -180,7 +180,7 @@ test('lines are read one after the other, within the film where there is room', 
   const at = (end: number) => starts(lines, { gap: 10, end, early: 30 })
   expect(at(300)).toEqual([5, 75, 200])
   expect(at(240)).toEqual([5, 75, 190])
-  expect(at(100)).toEqual([0, 70, 170]) // never long before its text is seen
+  expect(at(100)).toEqual([0, 70, 170]) // never much earlier than the text appears
 })
 
 test('what the user took out counts against its pair, unless all went at once', () => {

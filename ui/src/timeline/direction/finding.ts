@@ -1,4 +1,4 @@
-// Sounds of the library become files of a project. Built-in ones are made when first asked for.
+// Adds sounds from the library to a project's files. Built-in ones are made when they are first needed.
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
 import type { Found } from './laying'
@@ -19,7 +19,7 @@ export async function bringSounds(projectId: string, keys: Iterable<string>): Pr
       }),
     ),
   )
-  // What the project has already isn't taken twice.
+  // Files that are in the project already aren't added again.
   const media = await call('editor_media_list', { projectId })
   const known = new Map(media.filter(({ missing }) => !missing).map(item => [item.path, item]))
   const paths = [...new Set(sounds.flatMap(sound => (sound && !known.has(sound.path) ? [sound.path] : [])))]
@@ -30,7 +30,7 @@ export async function bringSounds(projectId: string, keys: Iterable<string>): Pr
     if (!sound) return
     const media = known.get(sound.path),
       key = wanted[at]!
-    // The program's own music tells its whole length, of which a film hears less.
+    // The title of the program's own music contains its whole length, but a film may use less.
     const title = key.startsWith('bgm:') ? sound.title.replace(/ \d+초$/, '') : sound.title
     if (media) found.set(key, { media, key, title, hit: sound.hit })
     else faults.push(`${title}: 가져오지 못했어요`)

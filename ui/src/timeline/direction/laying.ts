@@ -1,4 +1,5 @@
-// Sounds of the library as clips: an effect's strongest moment falls on its frame, all else begins there.
+// Turns sounds from the library into clips. The loudest moment of an effect is placed at the given frame; everything
+// else begins there.
 import type { EditorMediaEntry } from '../../native/commands'
 import { usualVolume } from '../../sound/sounds'
 import { newClip } from '../scene/edits/media'
@@ -6,19 +7,19 @@ import type { Clip, Edit, Scene, SoundNote } from '../scene/scene'
 
 export type Role = SoundNote['role']
 
-// A sound that the project has.
+// A sound in the project's files.
 export interface Found {
   media: EditorMediaEntry
   key: string
   title: string
-  hit: number // seconds to its strongest moment
+  hit: number // seconds to its loudest moment
 }
 export interface Spot {
   role: Role
-  at: number // frame
-  skip?: number // seconds of it that aren't heard
+  at: number // in frames
+  skip?: number // seconds to skip at its start
   volume?: number
-  fade_in?: number // seconds
+  fade_in?: number // in seconds
   fade_out?: number
   offset_ms?: number // later than `at`
   trigger?: string
@@ -26,12 +27,12 @@ export interface Spot {
   laid?: boolean
 }
 
-// Effects and music end with the film; what is said is always heard to its end.
+// Effects and music end with the film, but speech is always played to its end.
 export function soundClip(found: Found, spot: Spot, { fps, total_frames }: Pick<Scene, 'fps' | 'total_frames'>): Clip {
   const { role, at, skip = 0, volume = usualVolume[role], offset_ms = 0, trigger, cue, laid } = spot
   const lead = role === 'sfx' ? found.hit * fps : 0
   const exact = at + (offset_ms / 1000) * fps - lead
-  // A part of a frame is cut off only where the sound still swells.
+  // A fraction of a frame may only be cut off while the sound is still getting louder.
   const start = Math.max(0, lead < 2 ? Math.round(exact) : Math.ceil(exact - 1e-6))
   const from = skip + (lead < 2 && start > 0 ? 0 : Math.max(0, start - exact) / fps)
   const whole = Math.max(1, Math.floor((found.media.duration - from) * fps + 1e-3))
@@ -51,7 +52,7 @@ export function soundClip(found: Found, spot: Spot, { fps, total_frames }: Pick<
 
 const meet = (a: Clip, b: Clip) => a.start_frame < b.end_frame && b.start_frame < a.end_frame
 
-// Each on the first lane that has room and holds nothing but its kind.
+// Puts each on the first free lane that only contains clips of the same kind.
 export const addSounds =
   (clips: readonly Clip[]): Edit =>
   scene => {
@@ -70,7 +71,7 @@ export const addSounds =
     return added.length ? { ...scene, tracks: [...scene.tracks, ...added] } : scene
   }
 
-// What was laid before of that kind goes. Locked ones stay, and nothing is laid over them anew.
+// Replaces clips of this kind that were added earlier. Locked ones are kept, and aren't added a second time.
 export const relay =
   (role: Role, clips: readonly Clip[]): Edit =>
   scene => {

@@ -1,14 +1,14 @@
-// What a voice reads: the film's own texts, one after the other with pauses between them.
+// Finds the texts for a voice: those in the film, one after another with pauses between them.
 import { isCaption } from '../scene/clips'
 import type { TimelineModule } from '../scene/modules'
 import type { Clip, Scene } from '../scene/scene'
 
 export interface Line {
   text: string
-  at: number // frame from which it may be read
+  at: number // the first frame at which it may be read
 }
 
-// Words on screens and tickets are to be seen, not heard.
+// Words on screens and tickets should be seen, not heard.
 const unread = new Set([
   'code-window',
   'phone',
@@ -21,14 +21,14 @@ const unread = new Set([
   'ticket',
 ])
 
-// Of the others the first text that has words, unless more belongs to the sentence.
+// For other modules, the first text that has words is read, unless several belong to one sentence.
 const sentences: Record<string, string[]> = { counter: ['value', 'unit', 'words'], wheel: ['words', 'rest'] }
 
 function textOf(clip: Clip, module: TimelineModule | undefined): string {
   const textOf = (key: string) =>
     `${clip.params[key] ?? module?.default_params[key] ?? ''}`.replaceAll('*', '').replace(/\s+/g, ' ').trim()
   const whole = sentences[clip.module_id]
-  // "4,180" and "명이": one word
+  // "4,180" and "명이" are one word.
   if (whole)
     return whole
       .map(textOf)
@@ -49,8 +49,8 @@ export function linesOf({ tracks, fps }: Scene, moduleOf: (clip: Clip) => Timeli
   return lines.filter(({ text }, at) => text !== lines[at - 1]?.text)
 }
 
-// When each is read: never before the one before it has ended, and rather a little `early` than beyond the film's end.
-// All are frames.
+// Returns when each line is read. It never starts before the previous one has ended, but may start up to `early` frames
+// sooner to avoid exceeding the film's end. All times are in frames.
 export function starts(
   lines: readonly { at: number; frames: number }[],
   { gap, end, early }: { gap: number; end: number; early: number },

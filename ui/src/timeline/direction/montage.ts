@@ -1,4 +1,4 @@
-// Films and pictures one after the other, each a number of beats long.
+// Arranges films and pictures one after another, each lasting a number of beats.
 import { linkedWith } from '../scene/clips'
 import { trim } from '../scene/edits/cut'
 import { placeClips } from '../scene/edits/place'
@@ -6,7 +6,7 @@ import { shifted } from '../scene/edits/shift'
 import type { LengthOf } from '../scene/edits/source'
 import type { Clip, Edit, Scene } from '../scene/scene'
 
-// A film that is too short for its beats gets fewer, and one at least.
+// A film that is too short gets fewer beats, but at least one.
 export const montage =
   (ids: readonly string[], beats: readonly number[], every: number, lengthOf: LengthOf): Edit =>
   scene => {
@@ -14,7 +14,7 @@ export const montage =
     const chosen = ids.flatMap(id => known.get(id) ?? []).filter(({ kind, locked }) => kind === 'media' && !locked)
     if (!chosen.length) return scene
     const first = Math.min(...chosen.map(({ start_frame }) => start_frame))
-    // The first one stays where it begins when the next beat is near: nothing black before it.
+    // If the next beat is near, the first clip starts where it was, so that there is nothing black before it.
     const next = beats.findIndex(frame => frame >= first)
     const isNear = next >= 0 && beats[next]! - first <= (beats[next + 1] ?? 0) - beats[next]!
     const points = isNear ? [first, ...beats.slice(next + 1)] : beats.slice(next < 0 ? beats.length : next)
@@ -22,7 +22,7 @@ export const montage =
     const moved = new Map<string, Clip>()
     for (const clip of chosen) {
       if (points[beat + 1] === undefined) break
-      // Alone, so that nothing lies in the way.
+      // Edited without the other clips, so that nothing is in the way.
       const links = new Set(linkedWith(scene, [clip.id]))
       let own: Scene = { ...scene, tracks: scene.tracks.filter(({ id }) => links.has(id)) }
       const start = points[beat]!

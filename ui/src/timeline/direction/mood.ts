@@ -1,14 +1,14 @@
-// Which music suits a film: by what its pictures are like, how fast they change, and what they show.
+// Chooses the music for a film by the look of its pictures, how fast they change, and what they show.
 import type { Clip, Scene } from '../scene/scene'
 
 export interface Tone {
-  light: number // all from 0 to 1
+  light: number // all values are from 0 to 1
   colour: number
   warmth: number
 }
 interface Character extends Tone {
-  pace: number // 1: a cut each second
-  screens: number // how much of it is an app's or a computer's screen
+  pace: number // 1: a cut every second
+  screens: number // the fraction that shows screens of apps or computers
   numbers: number
 }
 
@@ -44,7 +44,7 @@ export function moodOf(scene: Scene, tone: Tone): string {
   return Object.entries(characters).reduce((best, next) => (distance(next[1]) < distance(best[1]) ? next : best))[0]
 }
 
-// Of pixels in red, green, blue and opacity.
+// The pixels have red, green, blue and opacity.
 export function toneOf(pixels: ArrayLike<number>): Tone {
   const sum = { light: 0, colour: 0, warmth: 0 }
   for (let at = 0; at < pixels.length; at += 4) {

@@ -1,4 +1,4 @@
-// Which sound goes with which effect: as the user decided, or else as has proved itself.
+// Chooses a sound for each trigger: the user's choice, or else the one that was kept most often.
 import type { SoundRecipe } from '../../native/commands'
 import type { Clip, MediaParams } from '../scene/scene'
 import type { Cue } from './cues'
@@ -6,7 +6,7 @@ import type { Effect } from './put'
 
 const volumes: Record<Cue['weight'], number> = { 1: 0.8, 2: 0.6, 3: 0.4 }
 export const scoreOf = ({ kept = 0, removed = 0 }: SoundRecipe) => kept - removed
-const given_up = -2 // a sound that was taken out so often isn't laid again
+const given_up = -2 // a sound that was removed this often isn't used again
 
 export function effectsOf(cues: readonly Cue[], recipes: readonly SoundRecipe[]): Effect[] {
   const byTrigger = new Map<string, SoundRecipe[]>()
@@ -21,11 +21,11 @@ export function effectsOf(cues: readonly Cue[], recipes: readonly SoundRecipe[])
   })
 }
 
-// ---- What the user made of the sounds that were laid
+// ---- What the user did with the added sounds
 
 export function lessons(clips: readonly Clip[], now: readonly Clip[]): SoundRecipe[] {
   const left = new Map(now.map(clip => [clip.id, clip]))
-  // Nothing is left: the whole step was taken back, which says nothing about a sound.
+  // If none is left, the whole step was undone, which says nothing about single sounds.
   if (!clips.some(({ id }) => left.has(id))) return []
   const pairs = new Map<string, Required<SoundRecipe>>()
   for (const { id, sound, params } of clips) {

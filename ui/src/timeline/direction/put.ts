@@ -1,4 +1,4 @@
-// A film's music, and effects on its moments, as one edit each.
+// Adds the film's music, or effects at its moments, as a single edit.
 import { musicKey } from '../../sound/sounds'
 import { duckMusic } from '../scene/edits/ducking'
 import { endOf } from '../scene/edits/length'
@@ -7,25 +7,25 @@ import { relay, soundClip, type Found, type Spot } from './laying'
 
 export type Music = Partial<Pick<Spot, 'skip' | 'volume' | 'fade_in' | 'fade_out'>> & {
   mood?: string
-  key?: string // instead of a mood: one sound of the library
+  key?: string // a certain sound from the library instead of a mood
 }
 export interface Effect extends Pick<Spot, 'volume' | 'offset_ms' | 'trigger' | 'cue'> {
   key: string
   frame: number
 }
 
-// Built-in music is made as long as the film, with an ending.
+// Built-in music is made for the film's length and has an ending.
 export const keyOf = ({ mood = 'bright', key }: Music, { total_frames, fps }: Pick<Scene, 'total_frames' | 'fps'>) =>
   key ?? musicKey(mood, total_frames / fps)
 
-// The film as long as it would be without the music that was laid for it: that may have been longer once.
+// Returns the film with the length that it has without added music, which may have been longer.
 export function withoutMusic(scene: Scene): Scene {
   const old = scene.tracks.find(({ sound, locked }) => sound?.role === 'bgm' && sound.laid && !locked)
   const rest = relay('bgm', [])(scene)
   const end = endOf(rest)
   return old && end ? { ...rest, total_frames: end + (old.sound!.tail ?? 0) } : rest
 }
-// Under speech it is lower, and follows when that moves.
+// The music is quieter during speech, and stays so when the speech is moved.
 export const putMusic =
   (found: Found, { skip, volume, fade_in, fade_out }: Music): Edit =>
   before => {

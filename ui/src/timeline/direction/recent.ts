@@ -1,4 +1,4 @@
-// Sounds that were used last: agents are shown them first.
+// Recently used sounds, which are shown to agents first.
 import { Pref } from '../../kit/prefs.svelte'
 
 const most = 30

@@ -1,9 +1,9 @@
-// Where somebody speaks in the film's own sounds: music gives way there.
+// Finds speech in the film's own sounds, so that music can be quieter there.
 import type { EditorMediaEntry, SpeechTranscript } from '../../native/commands'
 import { mapClips } from '../scene/clips'
 import type { Clip, Edit, Scene } from '../scene/scene'
 
-const breath = 0.4 // seconds between two words of one sentence
+const breath = 0.4 // seconds between two words of the same sentence
 const round = (seconds: number) => Math.round(seconds * 100) / 100
 
 export function saidIn({ words }: Pick<SpeechTranscript, 'words'>): [number, number][] {
@@ -16,7 +16,7 @@ export function saidIn({ words }: Pick<SpeechTranscript, 'words'>): [number, num
   return all
 }
 
-// Sounds of which nobody has said yet what they are.
+// Returns sounds that nobody has classified yet.
 export const unknownSounds = ({ tracks }: Scene): Clip[] =>
   tracks.filter(({ kind, muted, sound }) => kind === 'audio' && !muted && (!sound || !!sound.said))
 

@@ -1,4 +1,4 @@
-// The channels that the user follows, and the one whose videos show. Their lists are fetched only when the user asks.
+// The channels that the user follows, and the selected one. Their lists are only fetched when the user asks for it.
 import { SvelteMap, SvelteSet } from 'svelte/reactivity'
 import { router } from '../../kit/router.svelte'
 import type { ChannelDetail, ChannelSummary } from '../../native/commands'
@@ -11,10 +11,10 @@ const addressOf = (id: string) => `/video?channels=${encodeURIComponent(id)}`
 class Channels {
   list = $state.raw<ChannelSummary[] | null>(null)
   shown = $state.raw<ChannelDetail | null>(null)
-  text = $state('') // what is typed to be followed
-  fault = $state('') // of what is typed,
-  renewFault = $state('') // and of new videos of the one that shows
-  fetching = new SvelteMap<string, 'new' | 'known'>() // by what was asked for
+  text = $state('') // the text for a new channel
+  fault = $state('') // an error about this text
+  renewFault = $state('') // an error while looking for new videos of the selected channel
+  fetching = new SvelteMap<string, 'new' | 'known'>() // by the input for which they are fetched
 
   read = () =>
     call('video_channels').then(
@@ -23,9 +23,9 @@ class Channels {
     )
   open = (id: string) => router.go(addressOf(id))
 
-  // ---- Its videos that are to be read. They stay chosen while one looks at another video.
+  // ---- Selected videos, which will be added. The selection is kept while the user looks at another video.
   chosen = new SvelteSet<string>()
-  last = $state('') // the one that was looked at
+  last = $state('') // the last one that was opened
   #from = ''
   chooseFrom(id: string) {
     if (id !== this.#from) {
@@ -45,7 +45,8 @@ class Channels {
     if (turn === this.#turn) this.shown = channel
   }
 
-  // Lists its videos anew. For reels the program opens a window, and waits until the user has chosen there.
+  // Fetches the channel's list of videos. For reels, the program opens a window and waits until the user has made a
+  // selection there.
   async fetch(input: string) {
     if (this.fetching.has(input)) return
     const from = router.address.href
@@ -60,7 +61,7 @@ class Channels {
       if (router.address.href === from) this.open(channel.id)
     } catch (failure) {
       const { message } = refusal(failure)
-      // There is one window for reels: the next account takes it over.
+      // There is only one window for reels, so the next account replaces the last one.
       const replaced = isReels(input) && [...this.fetching.keys()].some(other => other !== input && isReels(other))
       if (!replaced) this[kind === 'new' ? 'fault' : 'renewFault'] = message
     }

@@ -1,4 +1,5 @@
-// The chat over what the library learned. A question goes on when the page is left; one that fails returns to its field.
+// The chat about everything that the library has learned. A question continues if the page is closed. If it fails, it
+// returns to the text field.
 import { floating } from '../../kit/floating/floating.svelte'
 import { Pref } from '../../kit/prefs.svelte'
 import type { ChatReply } from '../../native/commands'
@@ -15,7 +16,7 @@ interface Asking {
   question: string
   talk: number
   steps: { text: string; at: number }[]
-  text: string // of the answer, as far as it is there
+  text: string // the answer so far
 }
 
 class Chat {
@@ -27,7 +28,7 @@ class Chat {
   server = $state('') // whose knowledge answers; empty: all videos
   asker = new Pref<Asker>('video-asker', { height: null, size: '', body: '' })
   drawing = $state<Record<string, boolean>>({}) // by message and outfit
-  left = $state<number | null>(null) // pictures that can still be drawn, as far as the server tells
+  left = $state<number | null>(null) // how many more pictures can be drawn, if the server says so
 
   shown = $derived((this.messages ?? []).filter(({ talk }) => talk === this.talk))
 
@@ -54,7 +55,7 @@ class Chat {
     const stream = `video-${at}`
     const history = this.shown.map(({ role, text }) => ({ role, text }))
     const asking: Asking = (this.asking = { question, talk, steps: [], text: '' })
-    const mine = this.asking // what the page sees change
+    const mine = this.asking // the reactive version that the page observes
     this.talk = talk
     this.fault = this.draft = ''
     near.find(question)
@@ -66,7 +67,7 @@ class Chat {
         if (id === stream) mine.text = text
       }),
     ]
-    const server = servers.asked.some(({ id }) => id === this.server) ? this.server : '' // it may be gone
+    const server = servers.asked.some(({ id }) => id === this.server) ? this.server : '' // it may have been deleted
     try {
       const profile = profileOf(this.asker.value)
       const reply = await call('video_chat', {
@@ -85,7 +86,7 @@ class Chat {
     offs.forEach(off => off())
     this.asking = null
   }
-  // The question returns to its field, unless one has gone on with another talk.
+  // Returns the question to the text field, unless the user has continued with another conversation.
   #fail(fault: string, { question, talk }: Asking) {
     const back = () => {
       const began = this.messages?.some(message => message.talk === talk)
@@ -96,12 +97,12 @@ class Chat {
     this.fault = fault
     back()
   }
-  // Another service may have answered, which tells less.
+  // The answer may come from another service, which provides fewer details.
   #answer = (reply: Partial<ChatReply>, talk: number, server: string): Omit<Message, 'id'> => ({
     ...{ role: 'agent', text: reply.answer ?? '', at: Date.now() },
     ...{ talk, server, said: saidIn(reply), pictures: {} },
   })
-  // What can't be kept is still shown.
+  // If a message can't be stored, it is still shown.
   async #log(message: Omit<Message, 'id'>) {
     const whole = { ...message, id: -Date.now() - Math.random() }
     const { role, text: body, at: createdAt, server: mcp } = message

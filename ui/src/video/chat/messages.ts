@@ -1,7 +1,7 @@
-// What was said in the library's chat. One room holds all of it: each message knows the talk that it belongs to.
+// The messages of the library's chat. All are in the same room, and each knows to which conversation it belongs.
 import type { AskPrompt, ChatMessage, ChatReply, GlossaryTerm, Outfit } from '../../native/commands'
 
-// What an answer has beside its text, as far as who answered tells it.
+// Additional parts of an answer, as far as they were provided.
 export interface Said {
   found: number
   videos: number
@@ -19,7 +19,7 @@ export interface Message {
   talk: number
   server: string
   said: Said
-  pictures: Record<number, string> // of outfits, by their place in the answer
+  pictures: Record<number, string> // of outfits, by their index in the answer
 }
 const list = <T>(value: unknown): T[] => (Array.isArray(value) ? value : [])
 
@@ -45,7 +45,7 @@ export function readMessage({ id, role, body, created_at, mcp, extra }: ChatMess
 export const extraOf = ({ talk, said, pictures, role }: Message) =>
   role === 'user' ? { talk } : { talk, ...said, pictures }
 
-// The last one first, with the question that began it.
+// Newest first. The first question of each conversation is its name.
 export function talksOf(messages: Message[]): { talk: number; name: string; at: number }[] {
   const talks = new Map<number, { talk: number; name: string; at: number }>()
   for (const { talk, text, at } of messages) {
@@ -63,7 +63,7 @@ export const readText = ({ found, videos, knowledge }: Said) =>
       ? `지식 ${found}개를 읽었습니다`
       : `영상 ${videos}편의 지식 ${found}개를 읽었습니다`
 
-// ---- Words of an answer that can be explained where they stand
+// ---- Words in an answer that have an explanation
 
 export interface Piece {
   text: string
@@ -76,7 +76,7 @@ export function explained(text: string, terms: GlossaryTerm[]): Piece[] {
     let next: { at: number; term: GlossaryTerm } | null = null
     for (const term of terms) {
       const at = term.name ? text.indexOf(term.name, from) : -1
-      // Of two that begin together, the longer one.
+      // If two begin at the same position, uses the longer one.
       if (at >= 0 && (!next || at < next.at || (at === next.at && term.name.length > next.term.name.length)))
         next = { at, term }
     }
@@ -89,7 +89,7 @@ export function explained(text: string, terms: GlossaryTerm[]): Piece[] {
   return pieces
 }
 
-// ---- Who asks, so that sizes fit
+// ---- Details about the user, for the right sizes
 
 export interface Asker {
   height: number | null
@@ -108,7 +108,7 @@ export const sizes = ['', 'XS', 'S', 'M', 'L', 'XL', 'XXL']
 const parts = ({ height, size }: Asker) => [height && `키 ${height}`, size && `평소 ${size}`].filter(Boolean)
 export const askerName = (asker: Asker) =>
   parts(asker).join(', ') || (asker.body in bodies ? bodies[asker.body as keyof typeof bodies] : '내 사이즈')
-// A beard says nothing of how clothes fit.
+// A beard doesn't affect how clothes fit.
 export const profileOf = (asker: Asker): string =>
   [
     asker.height && `키 ${asker.height}cm`,

@@ -1,4 +1,4 @@
-// What the library knows that lies near some words, and how much of it can be found that way.
+// Finds knowledge related to some words, and tells how many videos can be found this way.
 import { backEnd } from '../../kit/backend.svelte'
 import { floating } from '../../kit/floating/floating.svelte'
 import type { LocalIndexStatus, LocalSearchHit, VideoJobEntry } from '../../native/commands'
@@ -8,7 +8,7 @@ import { library } from '../library.svelte'
 import { objectsIn } from '../servers/server'
 import { complain } from '../faults'
 
-// The product's own service may leave out what it doesn't know.
+// The product's own service may leave out unknown values.
 const blank: LocalSearchHit = {
   ...{ video: '', chunk: '', kind: '', label: '', text: '', title: '' },
   ...{ domain: '', category: '', source: '', score: 0 },
@@ -17,13 +17,13 @@ const readHits = (found: unknown) => objectsIn<LocalSearchHit>(found).map(hit =>
 
 class Near {
   status = $state.raw<LocalIndexStatus | null>(null)
-  hits = $state.raw<LocalSearchHit[] | null>(null) // null: nothing was looked for
+  hits = $state.raw<LocalSearchHit[] | null>(null) // null: there was no search
   busy = $state(false)
   fault = $state('')
-  words = $state('') // to look for
-  building = $state('') // what is being done
+  words = $state('') // the search text
+  building = $state('') // the current step
 
-  // Videos that can't be found yet, or only as they were.
+  // Videos that can't be found yet, or only with outdated texts.
   missing = $derived(
     library.learned.filter(
       job => job.enrich_state === 'done' && (!job.local_at || job.local_at < job.final_changed_at),
@@ -58,9 +58,10 @@ class Near {
   build = () =>
     this.#put(this.missing).then(({ errors }) => {
       if (errors.length) floating.complain(`영상 ${errors.length}편은 넣지 못했습니다. ${errors[0]!.error}`)
-      if (!this.hits) this.find(this.words) // they were looked for before anything could be found
+      if (!this.hits) this.find(this.words) // repeats a search that was made before there was anything to find
     }, complain)
-  // Once some videos are in it, new ones follow by themselves. Each is tried once: who asks hears why it fails.
+  // Once the index has some videos, new ones are added automatically. Each is tried once; when the user starts it,
+  // errors are shown.
   #tried = new Set<string>()
   keepUp = async () => {
     const fresh = this.missing.filter(

@@ -1,4 +1,4 @@
-// What leaves the library: videos with their last look, what would still tell of them, and the file with everything.
+// The knowledge that leaves the library: cleaned-up videos, whatever still reveals their origin, and the exported file.
 import { SvelteMap } from 'svelte/reactivity'
 import { backEnd } from '../../kit/backend.svelte'
 import { floating } from '../../kit/floating/floating.svelte'
@@ -9,25 +9,25 @@ import { library } from '../library.svelte'
 import { complain } from '../faults'
 
 export interface Look {
-  of: string // the state of the video that was looked at
+  of: string // the state of the video when it was checked
   preview: FinalPreview | null
   fault: string
 }
 const stateOf = ({ final_changed_at, polished, marked, neutral_title }: VideoJobEntry) =>
   [final_changed_at, polished, marked, neutral_title].join()
 const atOnce = 2
-const uploadVersion = 6 // of what the server has; older ones are sent anew
+const uploadVersion = 6 // of documents on the server; older ones are uploaded again
 
 class Dataset {
   looks = new SvelteMap<string, Look>()
-  polished = $state.raw<{ done: number; total: number } | null>(null) // while it goes on
+  polished = $state.raw<{ done: number; total: number } | null>(null) // progress while it is running
   exporting = $state(false)
   uploading = $state(false)
 
   jobs = $derived(library.learned.filter(job => job.enrich_state === 'done'))
   rough = $derived(this.jobs.filter(job => !job.polished || !job.marked))
   leaking = $derived(this.jobs.filter(job => this.lookOf(job)?.preview?.warnings.length))
-  // Videos that the server lacks, or has as they were.
+  // Videos that are missing on the server, or out of date there.
   unsent = $derived(
     backEnd.there && backEnd.user !== null
       ? this.jobs.filter(job => job.vector_v < uploadVersion || job.vector_at < job.final_changed_at)
@@ -39,7 +39,7 @@ class Dataset {
     return look?.of === stateOf(job) ? look : undefined
   }
 
-  // Rows ask while they show. The last one that came into view is looked at first.
+  // Visible rows ask for their videos to be checked. The last one that appeared comes first.
   #wanted: { job: VideoJobEntry }[] = []
   #busy = new Set<string>()
   want(job: VideoJobEntry): () => void {
@@ -81,7 +81,7 @@ class Dataset {
     this.polished = null
     await library.read()
   }
-  // The program shows the new file in its folder, unless nothing there can.
+  // The program shows the new file in its folder, if possible.
   export = async () => {
     this.exporting = true
     await call('video_export').then(

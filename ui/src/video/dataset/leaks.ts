@@ -1,14 +1,14 @@
-// What must not leave the library and still stands in a video's knowledge, as the program tells it: what it is, where it
-// stands, and the words around it.
+// Texts that reveal a video's origin and must not leave the library. The program reports what they are, their position,
+// and the words around them.
 
 export interface Leak {
   what: string
   where: string
   text: string
-  mark: [from: number, to: number] | null // of `text`: the words themselves
+  mark: [from: number, to: number] | null // the range of these words in `text`
 }
 
-// The program tells no length of what it found: the same words are looked for again.
+// The program doesn't report the length, so the same words are searched again.
 const broadcast = /유튜브|유튜버|구독자|구독과|좋아요와|이 영상|영상에서|영상 속|채널에서|진행자|시청자|댓글/
 const address = /[a-z\d-]+(\.[a-z\d-]+)+(\/\S*)?/i
 

@@ -1,4 +1,4 @@
-// The dictionary of all videos, and the search for words that its meanings use.
+// The dictionary for all videos, and the search for terms in its explanations.
 import { floating } from '../../kit/floating/floating.svelte'
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
@@ -7,7 +7,7 @@ import { complain } from '../faults'
 
 class Words {
   entries = $state.raw<Entry[] | null>(null)
-  expanding = $state(false) // goes on when the page is left
+  expanding = $state(false) // continues if the page is closed
   fault = $state('')
 
   read = async () => {

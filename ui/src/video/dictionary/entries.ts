@@ -1,4 +1,4 @@
-// Brands and terms of fashion that were heard in videos, as the program tells them.
+// Brands and terms of fashion that were heard in videos, in the program's form.
 
 export interface Source {
   title: string
@@ -19,12 +19,12 @@ export interface Entry {
   status: string
   videos: number
   related: { id: number; name: string; label: string }[]
-  said?: string[] // in one video
+  said?: string[] // the forms that were heard in one video
 }
 export const kindNames = { brand: '브랜드', term: '용어' }
 export const isConfirmed = (entry: { status?: string }) => entry.status === '확인됨'
 
-// A meaning, with the words in it that have an entry of their own. Of two that overlap the longer one counts.
+// Splits a meaning into text and words that have an entry of their own. If two overlap, the longer one is used.
 export function linkedMeaning({
   meaning,
   related,
@@ -39,7 +39,7 @@ export function linkedMeaning({
     .filter(Boolean)
     .map(text => (labels.has(text) ? { text, id: labels.get(text)! } : { text }))
 }
-// Related ones that the meaning doesn't name.
+// Related entries that aren't mentioned in the meaning.
 export const alsoRelated = ({ meaning, related }: Entry) =>
   related.filter(({ name, label }) => !meaning.includes(label || name))
 

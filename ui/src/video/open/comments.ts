@@ -1,4 +1,4 @@
-// What viewers say of a video, and what an agent made of it.
+// Comments on a video, and an agent's summary of them.
 
 interface Opinion {
   kind: string // "칭찬", "비판", "경험" or "요청"
@@ -13,7 +13,7 @@ export interface Comments {
   total?: number | null
   fetched?: number
   top: { text: string; likes: number; reply: boolean; owner: boolean; hearted: boolean; pinned: boolean; at: number }[]
-  // Agents answered it, so anything may be missing. Null: there are too few.
+  // Comes from an agent, so anything may be missing. It is null if there are too few comments.
   analysis: {
     mood?: { positive?: number; negative?: number; neutral?: number; summary?: string }
     opinions?: Opinion[]
@@ -27,7 +27,7 @@ export const moods = [
   ['neutral', '보통'],
   ['negative', '나쁨'],
 ] as const
-// Of the parts that say anything, as shares of their sum, which needn't be 100.
+// Returns the parts with a value as fractions of their sum, which may differ from 100.
 export function moodParts(mood: Partial<Record<(typeof moods)[number][0], number>> = {}) {
   const parts = moods.map(([key, name]) => ({ key, name, part: Math.max(0, Number(mood[key]) || 0) }))
   const whole = parts.reduce((sum, { part }) => sum + part, 0)

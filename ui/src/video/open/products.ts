@@ -1,7 +1,7 @@
-// The products of a fashion video: what was seen and said of each, and what the web says.
+// The products of a fashion video: what was seen and said about each, and information from the web.
 import type { Source } from '../dictionary/entries'
 
-// Agents answered both, so any member may be missing.
+// Both come from agents, so any member may be missing.
 export interface Item {
   category?: string
   name?: string
@@ -30,14 +30,14 @@ export interface Checked {
   refs?: { path: string }[]
 }
 export interface Product {
-  key: string // "m0i1": the second one of the first moment
+  key: string // "m0i1" is the second product of the first moment
   moment: number
   item: Item
   checked: Checked
   title: string
   about: string
-  second: number // whose still shows it
-  box: [number, number, number, number] | null // left, top, right, bottom, as parts of the picture
+  second: number // the second whose still shows it
+  box: [number, number, number, number] | null // left, top, right and bottom, as fractions of the picture
 }
 
 const boxOf = (box: unknown): Product['box'] => {
@@ -46,7 +46,7 @@ const boxOf = (box: unknown): Product['box'] => {
   return left < right && top < bottom ? [left, top, right, bottom] : null
 }
 
-// Its brand isn't told twice.
+// Doesn't repeat the brand.
 const titleOf = ({ brand = '', name = '' }: { brand?: string; name?: string }) =>
   name.includes(brand) ? name : `${brand} ${name}`.trim()
 
@@ -68,5 +68,5 @@ export function productsOf(moments: { start: number; items?: Item[] }[], checked
   )
 }
 
-// A look that a photo didn't tell is stored as "-".
+// "-" is stored if the photo didn't show enough for a description.
 export const lookOf = ({ look }: Checked) => (look && look !== '-' ? look : '')

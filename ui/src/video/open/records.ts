@@ -1,25 +1,25 @@
-// What each kind of record holds, in the order in which people read it, and how each part is called.
+// The parts of each kind of record, in the order in which people read them, and their names.
 
 export interface Part {
   key: string // empty: members of the record itself
   name?: string
-  // text: a paragraph. words: short texts. lines: sentences. values: one object, a row for each member. pairs: objects of two
-  // or three texts. cards: objects with a heading and a text, which may have a time in the video.
+  // text: a paragraph. words: short texts. lines: sentences. values: an object with a row for each member. pairs:
+  // objects with two or three texts. cards: objects with a heading and a text, perhaps with a time in the video.
   as: 'text' | 'words' | 'lines' | 'values' | 'pairs' | 'cards'
-  of?: Record<string, string> // members and their names; in pairs the first stands left
-  group?: string // pairs: the member that they are sorted under
-  title?: string[] // cards: members that make up the heading,
-  text?: string // the one below it,
-  from?: string // and those with its time
+  of?: Record<string, string> // members and their names; in pairs, the first is on the left
+  group?: string // for pairs: the member by which they are grouped
+  title?: string[] // for cards: the members that form the heading
+  text?: string // for cards: the member with the text
+  from?: string // for cards: the members with the time
   to?: string
-  parts?: Part[] // cards: what they hold beside their members,
-  folded?: string // and how that is called where it is many
+  parts?: Part[] // for cards: further parts
+  folded?: string // for cards: the name of these parts if they are folded
 }
 export interface Kind {
   key: string
   name: string
   domain: string
-  title?: string // member that names it
+  title?: string // the member with the record's title
   parts: Part[]
   mutable?: boolean // people can correct it
 }
@@ -300,7 +300,7 @@ const tagNames: Record<string, string> = {
   places: '장소',
   keywords: '핵심어',
 }
-// The same for all kinds of videos: what can be said without the one who said it.
+// Neutral facts, which have the same form for all kinds of videos.
 export const facts: Kind = {
   key: 'dataset',
   name: '정리',
@@ -313,7 +313,7 @@ export const facts: Kind = {
   ],
 }
 
-// Words of the program that stand for something. An answer may hold any other, "constructor" too.
+// Names for the program's own words. Answers may contain any other word, even "constructor".
 const list = (text: string): Record<string, string> => ({
   __proto__: null,
   ...Object.fromEntries(text.split(', ').map(each => each.split(': '))),

@@ -1,4 +1,4 @@
-// Up and down go through the buttons of a long list, which is one stop for Tab.
+// The up and down arrows move between the buttons of a long list, which is a single stop for Tab.
 export function stepThrough(event: KeyboardEvent & { currentTarget: HTMLElement }) {
   const by = { ArrowUp: -1, ArrowDown: 1 }[event.key]
   if (!by) return

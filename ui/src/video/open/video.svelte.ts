@@ -1,4 +1,4 @@
-// One video that is open: what was heard and learned, and where it plays.
+// An open video: its transcript, its knowledge, and the player's state.
 import type { VideoUsageCall } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
@@ -40,7 +40,7 @@ export interface SeenFrame {
   visual: string
   motion_delta: string
 }
-// The program keeps what agents answered, which may lack anything.
+// Comes from agents, so anything may be missing.
 interface Learned {
   corrections?: { idx: number; fixed: string; reason?: string | null }[]
   frame_scan?: { mode: string; frames?: SeenFrame[] }
@@ -58,31 +58,32 @@ interface Extra {
 }
 export type AgentRecord = Record<string, unknown>
 
-// Notes of a run also tell what it did and what the film lacks, which shows anyway. Lists mark videos by these words too.
+// A run's notes also contain successful steps and missing parts of the film, which are visible anyway. The program's
+// list uses the same words to mark videos.
 const isFailure = /(실패|못했어요): |음성 인식을 건너뛰었어요/
 const lacksTool = /^비슷한 이미지 도구가 없어서/
 
-// Corrections that aren't saved, by video: they outlast a look at another one.
+// Unsaved corrections by video. They are kept while the user looks at another one.
 export const drafts = new Map<string, { tab: string; record: AgentRecord }>()
 
 export class OpenVideo {
   result = $state.raw<Result | null>(null)
   learned = $state.raw<Learned>({})
-  terms = $state.raw<Entry[]>([]) // of the dictionary, heard here
+  terms = $state.raw<Entry[]>([]) // from the dictionary; heard in this video
   embeds = $state(0) // pictures of its products that can be compared
-  trouble = $state('') // what ended its last run
+  trouble = $state('') // the error that ended its last run
   calls = $state.raw<VideoUsageCall[]>([])
   address = $state<string | null>(null) // of its film
   read = $state(false)
   fault = $state('')
 
-  // ---- Where it plays
+  // ---- The player
 
   film = $state.raw<HTMLVideoElement | null>(null)
   now = $state(0)
   playing = $state(false)
-  measured = $state(0) // by the film itself
-  shape = $state(16 / 9) // of its picture: how often the height goes into the width
+  measured = $state(0) // length according to the film itself
+  shape = $state(16 / 9) // width divided by height
   length = $derived(this.measured || this.result?.duration || 0)
 
   seek = (to: number) => {
@@ -91,7 +92,7 @@ export class OpenVideo {
   }
   toggle = () => (this.film?.paused ? this.film.play().catch(() => {}) : this.film?.pause())
 
-  // ---- What is known
+  // ---- Knowledge
 
   lines = $derived.by(() => {
     const fixed = new Map(this.learned.corrections?.map(line => [line.idx, line]))
@@ -108,22 +109,22 @@ export class OpenVideo {
     return [...new Set(this.trouble ? [this.trouble, ...notes] : notes)]
   })
   unheard = $derived(!!this.result?.notes?.some(note => note.includes('음성 인식을 건너뛰었어요')))
-  // So nobody could look for similar products.
+  // Similar products couldn't be searched because of this.
   lacksTool = $derived(!!this.learned.notes?.some(note => lacksTool.test(note)))
   frames = $derived(this.learned.frame_scan?.frames ?? [])
   products = $derived(productsOf(this.result?.moments ?? [], this.learned.items ?? {}))
-  // Those in the still on which the film rests.
+  // Products in the current still while the film is paused.
   pictured = $derived(
     this.playing ? [] : this.products.filter(({ box, second }) => box && second === Math.floor(this.now)),
   )
-  product = $state('') // the key of the chosen one
-  // Where it is seen: a still shows the middle of its second.
+  product = $state('') // the key of the selected product
+  // Jumps to where it is visible. A still shows the middle of its second.
   choose = (key: string) => {
     const product = this.products.find(product => product.key === key)
     this.product = product ? key : ''
     if (product) this.seek(product.second + 0.5)
   }
-  // The still of a second; there is one for each.
+  // Returns the still for a second.
   still = (second: number) => {
     const { frames_dir, frame_count } = this.result!
     const number = Math.min(Math.max(0, Math.floor(second)), frame_count - 1) + 1
@@ -154,7 +155,7 @@ export class OpenVideo {
     }
     this.read = true
   }
-  // A record that a person has corrected.
+  // Saves a record that a person has corrected.
   async save(key: 'video_analysis' | 'motion', record: AgentRecord) {
     const { id } = this
     if (key === 'motion') await call('video_save_motion', { id, motion: record })

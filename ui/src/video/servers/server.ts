@@ -1,15 +1,15 @@
-// A knowledge server as its service keeps it, and which videos belong to it.
+// A knowledge server as its service stores it, and the videos that belong to it.
 import type { VideoJobEntry } from '../../native/commands'
 
 export interface Server {
-  slug: string // by which it is addressed
+  slug: string // the name in its address
   public_id: string
   name: string
   description: string
   rule: Rule
-  videos: string[] // always
-  exclude: string[] // never
-  prompt: string // how it talks
+  videos: string[] // always included
+  exclude: string[] // never included
+  prompt: string // its manner of speaking
   card: unknown
   visibility: 'private' | 'public'
   price_mode: string
@@ -20,15 +20,15 @@ export interface Server {
 export interface Rule {
   domains: string[]
   categories: string[]
-  channels: string[] // by their keys, which don't tell who they are
+  channels: string[] // by their keys, which don't reveal the names
 }
 
-// What another program tells may hold anything.
+// Data from other programs may contain anything.
 export const objectsIn = <T extends object>(value: unknown): Partial<T>[] =>
   Array.isArray(value) ? value.filter(each => typeof each === 'object' && each !== null) : []
 const texts = (value: unknown) => (Array.isArray(value) ? value.filter(each => typeof each === 'string') : [])
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
-// What isn't there reads as none; what else there is stays.
+// Missing members get their defaults, and unknown ones are kept.
 export const readServer = (from: Partial<Server>): Server => ({
   card: null,
   price_mode: 'free',
@@ -45,7 +45,7 @@ export const readServer = (from: Partial<Server>): Server => ({
   visibility: from.visibility === 'public' ? 'public' : 'private',
   exclude_ads: from.exclude_ads !== false,
 })
-// The service gives the identifier, and the address says the name.
+// The service assigns the ID, and the name is part of the address.
 export const definitionOf = ({ slug: _, public_id: __, ...definition }: Server) => definition
 
 export function selects({ exclude, videos, rule, exclude_ads }: Server, job: VideoJobEntry): boolean {
@@ -61,7 +61,7 @@ export function selects({ exclude, videos, rule, exclude_ads }: Server, job: Vid
     !(exclude_ads && job.ad === 1)
   )
 }
-// Knowledge comes only from videos that can be searched.
+// Knowledge can only come from videos that can be searched.
 export const isSearchable = (job: VideoJobEntry) =>
   job.enrich_state === 'done' && (job.vector_count > 0 || job.local_at > 0)
 

@@ -1,4 +1,4 @@
-// Knowledge servers: one's own with what they know, and those of others. Building goes on when the page is left.
+// Knowledge servers: the user's own with their notes, and those of others. Building continues if the page is closed.
 import { SvelteMap } from 'svelte/reactivity'
 import { backEnd } from '../../kit/backend.svelte'
 import { floating } from '../../kit/floating/floating.svelte'
@@ -31,11 +31,11 @@ class Servers {
   installed = $state.raw<Offer[]>([])
   offers = $state.raw<Offer[] | null>(null)
   fault = $state('')
-  notes = new SvelteMap<string, Note[]>() // that a server knows, by address name
-  building = new SvelteMap<string, string>() // what is being done, by address name
-  drafts = new Map<string, Server>() // what isn't saved, by address name; that of a new one has none
+  notes = new SvelteMap<string, Note[]>() // a server's notes, by the name in its address
+  building = new SvelteMap<string, string>() // the current step, by the name in the server's address
+  drafts = new Map<string, Server>() // unsaved settings, by the name in the server's address; "" is a new server
 
-  // Whom one can ask.
+  // Servers that can answer questions.
   asked = $derived(
     backEnd.user === null
       ? []
@@ -59,7 +59,7 @@ class Servers {
     ])
     if (mine.status === 'fulfilled') this.mine = mine.value.map(readServer).filter(({ slug }) => !slugFault(slug))
     else this.fault = refusal(mine.reason).message
-    // A service without a store still keeps one's own.
+    // If the service has no store, the user's own servers are still available.
     if (installed.status === 'fulfilled') this.installed = installed.value
     if (offers.status === 'fulfilled') this.offers = offers.value
   }
@@ -73,10 +73,10 @@ class Servers {
           known.map(({ title, about }) => ({ title: text(title), about: text(about) })),
         )
       },
-      () => {}, // none was built
+      () => {}, // none was built yet
     )
 
-  // Answers what is wrong.
+  // Returns an error, or an empty text.
   async save(server: Server): Promise<string> {
     try {
       await call('video_mcp_save', { slug: server.slug, body: definitionOf(server) })
@@ -116,7 +116,7 @@ class Servers {
 }
 export const servers = new Servers()
 
-// "노트 12개 가운데 6개 씀"
+// Reads the progress from texts such as "노트 12개 가운데 6개 씀".
 export function partOf(label: string): number | null {
   const [, all, done] = /(\d+)개 가운데 (\d+)개/.exec(label) ?? []
   return all ? Number(done) / Number(all) : null
