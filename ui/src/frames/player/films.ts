@@ -8,9 +8,9 @@ import { leadsTo, type Take } from './takes'
 const mostFilms = 6 // that are open: one of 1920 x 1080 takes 100 MB
 const together = 2 // that are moved at once
 
-// Seconds between the picture of a film and the moment that is wanted
-const exact = 0.005
-const apart = 0.05
+// Seconds from the picture of a film to the moment that is wanted
+const before = 0.02
+const behind = 0.05
 const audible = 0.15 // then another one is sent ahead
 const near = 0.5 // it begins late rather than not at all
 const ahead = 5 // of one that waits
@@ -55,12 +55,24 @@ class Film {
     return ((goal ?? stands ?? video.currentTime) - Math.min(second, video.duration || Infinity)) / rate
   }
 
-  // How far it is from that moment; Infinity if it doesn't show it. One that was sent there may begin late, and one that plays
-  // goes on as late as it is, but never behind a cut where something was cut out.
+  // It may begin late.
+  waitsFor(take: Take): boolean {
+    const until = this.until(take)
+    return (
+      this.url === take.url &&
+      this.rate === take.rate &&
+      (this.goal ?? this.stands) !== null &&
+      until < behind &&
+      until > -near
+    )
+  }
+
+  // How far it is from that moment; Infinity if it doesn't show it. One that plays goes on as late as it is, but never behind a
+  // cut where something was cut out.
   misses(take: Take, fps: number): number {
     if (this.url !== take.url || this.rate !== take.rate || this.goal !== null || this.broken) return Infinity
     const until = this.until(take)
-    if (this.stands !== null) return until < apart && until > -near ? Math.abs(until) : Infinity
+    if (this.stands !== null) return this.waitsFor(take) ? Math.abs(until) : Infinity
     const isStuck = !this.video.paused && realNow() - this.#painted > stale
     if (isStuck || !this.take || !leadsTo(this.take, take, fps) || Math.abs(until) > take.late) return Infinity
     return Math.abs(until) < audible ? 0 : Math.abs(until)
@@ -115,6 +127,7 @@ class Film {
   stop() {
     cancel(this.#timer)
     this.video.pause()
+    if (this.goal === null) this.stands ??= this.video.currentTime
   }
 
   close() {
@@ -206,11 +219,12 @@ export class Films {
       missing = [
         ...late
           // One that will come too late tells how long it takes.
-          .filter(take => !claim(take, (until, moves) => until > (moves ? -ahead : -apart) && until < ahead))
+          .filter(take => !claim(take, (until, moves) => until > (moves ? -ahead : -behind) && until < ahead))
           .map(take => ({ ...take, second: take.second + this.#takes * take.rate })),
-        ...next.filter(take => !claim(take, until => Math.abs(until) < exact)),
+        ...next.filter(take => !claim(take, until => until > -before && until < behind)),
       ],
-      free = new Set([...unclaimed].filter(film => !this.#seen.has(film)))
+      isBusy = (film: Film) => this.#seen.has(film) || late.some(take => film.waitsFor(take)),
+      free = new Set([...unclaimed].filter(film => !isBusy(film)))
     let moving = this.#films.filter(film => film.goal !== null && !free.has(film)).length
     for (const take of missing) {
       if (this.#unplayable.has(take.url)) continue
@@ -220,10 +234,8 @@ export class Films {
       void this.#move(film, take).then(() => this.prepare(...this.#wanted))
     }
   }
-  // One that stands near may serve meanwhile, so it is moved last.
   #choose(take: Take, free: Set<Film>): Film | undefined {
-    const isNear = (film: Film) => film.goal === null && Math.abs(film.until(take)) < apart,
-      others = [...free].filter(film => film.url === take.url && !isNear(film))
+    const others = [...free].filter(({ url }) => url === take.url)
     if (others.length) return others.find(({ rate }) => rate === take.rate) ?? others[0]
     if (this.#films.length >= mostFilms) {
       const last = [...free].find(({ url }) => url !== take.url)

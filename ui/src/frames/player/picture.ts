@@ -201,7 +201,6 @@ export class Picture {
       shown.add((!isThere && this.#last(clip)) || layer)
     }
     this.#hideBut(shown)
-    if (asked.playable) this.#stand(asked)
     shade(this, shown, asked.size)
     if (next)
       this.#films.prepare(
@@ -212,6 +211,7 @@ export class Picture {
     else {
       await patient(Promise.all([...loading, ...decoding(own)]), maxWait)
       this.#hideBut(own)
+      if (asked.playable) this.#stand(asked)
     }
     this.#forget()
     return problems

@@ -6,7 +6,7 @@ import { findPart, idOf, type Part } from './parts'
 import { threeOf, type Layer } from './layer'
 import type { Box, Pick, Point, Spot } from './protocol'
 
-interface Area {
+export interface Area {
   left: number
   top: number
   right: number
@@ -154,7 +154,7 @@ function areaInSpace({ host, width, height }: Layer, part: THREE.Object3D): Area
 function areaOf(layer: Layer, element?: string): Area | undefined {
   const { width, height } = layer,
     whole = { left: 0, top: 0, right: width, bottom: height }
-  if (layer.media) return whole
+  if (layer.media) return layer.media.areaIn(width, height)
   const part = element ? findPart(layer, element) : layer.root
   if (!part) return undefined
   if (part instanceof THREE.Object3D) return areaInSpace(layer, part)
