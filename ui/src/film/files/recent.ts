@@ -8,6 +8,11 @@ import { film } from '../film.svelte'
 export const reels = new Pref<Record<string, Reel>>('reels', {})
 // What was never saved is noted apart: the saved film keeps its own pictures.
 export const unsavedName = (file: string | null) => `${file ?? ''} *`
+const openName = () => (film.dirty || !film.file ? unsavedName(film.file) : film.file)
+// The open film, as it was last noted.
+export const openReel = (): ReelScene[] =>
+  reels.value[openName()]?.scenes ??
+  film.project.scenes.map(({ range }) => ({ length: range.end - range.start, picture: null }))
 
 // The open film as it stands. Null when it changes meanwhile.
 async function strips(): Promise<ReelScene[] | null> {
@@ -37,8 +42,8 @@ let noted = '' // as which film, and of which revision
 
 // Pictures are a nicety: no fault of theirs may hold anybody up.
 export async function noteFilm() {
-  const { revision, file, dirty, project } = film
-  const name = dirty || !file ? unsavedName(file) : file
+  const { revision, project } = film
+  const name = openName()
   const now = `${name} ${revision}`
   if (revision < 0 || !project.scenes.length || noted === now) return
   const made = await strips().catch(() => null)
