@@ -1,4 +1,4 @@
-// What a person can ask of a page: its buttons, menus and shortcuts read one list of these.
+// Everything that users can do on a page: its buttons, menus and shortcuts share one list of these.
 import type { MenuItem } from './floating/floating.svelte'
 import { belongsToText, pressed } from './keys'
 
@@ -7,9 +7,9 @@ export interface Action {
   run: () => void
   icon?: string
   keys?: string
-  more?: string // what its button's tooltip tells besides its name
+  more?: string // shown in its button's tooltip in addition to the name
   enabled?: () => boolean
-  on?: () => boolean // a switch, and how it stands
+  on?: () => boolean // for switches: whether it is on
 }
 
 export const itemOf = (
@@ -18,14 +18,14 @@ export const itemOf = (
   more: Partial<MenuItem> = {},
 ): MenuItem => ({ name, icon, keys, disabled: !(enabled?.() ?? true), run, ...more })
 
-// Where two share their keys, the first that can be done now is meant.
+// If several actions share their keys, runs the first that is enabled.
 export function runShortcut<Id extends string>(
   event: KeyboardEvent,
   actions: Readonly<Record<Id, Action>>,
   act: (id: Id) => void,
 ) {
   if (event.defaultPrevented || belongsToText(event)) return
-  // What is focused by the keyboard is pressed by it.
+  // Space and Enter press the element that has the keyboard focus.
   if (
     /^(Space|Enter)$/.test(event.code) &&
     event.target instanceof Element &&
@@ -41,7 +41,7 @@ export function runShortcut<Id extends string>(
   event.preventDefault()
   act(found)
 }
-// After a click the keys belong to the picture again, not to the button, unless that lies in a panel above it.
+// Takes the focus from a clicked button, so that the keys work on the picture again. Buttons in dialogs keep it.
 export function freeKeys(event: MouseEvent) {
   const button = event.target instanceof Element && event.target.closest('button')
   if (event.detail && button && button === document.activeElement && !button.closest('[role=dialog]')) button.blur()

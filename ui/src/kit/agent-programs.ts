@@ -1,4 +1,4 @@
-// The agents that the program can work with, and the command that brings each to Debian.
+// The agents that the program can work with, and the command that installs each on Debian.
 export const agentPrograms = [
   { name: 'Claude Code', command: 'sudo npm install -g @anthropic-ai/claude-code' },
   { name: 'Codex', command: 'sudo npm install -g @openai/codex' },

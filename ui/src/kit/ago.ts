@@ -1,4 +1,4 @@
-// Times as people tell them.
+// Times as people say them.
 
 // "방금", "3분 전", "어제", "12월 27일"
 export function agoText(time: number, now = Date.now()): string {

@@ -1,10 +1,10 @@
-// `{@attach arrows}` on a row of buttons: the Tab key stops there once, and arrows lead from one to the next.
+// `{@attach arrows}` on a row of buttons: the Tab key stops there once, and arrow keys move between them.
 export function arrows(row: HTMLElement) {
   const buttons = () => [...row.querySelectorAll<HTMLButtonElement>('button:not(:disabled)')]
   const stopAt = (one?: Element) => buttons().forEach(button => (button.tabIndex = button === one ? 0 : -1))
   const key = (event: KeyboardEvent) => {
     const by = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
-    // Behind a click on a tool, arrows still move what is selected.
+    // After a click on a tool, arrow keys still move the selection.
     if (!by || !(event.target as Element).matches('button:focus-visible')) return
     event.preventDefault()
     event.stopPropagation()

@@ -1,14 +1,14 @@
-// The product's own server: its address, and who is logged in there. Most pages work without it.
+// The product's own server: its address and the logged-in user. Most pages work without it.
 import { refusal } from '../native/errors'
 import { call, on } from '../native/native'
 
-// Of addresses that lead nowhere, such as the program's own before anybody named one.
+// Recognizes placeholder addresses, such as the program's default until the user enters one.
 const leadsNowhere = (url: string) => /\.invalid$/i.test(url)
 const isHere = /^http:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?(\/|$)/i
 
 class BackEnd {
-  url = $state<string | null>(null) // null: not asked yet
-  #known = $state<string | null>(null) // by the program, which isn't told when the server ends a login
+  url = $state<string | null>(null) // null: not read yet
+  #known = $state<string | null>(null) // the user known to the program, which isn't told when the server ends a login
   ended = $state(false)
   user = $derived(this.ended ? null : this.#known)
   busy = $state(false)
@@ -32,7 +32,7 @@ class BackEnd {
     })
     if (status) [this.url, this.#known] = [status.api_url, status.username]
   }
-  // An empty one stands for the program's own.
+  // An empty address restores the program's default.
   async setAddress(url: string) {
     this.addressFault = this.fault = ''
     try {
@@ -43,7 +43,7 @@ class BackEnd {
       this.addressFault = refusal(failure).message
     }
   }
-  // Answers whether somebody is logged in now.
+  // Returns whether the login succeeded.
   async logIn(username: string, password: string): Promise<boolean> {
     return this.#try(async () => {
       this.#known = await call('video_api_login', { username, password })

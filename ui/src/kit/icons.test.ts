@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { icons } from './icons'
 
-// An icon that is missing from the list would show as an empty square.
+// An icon that is missing from the list would appear as an empty square.
 test('every icon that a page names is there', () => {
   const sources = import.meta.glob<string>('../**/*.{svelte,ts}', { query: '?raw', import: 'default', eager: true })
   const named = Object.values(sources).flatMap(text =>

@@ -1,5 +1,5 @@
-// Shortcuts as people read them ("Ctrl+Shift+Z", "←") and as the keyboard sends them. Letters go by their place
-// on the keyboard, so they also work while Korean is typed.
+// Shortcuts as people read them ("Ctrl+Shift+Z", "←") and as the keyboard sends them. Letters are recognized by their
+// position on the keyboard, so that they also work while the user types Korean.
 
 const codes: Record<string, string> = {
   '←': 'ArrowLeft',
@@ -34,13 +34,13 @@ export function pressed(keys: string, event: Stroke): boolean {
     event.code === codeOf(key) &&
     (event.ctrlKey || event.metaKey) === has('Ctrl') &&
     event.altKey === has('Alt') &&
-    // A plus needs Shift on many keyboards.
+    // Many keyboards need Shift for a plus.
     (key === '+' || event.shiftKey === has('Shift'))
   )
 }
 
-// Text fields keep what is theirs. Steps back are theirs once something was typed.
-const ownKeys = /^(Key[CXVA]|(Control|Meta|Shift|Alt)(Left|Right))$/ // browsers count Ctrl as held when it goes down
+// Keys that text fields handle themselves. They also handle undo, but only after the user has typed something.
+const ownKeys = /^(Key[CXVA]|(Control|Meta|Shift|Alt)(Left|Right))$/ // browsers report Ctrl as held when it is pressed
 export const isStep = (event: Stroke) => (event.ctrlKey || event.metaKey) && /^(KeyZ|KeyY)$/.test(event.code)
 const takesText = (target: EventTarget | null) =>
   target instanceof HTMLInputElement ||
@@ -50,10 +50,10 @@ export const isTyping = () => takesText(document.activeElement)
 
 const textOf = (field: EventTarget | null) =>
   (field as HTMLInputElement | null)?.value ?? (field as HTMLElement | null)?.textContent
-// What each field held when it was entered, and what somebody typed there since, until Enter takes it over.
+// Each field's text when it got the focus, and its text after the last typing, until Enter applies it.
 const before = new WeakMap<EventTarget, string | null | undefined>()
 const typed = new WeakMap<EventTarget, string | null | undefined>()
-let tookBack: EventTarget | null = null // the field, when that was the last thing done to a text
+let tookBack: EventTarget | null = null // the field in which text was last undone or redone, if nothing was typed since
 
 export function belongsToText(event: KeyboardEvent): boolean {
   const { target } = event
@@ -84,7 +84,7 @@ if (globalThis.document) {
     ({ key, target }) => key === 'Enter' && target instanceof HTMLInputElement && typed.delete(target),
     true,
   )
-  // The program's web view leaves these keys to the program.
+  // The program's web view doesn't undo by itself.
   addEventListener(
     'keydown',
     event => {

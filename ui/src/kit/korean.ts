@@ -1,4 +1,4 @@
-// “이름”을 or “이름”를: the ending follows the last sound.
+// Returns “이름”을 or “이름”를: the ending depends on the last sound.
 
 const object = (word: string) => {
   const last =

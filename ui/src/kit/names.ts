@@ -1,4 +1,4 @@
-// The first free name of its kind.
+// Returns the first free name, with a number if necessary.
 export function freeName(base: string, taken: Iterable<string>): string {
   const names = new Set(taken)
   for (let number = 1; ; number++) {

@@ -1,4 +1,4 @@
-// What a person set up for themselves: panel sizes and the like, kept between runs.
+// Settings that users make in passing, such as panel sizes, kept between runs.
 
 const read = <T>(name: string, fallback: T): T => {
   try {

@@ -1,8 +1,8 @@
-// What the first page shows of films that aren't open: their scenes with small pictures, as they were when somebody last
-// had them open.
+// What the first page shows of films that aren't open: their scenes with small pictures, as they were when the film was
+// last open.
 import type { Pref } from './prefs.svelte'
 
-// A strip of so many moments side by side, each `shape` times as wide as high. Old ones are a single picture.
+// The picture shows `moments` side by side, each `shape` times as wide as high. Older entries have a single one.
 export interface ReelScene {
   length: number // seconds
   picture: string | null
@@ -14,7 +14,7 @@ export interface Reel {
   time: number
 }
 
-// The forty newest, as long as they leave room: all pages together keep some 5 MB, unsaved work among it.
+// Keeps the forty newest if they fit: all pages together can store some 5 MB, including unsaved work.
 const [most, letters] = [40, 1_200_000]
 
 export function noteReel(reels: Pref<Record<string, Reel>>, name: string, scenes: ReelScene[]) {
@@ -24,15 +24,15 @@ export function noteReel(reels: Pref<Record<string, Reel>>, name: string, scenes
     .filter(entry => (room -= JSON.stringify(entry).length) >= 0)
   try {
     reels.value = Object.fromEntries(all.slice(0, most))
-  } catch {} // full of other things
+  } catch {} // the storage is full of other things
 }
 
 // Strips
 
-const high = 96 // pixels of each moment: the first page shows them half to two thirds as high
+const high = 96 // pixels of each moment; the first page shows them half to two thirds as high
 
-// When the moments are that each scene's strip shows, as parts of the scene: as many in all as stand side by side on the
-// first page. Of very many scenes some have none.
+// Chooses the moments for the strip of each scene, as fractions of its length. Their total is what fits side by side on
+// the first page. If there are very many scenes, some get none.
 export function momentsOf(lengths: readonly number[], shape: number): number[][] {
   const all = Math.max(4, Math.min(14, Math.round(14 / shape)))
   const whole = lengths.reduce((sum, length) => sum + length, 0)
@@ -58,7 +58,7 @@ export async function stripOf(urls: readonly string[], length: number, shape: nu
   return { length, picture: canvas.toDataURL('image/jpeg', 0.72), moments: urls.length, shape }
 }
 
-// Which moments stand side by side where the scene is so many pixels wide, and its pictures so many high.
+// Returns the moments to show side by side for a scene with this width and height in pixels.
 export function tilesOf({ moments = 1, shape = 1 }: ReelScene, width: number, height: number): number[] {
   const count = Math.max(1, Math.ceil(width / (height * shape) - 0.1))
   return Array.from({ length: count }, (_, at) => {

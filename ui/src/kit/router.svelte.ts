@@ -1,11 +1,11 @@
-// Where the page is. Addresses change without loading anything anew; what one names behind "?" and "#" is for its page.
+// The current page. Changing the address loads nothing; the parts after "?" and "#" are for the page itself.
 import { floating } from './floating/floating.svelte'
 
 class Router {
   address = $state.raw(new URL(location.href))
   path = $derived(this.address.pathname.replace(/(.)\/$/, '$1'))
   query = $derived(this.address.searchParams)
-  // The named section of a page. Asking for it again counts anew.
+  // The section of the page named in the address. Navigating to the same one again also triggers an update.
   section = $derived({ id: this.address.hash.slice(1) })
 
   constructor() {
@@ -16,7 +16,7 @@ class Router {
     if (address.href !== this.address.href) history.pushState(null, '', to)
     this.#show(address)
   }
-  // What went wrong on one page says nothing on the next.
+  // Errors of the previous page don't matter on the next.
   #show(address: URL) {
     if (address.pathname !== this.address.pathname) floating.toasts = floating.toasts.filter(toast => !toast.bad)
     this.address = address

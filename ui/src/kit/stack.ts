@@ -1,6 +1,6 @@
-// Rows on top of one another, each as tall as what it carries: where they stand, and which of them show.
+// Rows of different heights on top of one another: their positions, and which of them are in view.
 export class Stack {
-  #tops: Float64Array // one more than rows: the end of the last
+  #tops: Float64Array // one more than there are rows: the last is the end
   readonly count: number
 
   constructor(heights: ArrayLike<number>) {
@@ -14,7 +14,7 @@ export class Stack {
   top = (row: number) => this.#tops[row]!
   height = (row: number) => this.#tops[row + 1]! - this.#tops[row]!
 
-  // The row at a height: -1 above them all, `count` below.
+  // Returns the row at a height: -1 above all rows, `count` below them.
   at(y: number): number {
     if (y < 0) return -1
     let [low, high] = [0, this.count]
@@ -25,7 +25,7 @@ export class Stack {
     }
     return low
   }
-  // From the first that shows between two heights to behind the last.
+  // Returns the rows in view between two heights; `end` isn't included.
   between = (from: number, to: number): [first: number, end: number] => [
     Math.max(0, this.at(from)),
     Math.min(this.count, this.at(to) + 1),

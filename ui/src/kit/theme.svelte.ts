@@ -1,4 +1,4 @@
-// Light or dark, as chosen or as the system has it. The page's first script sets it before anything is drawn.
+// The light or dark theme, chosen by the user or the system. The page's first script sets it before anything is drawn.
 import { host, shell } from '../native/native'
 
 export type Theme = 'dark' | 'light' | 'system'
@@ -6,7 +6,7 @@ const system = matchMedia('(prefers-color-scheme: light)')
 
 class ThemeState {
   chosen = $state<Theme>((localStorage.getItem('theme') as Theme | null) ?? 'dark')
-  // Counts changes: canvases read their colours anew with each.
+  // Increases with every change, so that canvases read their colours again.
   turn = $state(0)
 
   constructor() {

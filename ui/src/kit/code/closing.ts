@@ -1,8 +1,8 @@
-// The field writes the closing tag when a tag is opened. Who types it all the same means that one.
+// The code field adds a closing tag when a tag is opened. If the user types it anyway, the added one is replaced.
 import { Prec } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 
-// How long the tag behind `at` is that a ">" typed there would double; 0: it would close something else.
+// Returns the length of the tag behind `at` that a ">" typed there would duplicate, or 0 if that tag is needed.
 export function doubled(text: string, at: number): number {
   const name = /<\/([\w-]+)\s*$/.exec(text.slice(0, at))?.[1]
   const next = name && new RegExp(`^\\s*</${name}\\s*>`, 'i').exec(text.slice(at))?.[0]
@@ -15,7 +15,7 @@ export const typedOver = Prec.high(
   EditorView.inputHandler.of((view, from, to, text) => {
     const { doc } = view.state
     const length = text === '>' && from === to ? doubled(doc.toString(), from) : 0
-    // Nor does the field write the name behind "</": whoever types on would have it twice.
+    // Also keeps the field from completing the name after "</", since users who type on would get it twice.
     const begins = text === '/' && doc.sliceString(from - 1, from) === '<'
     if (!length && !begins) return false
     view.dispatch({

@@ -1,4 +1,4 @@
-// Drawings that go into markup as they are: a frame can't load any.
+// Drawings that are inserted into markup as elements, because frames can't load files.
 export type Drawing = [element: string, attributes: Record<string, string>][]
 
 let read: Promise<Record<string, Drawing>> | undefined
@@ -10,7 +10,7 @@ export const drawings = () =>
       throw failure
     }))
 
-// As large as the letters around it, and in their colour.
+// The drawing has the size and colour of the text around it.
 export function markupOf(drawing: Drawing): string {
   const inner = drawing.map(([element, attributes]) => {
     const values = Object.entries(attributes).map(([name, value]) => ` ${name}="${value}"`)
@@ -20,7 +20,7 @@ export function markupOf(drawing: Drawing): string {
   return `<svg viewBox="0 0 24 24" width="1em" height="1em" ${look}>${inner.join('')}</svg>`
 }
 
-// Names that begin with the word come first.
+// Names that begin with the search word come first.
 export function drawingsNamed(all: Record<string, Drawing>, wanted: string): string[] {
   const words = wanted
     .trim()

@@ -1,4 +1,4 @@
-// The colours of code, out of the page's own.
+// The colours of code, made from the page's own.
 import { HighlightStyle, syntaxHighlighting } from '@codemirror/language'
 import { EditorView } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
@@ -21,7 +21,7 @@ const colors = syntaxHighlighting(
 const look = EditorView.theme({
   '&': { height: '100%', fontSize: 'var(--t-body)', backgroundColor: 'inherit', color: 'var(--text)' },
   '&.cm-focused': { outline: 'none' },
-  // Solid: long lines pass beneath the numbers.
+  // Opaque, because long lines scroll beneath the line numbers.
   '.cm-scroller, .cm-gutters': { backgroundColor: 'inherit' },
   '.cm-scroller': { fontFamily: 'var(--mono)', fontVariantLigatures: 'none', lineHeight: '19px' },
   '.cm-content': { boxShadow: 'none', caretColor: 'var(--text)', padding: '10px 0' },

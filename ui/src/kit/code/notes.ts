@@ -1,4 +1,4 @@
-// What a trial run says, below the line that it is about.
+// The messages of a trial run, each below its line of code.
 import { RangeSet, StateEffect, StateField, type EditorState } from '@codemirror/state'
 import { Decoration, EditorView, GutterMarker, gutterLineClass, WidgetType, type DecorationSet } from '@codemirror/view'
 import { mount, unmount } from 'svelte'
@@ -7,8 +7,8 @@ import Note from './Note.svelte'
 export interface LineNote {
   line: number
   text: string
-  bad: boolean // else a warning
-  fix?: () => void // by AI
+  bad: boolean // an error; otherwise a warning
+  fix?: () => void // lets an AI fix it
 }
 
 class NoteWidget extends WidgetType {
@@ -21,7 +21,7 @@ class NoteWidget extends WidgetType {
   }
   toDOM() {
     const holder = document.createElement('div')
-    holder.style.display = 'flow-root' // its height is measured with the margins inside
+    holder.style.display = 'flow-root' // so that its measured height includes the margins inside
     this.#shown.set(holder, mount(Note, { target: holder, props: { note: this.note } }))
     return holder
   }

@@ -1,13 +1,13 @@
-// Colours as documents have them, "#rrggbbaa", and as a picker needs them.
+// Colours as "#rrggbbaa", as in documents, and in the form that a picker needs.
 
-// A fill for new things: the first of these that shows on what lies below.
+// The fill for new things: the first of these that stands out against what is below.
 const fills = ['#d9d9d9', '#6b8fd6', '#e0a458']
 export function apart(below: string | null): string {
   const parts = (color: string) => [1, 3, 5].map(at => parseInt(color.slice(at, at + 2), 16))
   const away = (a: string, b: string) => Math.hypot(...parts(a).map((value, index) => value - parts(b)[index]!))
   return fills.find(fill => !below || away(fill, below) > 90) ?? fills[0]!
 }
-// Letters that can be read there.
+// The colour for text on that background.
 export function ink(below: string | null): string {
   const [red = 0, green = 0, blue = 0] = [1, 3, 5].map(at => parseInt((below ?? '#000000').slice(at, at + 2), 16))
   return 0.3 * red + 0.59 * green + 0.11 * blue > 150 ? '#1e1e1eff' : '#ffffffff'
@@ -25,7 +25,7 @@ const byte = (value: number) =>
     .toString(16)
     .padStart(2, '0')
 
-// What a person typed: three, six or eight digits. Without an alpha the old one stays.
+// Reads what a user typed: three, six or eight digits. Without alpha digits, `alpha` is used.
 export function readColor(text: string, alpha = 'ff'): string | null {
   const digits = text.trim().replace(/^#/, '').toLowerCase()
   if (!/^[0-9a-f]+$/.test(digits)) return null
@@ -37,7 +37,7 @@ export function readColor(text: string, alpha = 'ff'): string | null {
 export const alphaOf = (color: string) => pair(color, 7)
 export const withAlpha = (color: string, alpha: number) => color.slice(0, 7) + byte(alpha)
 
-// Between two colours, digit pair by digit pair.
+// Mixes two colours, channel by channel.
 export const mix = (from: string, to: string, part: number) =>
   `#${[1, 3, 5, 7].map(at => byte(pair(from, at) + (pair(to, at) - pair(from, at)) * part)).join('')}`
 

@@ -1,4 +1,4 @@
-// The look's colours for canvases, read once for each theme.
+// The theme's colours for canvases, read once per theme.
 import { theme } from '../theme.svelte'
 
 let turn = -1

@@ -1,4 +1,4 @@
-// Steps of a gradient: colours by their place from 0 to 1.
+// The steps of a gradient: colours at offsets from 0 to 1.
 import { mix } from './color'
 
 export interface Stop {
@@ -10,7 +10,7 @@ export const ramp = (stops: Stop[]) =>
   `linear-gradient(90deg, ${stops.length === 1 ? `${stops[0]!.color}, ${stops[0]!.color}` : stops.map(stop => `${stop.color} ${stop.offset * 100}%`).join()})`
 export const sorted = (stops: Stop[]) => [...stops].sort((a, b) => a.offset - b.offset)
 
-// The colour that a gradient has at a place, for a new step there.
+// Returns the gradient's colour at an offset, for a new step there.
 export function colorAt(stops: Stop[], offset: number): string {
   const list = sorted(stops)
   const next = list.findIndex(stop => stop.offset > offset)

@@ -1,13 +1,13 @@
-// What every export dialog offers: sizes and names.
+// The sizes and names that every export dialog offers.
 const even = (value: number) => Math.max(2, 2 * Math.round(value / 2))
 
-// As large as `side` along its shorter side.
+// Returns the size at which the shorter side is `side`.
 export const sizeOf = ({ width, height }: { width: number; height: number }, side: number): [number, number] => {
   const short = Math.min(width, height)
   return [even((width * side) / short), even((height * side) / short)]
 }
 
-// The film's own size, then the usual ones with its shape.
+// The film's own size, followed by common sizes with the same aspect ratio.
 export function sizes(film: { width: number; height: number }): [number, number][] {
   const { width, height } = film
   const others = [480, 720, 1080, 1440, 2160]
@@ -16,7 +16,7 @@ export function sizes(film: { width: number; height: number }): [number, number]
   return [[even(width), even(height)], ...others]
 }
 
-// A stem that a file may have: what paths can't hold becomes a space.
+// Makes a valid file name without its ending: characters that paths can't contain become spaces.
 export const fileStem = (name: string) =>
   name
     .replace(/[\\/:<>"|?*]+/g, ' ')

@@ -1,4 +1,4 @@
-// Pictures as files, for every dialog that saves some.
+// Pictures as files, for every dialog that saves them.
 import { upload } from '../../native/native'
 
 export const pictureTypes = [
@@ -11,7 +11,7 @@ export const pictureEnd = (type: PictureType) => (type === 'jpeg' ? '.jpg' : `.$
 
 export async function bytesOf(canvas: OffscreenCanvas, type: string, quality = 0.94): Promise<ArrayBuffer> {
   const { width, height } = canvas
-  // The web view has no encoder for these.
+  // The web view can't encode these formats.
   if (type === 'webp')
     return upload('design_webp', canvas.getContext('2d')!.getImageData(0, 0, width, height).data.buffer, {
       width,
@@ -23,7 +23,7 @@ export async function bytesOf(canvas: OffscreenCanvas, type: string, quality = 0
   return file.arrayBuffer()
 }
 
-// Another form of what the program has drawn.
+// Converts a picture that the program has drawn to another format.
 export async function converted(png: ArrayBuffer, type: PictureType): Promise<ArrayBuffer> {
   if (type === 'png') return png
   const bitmap = await createImageBitmap(new Blob([png], { type: 'image/png' }))
@@ -33,5 +33,5 @@ export async function converted(png: ArrayBuffer, type: PictureType): Promise<Ar
   return bytesOf(canvas, type)
 }
 
-// Where the person says. False when they cancel.
+// Asks the user where to save it. Returns false if they cancel.
 export const savePicture = (name: string, bytes: ArrayBuffer) => upload<boolean>('design_export_save', bytes, { name })

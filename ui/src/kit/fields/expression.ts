@@ -1,4 +1,4 @@
-// What a person types into a number: a number, or a sum like "735+40/2".
+// What users may type into a number field: a number or a calculation such as "735+40/2".
 
 export function evaluate(text: string): number | null {
   const source = text
@@ -36,7 +36,7 @@ export function evaluate(text: string): number | null {
   return at === source.length && Number.isFinite(value) ? value : null
 }
 
-// Short and without noise: at most `places` digits after the point.
+// Rounds to at most `places` digits after the point, without trailing zeros.
 export function numberText(value: number, places = 2): string {
   const rounded = Number(value.toFixed(places))
   return `${Object.is(rounded, -0) ? 0 : rounded}`.replace('-', '−')

@@ -1,4 +1,4 @@
-// `{@attach focused}`: a field that has just come takes the keys, with all of its text selected.
+// `{@attach focused}` gives a new field the focus and selects all of its text.
 export function focused(input: HTMLInputElement) {
   input.focus()
   input.select()

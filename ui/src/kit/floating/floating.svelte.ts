@@ -1,14 +1,14 @@
-// What floats above the page: one menu, one tooltip, and toasts.
+// What floats above the page: a menu, a tooltip, and toasts.
 
 export interface MenuItem {
   name: string
   run: () => void
   icon?: string
   keys?: string
-  note?: string // how things stand
-  group?: string // a heading stands where another one begins
-  also?: string // other names under which it is found
-  font?: string // in which the name is written
+  note?: string // a short remark about its state
+  group?: string // a heading is shown where a new group begins
+  also?: string // other names that the search finds
+  font?: string // the font in which the name is shown
   checked?: boolean
   disabled?: boolean
   danger?: boolean
@@ -34,10 +34,10 @@ class Floating {
   menu = $state.raw<{ entries: MenuEntry[]; at: Box; width: number; from: Element | null } | null>(null)
   tip = $state.raw<{ text: string; keys: string; at: Box } | null>(null)
   toasts = $state.raw<Toast[]>([])
-  dialogs = $state.raw<HTMLElement[]>([]) // open ones, the topmost last
+  dialogs = $state.raw<HTMLElement[]>([]) // open dialogs, the topmost last
   #next = 0
 
-  // Below an element, or at the pointer.
+  // Opens below an element or at the pointer.
   openMenu(at: Element | MouseEvent, entries: MenuEntry[]) {
     const element = at instanceof Element
     if (!element) at.preventDefault()
@@ -46,7 +46,7 @@ class Floating {
       entries,
       at: element ? at.getBoundingClientRect() : atPoint(at.clientX, at.clientY),
       width: element ? at.getBoundingClientRect().width : 0,
-      // After a click the keys go on belonging to the page.
+      // After a click, the keys keep working on the page.
       from: document.activeElement?.matches(':focus-visible') ? document.activeElement : null,
     }
   }
@@ -56,7 +56,7 @@ class Floating {
     if (from instanceof HTMLElement && from.isConnected) from.focus({ preventScroll: true })
   }
 
-  // An error stays until it is closed, an offer to take something back for 6 s.
+  // Errors stay until they are closed, offers to undo something for 6 seconds.
   say(text: string, action?: Toast['action']): number {
     this.#add({ id: ++this.#next, text, bad: false, action }, 6000)
     return this.#next

@@ -1,4 +1,4 @@
-// Says what has gone and offers it back, as long as nothing else has happened: `state` answers something else then.
+// Says what was deleted and offers to restore it, until something else changes: then `state` returns another value.
 import { floating } from './floating.svelte'
 
 export function offer(text: string, state: () => unknown, back: () => void) {

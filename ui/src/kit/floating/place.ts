@@ -1,9 +1,9 @@
-// Where things find room in the window.
+// Finds room for things in the window.
 import type { Box } from './floating.svelte'
 
 const edge = 8
 
-// A box of a given size beside another one.
+// Places a box of the given size beside another one.
 export function placeBelow(at: Box, width: number, height: number, window: { width: number; height: number }, gap = 4) {
   const below = at.bottom + gap
   const above = at.top - gap - height
@@ -14,5 +14,5 @@ export function placeBelow(at: Box, width: number, height: number, window: { wid
   }
 }
 
-// An editor's left panel lies over the picture where there is no room beside it.
+// Whether an editor's left panel must cover part of the picture, because the window is too narrow for both.
 export const leftFloats = (talking: boolean, width = innerWidth) => width < (talking ? 1680 : 1280)

@@ -1,6 +1,6 @@
-// When a menu opens, the web view may lose the release of the right button: always to a text field's own menu, and to ours
-// after a quick click. It then takes the next press for one more button of a press that goes on, and pages hear
-// `mousedown` without the `pointerdown` that they work with. They get it here.
+// When a menu opens, the web view may lose the release of the right button: always for a text field's own menu, and for
+// ours after a quick click. It then takes the next press for a second button of the same press, and pages get
+// `mousedown` without the `pointerdown` that they rely on. This sends the missing event.
 export function mendPresses() {
   let [heard, pointerId] = [false, 1]
   addEventListener(
@@ -15,7 +15,7 @@ export function mendPresses() {
   addEventListener(
     'mousedown',
     event => {
-      const lost = !heard && event.isTrusted && Math.log2(event.buttons) % 1 === 0 // else it is one more button
+      const lost = !heard && event.isTrusted && Math.log2(event.buttons) % 1 === 0 // otherwise it is a second button
       heard = false
       if (!lost) return
       const { button, buttons, clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey, detail } = event
@@ -29,8 +29,9 @@ export function mendPresses() {
     },
     true,
   )
-  // What is pressed may take the field away in which somebody writes, as a clip does with the properties of another one. The
-  // web view doesn't tell a field that goes, and its words would be lost: it is left before.
+  // A press may remove the field in which the user is typing: selecting another clip replaces the properties, for
+  // example. The web view sends no event for a field that is removed, and the text would be lost, so the field is left
+  // first.
   addEventListener(
     'pointerdown',
     ({ target }) => {
@@ -41,8 +42,8 @@ export function mendPresses() {
     },
     true,
   )
-  // The middle button moves canvases. On X11 the web view also pastes with it what is selected somewhere, into whatever has
-  // the focus: only text fields want that.
+  // The middle button moves canvases. On X11 the web view also pastes the text selected in any program into whatever
+  // has the focus, which only makes sense in text fields.
   addEventListener(
     'mouseup',
     event => {
@@ -51,6 +52,7 @@ export function mendPresses() {
     },
     true,
   )
-  // The system's own drag of a link or picture leads nowhere, and after it the window hears no press until Escape.
+  // The system's own dragging of links and pictures is useless here, and after it the window gets no presses until
+  // Escape.
   addEventListener('dragstart', event => event.target instanceof Element && event.preventDefault())
 }

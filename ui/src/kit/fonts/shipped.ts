@@ -1,9 +1,9 @@
-// Fonts that come with the program: designs, films, brands and components all offer them.
+// Fonts that come with the program, available in designs, films, brands and components.
 import web from './shipped.json'
 
 export interface ShippedFont {
   family: string
-  file: string // where pages find it, and as `bundled` what the program's commands call it
+  file: string // its path for pages; commands of the program take it as `bundled`
   weight: readonly [least: number, most: number]
   italic?: true
 }
@@ -23,7 +23,7 @@ const webFonts = Object.entries(web as Record<string, (number | number[])[]>).fl
 export const shippedFonts = [...designFonts, ...webFonts.filter(({ family }) => family !== 'Inter')]
 export const shippedFamilies = [...new Set(shippedFonts.map(({ family }) => family))]
 
-// As their Korean makers name them.
+// The Korean names given by the fonts' makers.
 export const koreanNames: Readonly<Record<string, string>> = {
   'Black And White Picture': '흑백사진',
   'Black Han Sans': '검은고딕',
@@ -43,7 +43,7 @@ export const koreanNames: Readonly<Record<string, string>> = {
   Sunflower: '해바라기',
 }
 
-// From then on a page can show words in them; what it doesn't show isn't loaded.
+// Makes the fonts available to the page. The browser only loads those that it shows.
 export function wearFonts() {
   const href = '/google-fonts/index.css'
   if (document.querySelector(`link[href="${href}"]`)) return

@@ -1,16 +1,16 @@
-// A canvas whose pixels are the screen's, and that is drawn at most once a frame.
+// A canvas with the pixels of the screen, drawn at most once per frame.
 
 export function sized(canvas: HTMLCanvasElement, width: number, height: number): CanvasRenderingContext2D {
   const ratio = devicePixelRatio || 1
   const [w, h] = [Math.max(1, Math.round(width * ratio)), Math.max(1, Math.round(height * ratio))]
   if (canvas.width !== w || canvas.height !== h) [canvas.width, canvas.height] = [w, h]
-  // In software: a canvas that a graphics card draws is a layer of its own, which costs more where there is none.
+  // Drawn by the processor: a canvas on the graphics card is a separate layer, which is slow without a real one.
   const pen = canvas.getContext('2d', { willReadFrequently: true })!
   pen.setTransform(ratio, 0, 0, ratio, 0, 0)
   return pen
 }
 
-// Animation frames stop without a word when a window is hidden: 50 ms later it is drawn all the same.
+// Animation frames silently stop in hidden windows, so this draws after 50 ms at the latest.
 export function soon(draw: () => void): () => void {
   let done = false
   const once = () => {

@@ -1,8 +1,8 @@
-// While one goes on, Escape belongs to it.
+// During a drag, Escape only cancels the drag.
 export const dragging = { now: false }
 
-// A drag starts after 3 px. `end` hears whether it went anywhere and whether it holds: Escape and a lost pointer
-// take it back.
+// A drag starts after 3 px. `end` is told whether it moved and whether to keep the result: Escape and a lost pointer
+// cancel it.
 export function drag(
   event: PointerEvent,
   move: (event: PointerEvent) => void,
@@ -17,14 +17,14 @@ export function drag(
   const stop = (kept: boolean) => {
     dragging.now = false
     over.abort()
-    if (moved && target instanceof HTMLButtonElement) target.blur() // as after a click: keys would press it again
+    if (moved && target instanceof HTMLButtonElement) target.blur() // otherwise keys would press it again
     end(kept, moved)
   }
   target.setPointerCapture(event.pointerId)
   target.addEventListener(
     'pointermove',
     (event: PointerEvent) => {
-      // A release outside the window sends a move without buttons.
+      // If the button is released outside the window, the next move has no buttons.
       if (!event.buttons) return
       moved ||= Math.hypot(event.clientX - x, event.clientY - y) >= 3
       if (moved) move(event)
@@ -33,7 +33,7 @@ export function drag(
   )
   target.addEventListener('pointerup', () => stop(true), { signal })
   target.addEventListener('pointercancel', () => stop(false), { signal })
-  // An agent may have taken away what is held: it hears of no release.
+  // The dragged element may have been removed, by an agent for example, and then gets no release.
   addEventListener('pointerup', () => target.isConnected || stop(false), { capture: true, signal })
   addEventListener(
     'keydown',
@@ -42,7 +42,7 @@ export function drag(
       event.stopPropagation()
       event.preventDefault()
       stop(false)
-      dragging.now = true // for all who hear the same key
+      dragging.now = true // for other listeners to the same key event
       setTimeout(() => (dragging.now = false))
     },
     { capture: true, signal },

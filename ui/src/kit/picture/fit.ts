@@ -1,4 +1,4 @@
-// Where the picture lies in the viewer, and points between page and film.
+// The place of the picture in the viewer, and conversions between points of the page and of the film.
 
 export interface PictureRect {
   left: number
@@ -10,7 +10,7 @@ export interface PictureRect {
 
 const margin = 16
 
-// On whole pixels. `zoom` is page pixels for one of the film's; null: all of it is seen.
+// Rounds to whole pixels. `zoom` is the number of page pixels per pixel of the film; null: fits the whole picture.
 export function pictureRect(
   room: { width: number; height: number },
   film: { width: number; height: number },
@@ -24,7 +24,7 @@ export function pictureRect(
   const scale = zoom ?? whole
   const width = Math.max(1, Math.round(film.width * scale))
   const height = Math.max(1, Math.round(film.height * scale))
-  // A part of it always stays in sight.
+  // Keeps a part of the picture in view.
   const hold = (pan: number, size: number, room: number) =>
     Math.max(-(size + room) / 2 + 40, Math.min(pan, (size + room) / 2 - 40))
   const [x, y] = zoom === null ? [0, 0] : pan
@@ -37,7 +37,7 @@ export function pictureRect(
   }
 }
 
-// The pan with which the point under the pointer stays where it is.
+// Returns the pan that keeps the point under the pointer in place while zooming.
 export function panAround(
   room: { width: number; height: number },
   rect: PictureRect,

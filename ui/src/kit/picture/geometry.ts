@@ -1,4 +1,4 @@
-// Points and matrices of the handles. A matrix is six numbers as the program sends them: x' = ax + cy + e.
+// Points and matrices for handles. A matrix consists of six numbers, as the program sends them: x' = ax + cy + e.
 
 export type Point = [number, number]
 export type Matrix = [number, number, number, number, number, number]
@@ -20,7 +20,7 @@ export function invert([a, b, c, d, e, f]: Readonly<Matrix>): Matrix | null {
   if (Math.abs(size) < 1e-12) return null
   return [d / size, -b / size, -c / size, a / size, (c * f - d * e) / size, (b * e - a * f) / size]
 }
-// Directions only.
+// Without the translation, for directions.
 export const turn = ([a, b, c, d]: Readonly<Matrix>, [x, y]: Readonly<Point>): Point => [a * x + c * y, b * x + d * y]
 
 export interface Placement {
@@ -65,8 +65,8 @@ export function ownMatrix({
   return [linear[0], linear[1], linear[2], linear[3], x - ax, y - ay]
 }
 
-// What turns, leans and grows as this matrix does; null when nothing would be left. Of the two ways to tell it, and of
-// all full turns, the one whose rotation is nearest.
+// Returns the rotation, skew and scale that make up a matrix, or null if nothing would be visible. Two sets of values
+// and any number of full turns give the same matrix: the rotation nearest to the present one is chosen.
 export function matrixValues(
   [a, b, c, d]: Readonly<Matrix>,
   near: number,

@@ -1,7 +1,7 @@
-// Grips of a box, and the lines that it snaps to.
+// Grips of a box, and snapping to lines.
 import type { Point } from './geometry'
 
-// Handles by their place on the box: -1, 0 or 1 each way.
+// The positions of the handles on the box: -1, 0 or 1 along each axis.
 export const handles: Point[] = [
   [-1, -1],
   [0, -1],
@@ -17,7 +17,7 @@ export const handlePoint = ({ corners }: { corners: Point[] }, [x, y]: Point): P
   return mix(mix(corners[0]!, corners[1]!, (x + 1) / 2), mix(corners[3]!, corners[2]!, (x + 1) / 2), (y + 1) / 2)
 }
 
-// How far each box moves along one axis to stand like the others, or with equal gaps between them.
+// Returns how far each box must move along one axis to align them or to make the gaps between them equal.
 export function lineUp(boxes: [number, number][], mode: string, around?: [number, number]): number[] {
   const [low, high] = around ?? [Math.min(...boxes.map(box => box[0])), Math.max(...boxes.map(box => box[1]))]
   if (mode === 'min') return boxes.map(box => low - box[0])
@@ -33,7 +33,7 @@ export function lineUp(boxes: [number, number][], mode: string, around?: [number
   return steps
 }
 
-// Snapping: the smallest step that brings an edge or the middle of the box to a line.
+// Returns the smallest step that brings an edge or the centre of the box to a line.
 export function snapStep(box: [number, number], lines: number[], reach: number): { by: number; line: number } | null {
   let best: { by: number; line: number } | null = null
   for (const edge of [box[0], (box[0] + box[1]) / 2, box[1]]) {

@@ -1,4 +1,4 @@
-// Bézier paths as the film stores them: points with handles relative to them.
+// Bézier paths as films store them: points with handles relative to them.
 import { apply, turn, type Matrix, type Point } from './geometry'
 
 export interface PathPoint {
@@ -25,7 +25,7 @@ export const transformed = ({ closed, points }: Path, matrix: Matrix): Path => (
   })),
 })
 
-// The four points of each segment; a closed path's last one leads back.
+// The four points of each segment. The last segment of a closed path returns to its start.
 export type Segment = [Point, Point, Point, Point]
 export function segments({ closed, points }: Path): Segment[] {
   const count = closed && points.length > 1 ? points.length : points.length - 1
@@ -46,7 +46,7 @@ export const pointAt = ([a, b, c, d]: Segment, t: number): Point => {
     a[axis] * (1 - t) ** 3 + 3 * b[axis] * (1 - t) ** 2 * t + 3 * c[axis] * (1 - t) * t * t + d[axis] * t ** 3
   return [mix(0), mix(1)]
 }
-// The place on the path that is nearest to a point.
+// Finds the place on the path that is nearest to a point.
 export function nearest(path: Path, to: Point): { index: number; t: number; distance: number } | null {
   let best: { index: number; t: number; distance: number } | null = null
   segments(path).forEach((segment, index) => {
@@ -58,7 +58,7 @@ export function nearest(path: Path, to: Point): { index: number; t: number; dist
   return best
 }
 
-// The program's own edits, for the picture while a drag goes on.
+// The following edits do the same as the program's, to show the result during a drag.
 export const withMoved = (path: Path, indices: Iterable<number>, by: Point): Path => {
   const chosen = new Set(indices)
   return {
@@ -79,7 +79,7 @@ export function withBent(path: Path, index: number, t: number, to: Point): Path 
   points[next] = { ...points[next]!, in: less(add(b, by), end.pos) }
   return { ...path, points }
 }
-// A handle in hand turns the other one along, unless they were apart or are to be.
+// Moving a handle also rotates the opposite one, unless they are or should become independent.
 export function withHandle(path: Path, index: number, side: 'in' | 'out', to: Point, apart: boolean): Path {
   const other = side === 'in' ? 'out' : 'in'
   return {
@@ -98,7 +98,7 @@ export function withHandle(path: Path, index: number, side: 'in' | 'out', to: Po
     }),
   }
 }
-// A corner becomes round, a round point a corner.
+// Turns a corner into a smooth point or a smooth point into a corner.
 export function withCorner(path: Path, index: number): Path {
   const { points, closed } = path
   const point = points[index]!
@@ -116,7 +116,7 @@ export function withCorner(path: Path, index: number): Path {
   }
 }
 
-// A drawn line: few points that stay within `off` of it, with round handles.
+// Simplifies a drawn line: few points with smooth handles, which stay within `off` of it.
 export function smoothed(line: Point[], off: number): PathPoint[] {
   const keep = (from: number, to: number): number[] => {
     let [far, most] = [0, off]
@@ -135,7 +135,7 @@ export function smoothed(line: Point[], off: number): PathPoint[] {
   return kept.map((pos, index): PathPoint => {
     const [before, after] = [kept[index - 1], kept[index + 1]]
     if (!before || !after) return { pos, in: none, out: none }
-    // Along the line through both neighbours, as long as a third of the way to each.
+    // Handles are parallel to the line through both neighbours, and a third as long as the distance to each.
     const along = less(after, before)
     const length = Math.hypot(...along) || 1
     return {
@@ -145,7 +145,7 @@ export function smoothed(line: Point[], off: number): PathPoint[] {
     }
   })
 }
-// A whole ellipse in a box.
+// Returns an ellipse that fills a box.
 export function ellipse(from: Point, to: Point): Path {
   const [x, y, rx, ry] = [
     (from[0] + to[0]) / 2,

@@ -1,9 +1,9 @@
-// Icons for canvases: each is drawn once in a colour.
+// Icons for canvases, each drawn once per colour.
 import { icons } from '../icons'
 
 const known = new Map<string, { image: HTMLImageElement; ready: boolean }>()
 
-// Nothing until it is there; `came` hears when.
+// Returns nothing until the icon is loaded, and then calls `came`.
 export function pictured(name: string, color: string, came: () => void): HTMLImageElement | undefined {
   const key = `${name} ${color}`
   const found = known.get(key)

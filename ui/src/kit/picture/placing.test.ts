@@ -46,7 +46,7 @@ test('boxes of different sizes line up by their edges, middles and gaps', () => 
   expect(lineUp(boxes, 'min')).toEqual([-100, -10, 0])
   expect(lineUp(boxes, 'center')).toEqual([-50, 80, 90])
   expect(lineUp(boxes, 'max', [0, 300])).toEqual([100, 270, 280])
-  expect(lineUp(boxes, 'distribute')).toEqual([0, 40, 0]) // gaps of 30
+  expect(lineUp(boxes, 'distribute')).toEqual([0, 40, 0]) // with gaps of 30
 })
 
 test('several grow and turn around one point, whatever they lie in', () => {

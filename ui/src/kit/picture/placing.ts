@@ -1,7 +1,7 @@
-// How drags on a picture change the place of what lies there: plain values in, new values out.
+// How drags on a picture change the placement of layers, as functions without state.
 import { apply, bounds, invert, ownMatrix, turn, type Matrix, type Placement, type Point } from './geometry'
 
-// A box around the outline that is turned as the layer is: its corners in the film, clockwise from the top left.
+// A box around the outline, rotated like the layer. Its corners are in the film, clockwise from the top left.
 export interface Frame {
   corners: Point[]
   box: { left: number; top: number; right: number; bottom: number }
@@ -22,7 +22,7 @@ export function frameOf(outline: Point[], full: Matrix): Frame | null {
   return { corners, box, full }
 }
 
-// Pulls a handle to a point of the film; what lies opposite stays, or the middle with `center`.
+// Drags a handle to a point of the film. The opposite side stays in place, or the centre with `center`.
 export function resize(
   placement: Placement,
   frame: Frame,
@@ -60,18 +60,18 @@ export function moved(placement: Placement, parent: Matrix, by: Point): Placemen
   return { ...placement, x: placement.x + dx, y: placement.y + dy }
 }
 
-// Turns the layer about its anchor, by how far the pointer went around it.
+// Rotates the layer about its anchor by the angle that the pointer has moved around it.
 export function turned(placement: Placement, full: Matrix, from: Point, to: Point, steps: boolean): Placement {
   const pivot = apply(full, [placement.anchorX, placement.anchorY])
   const angle = ([x, y]: Point) => (Math.atan2(y - pivot[1], x - pivot[0]) * 180) / Math.PI
   let by = angle(to) - angle(from)
-  if (full[0] * full[3] - full[1] * full[2] < 0) by = -by // seen in a mirror
+  if (full[0] * full[3] - full[1] * full[2] < 0) by = -by // mirrored
   by = ((by + 540) % 360) - 180
   const rotation = placement.rotation + by
   return { ...placement, rotation: steps ? Math.round(rotation / 15) * 15 : rotation }
 }
 
-// One of several that grow or turn together, around a point of the film.
+// Scales or rotates one of several layers around a common point of the film.
 export function together(
   placement: Placement,
   parent: Matrix,
@@ -94,7 +94,7 @@ export function together(
   }
 }
 
-// What has a size of its own grows by that instead of being scaled: its corners and lines keep theirs.
+// Changes the size instead of the scale, for layers that have a size: their corners and lines keep their widths.
 export function grown(old: Placement, next: Placement, size: Point): { placement: Placement; size: Point } {
   const [x, y] = [Math.abs(next.scaleX / old.scaleX), Math.abs(next.scaleY / old.scaleY)]
   return {
@@ -109,7 +109,7 @@ export function grown(old: Placement, next: Placement, size: Point): { placement
   }
 }
 
-// Another anchor, while the picture stays where it is.
+// Moves the anchor without moving the picture.
 export function anchored(placement: Placement, full: Matrix, parent: Matrix, to: Point): Placement {
   const [own, outer] = [invert(full), invert(parent)]
   if (!own || !outer) return placement

@@ -8,7 +8,7 @@ test('a stretch begins at the last pause of the one before', async () => {
   const asked: [number, number][] = []
   const hear = async (start: number, duration: number): Promise<SpeechTranscript> => {
     asked.push([start, duration])
-    // A word every ten seconds of the file, and a pause shortly before each.
+    // A word every ten seconds, and a pause shortly before each.
     const times = Array.from({ length: 31 }, (_, index) => index * 10).filter(
       time => time >= start && time < start + duration,
     )
@@ -28,6 +28,6 @@ test('a stretch begins at the last pause of the one before', async () => {
   expect(words[12]!.start).toBe(130)
 
   asked.length = 0
-  await hearWords({ start: 0, end: 300 }, hear, () => false) // called off
+  await hearWords({ start: 0, end: 300 }, hear, () => false) // cancelled
   expect(asked.length).toBe(1)
 })

@@ -1,9 +1,9 @@
-// Words of a sound of any length.
+// Recognizes the words in a sound of any length.
 import type { SpeechTranscript, SpeechWord } from '../../native/commands'
 
-const stretch = 120 // seconds that are heard at once
+const stretch = 120 // seconds that are recognized at once
 
-// Hears a sound stretch by stretch, each from the last pause of the one before: no word is cut in two.
+// Recognizes a sound piece by piece. Each piece begins at the last pause of the previous one, so that no word is cut.
 export async function hearWords(
   range: { start: number; end: number },
   hear: (start: number, duration: number) => Promise<SpeechTranscript>,

@@ -1,4 +1,4 @@
-// What hearing speech needs beside the film: a recogniser, which comes along, and its model, which is downloaded once.
+// What speech recognition needs: a recognizer, which comes with the program, and its model, which is downloaded once.
 import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
 
@@ -19,7 +19,7 @@ class SpeechTools {
         this.fault = refusal(failure).message
       },
     )
-  // Goes on when the dialog is closed.
+  // Continues if the dialog is closed.
   async download() {
     if (this.loading) return
     this.fault = ''

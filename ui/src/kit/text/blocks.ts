@@ -1,14 +1,14 @@
-// An agent's text as blocks. While it grows only its end is read again: the whole of a long answer would take longer
-// than a frame.
+// An agent's text as blocks. While it grows, only its end is parsed again: parsing all of a long answer would take
+// longer than a frame.
 import { lexer, type Token } from 'marked'
 
 const read = (text: string): Token[] => lexer(text, { gfm: true, breaks: true })
 const rawOf = (blocks: Token[]) => blocks.map(({ raw }) => raw).join('')
 
-// Browsers need four times as long for twice the text.
+// Twice the text takes browsers four times as long, so it is parsed in pieces.
 const piece = 8000
 
-// `before`: the blocks of an earlier state. The last ones may still become something else.
+// `before` has the blocks of an earlier state. The last few are parsed again, because more text can change them.
 export function blocksOf(text: string, before: Token[] = []): Token[] {
   let blocks = before.slice(0, -3),
     done = rawOf(blocks)
@@ -21,7 +21,7 @@ export function blocksOf(text: string, before: Token[] = []): Token[] {
       for (const block of sure) blocks.push(block)
       at += raw.length
       size = piece
-    } else size *= 2 // one long block
+    } else size *= 2 // a single long block
   }
   return [...blocks, ...read(text.slice(at))]
 }

@@ -35,7 +35,7 @@ test('handles that lie on one another are pulled together', () => {
   const [x, y, away] = [curve('x', 'active', 1), curve('y', 'beside', 4), curve('z', 'other', 1)]
   const [arm] = arms(x, time => time === 0, ...view)
   expect(twins(arm!, [x, y, away], ...view).map(other => other.curve.id)).toEqual(['y'])
-  y.keys[1]!.value = 3 // no longer in the same place
+  y.keys[1]!.value = 3 // moves the other handle away
   expect(twins(arm!, [x, y, away], ...view)).toEqual([])
 })
 test('a way shows both of its ends', () => {

@@ -1,4 +1,4 @@
-// The two handles of a key, and what they bend when they are pulled.
+// The two handles of a key, and the segments that they bend.
 import { spanOf, toValue, toY, type Curve, type Handle } from './graph'
 import { padding, toTime, toX, type Span } from './scale'
 
@@ -14,7 +14,7 @@ const handleOf = ({ keys, model }: Curve, index: number, side: 'out' | 'in'): Ha
   return (from && to && model.handlesOf(from, to)?.[side]) || undefined
 }
 
-// Both handles of each way that leads to or from a chosen key.
+// The handles of all segments next to a chosen key.
 export function arms<C extends Curve>(
   curve: C,
   picked: (time: number) => boolean,
@@ -35,7 +35,7 @@ export function arms<C extends Curve>(
   )
 }
 
-// Handles that lie on this one, of curves that belong together: who sees one moves one.
+// Finds handles of related curves at the same place: they look like one and move together.
 export const twins = <C extends Curve>(arm: Arm<C>, curves: C[], seen: Span, width: number, height: number) => {
   const { time } = arm.curve.keys[arm.index]!
   return curves
@@ -49,8 +49,8 @@ export const twins = <C extends Curve>(arm: Arm<C>, curves: C[], seen: Span, wid
     )
 }
 
-// Handles of one key that stay together: the other one turns along, and grows along when they are mirrored.
-// `scale` is what a second weighs against a value, as they are seen.
+// Returns where the opposite handle of a key goes: if the two are linked, it rotates too, and if they are mirrored, it
+// gets the same length. `scale` converts seconds to values as they appear on the screen.
 export function opposite(handle: Handle, other: Handle, tangent: string | undefined, scale: number): Handle {
   if (!tangent || tangent === 'broken') return other
   const [length, own] = [Math.hypot(handle.time * scale, handle.value), Math.hypot(other.time * scale, other.value)]
@@ -58,14 +58,15 @@ export function opposite(handle: Handle, other: Handle, tangent: string | undefi
   return { time: -handle.time * by, value: -handle.value * by }
 }
 
-// A segment with other handles.
+// A segment with new handles.
 export interface Bent<C extends Curve = Curve> {
   curve: C
-  index: number // of the key that it begins with
+  index: number // of the key at its start
   handles: { out: Handle; in: Handle }
 }
 
-// What a handle bends when it is pulled to a point: its own segment, and the one behind the key where both are bound.
+// Returns the segments that change when a handle is dragged: its own, and the one on the other side of the key if both
+// handles are linked.
 export function bent<C extends Curve>(
   { curve, index, side }: Arm<C>,
   [x, y]: readonly [number, number],

@@ -1,4 +1,4 @@
-// Keys may count in a time of their own: that of a clip's source, or in seconds where the lanes count frames.
+// Keys can have their own time: that of a clip's source, or seconds while the lanes count frames.
 export interface Clock {
   start: number
   from: number
@@ -6,6 +6,6 @@ export interface Clock {
 }
 export const toKeyTime = (clock: Clock | null, time: number) =>
   clock ? clock.from + (time - clock.start) * clock.speed : time
-// Of a source that stands still, all lies at the start.
+// All keys of a still source are at the start.
 export const fromKeyTime = (clock: Clock | null, time: number) =>
   clock ? clock.start + (clock.speed ? (time - clock.from) / clock.speed : 0) : time

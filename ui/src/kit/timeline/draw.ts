@@ -1,4 +1,4 @@
-// Ruler, bars and keys on their canvases: functions of what is seen, without any state.
+// Draws ruler, bars and keys on their canvases, without any state.
 import type { Slide } from './lanes'
 import { ticks, toX, type Counting, type Span } from './scale'
 
@@ -15,8 +15,8 @@ export interface Mark {
 }
 // What a bar shows of its media.
 export interface Filling {
-  peaks?: Uint8Array // loudness, over the whole bar
-  strip?: { from: number; speed: number; tile: (time: number) => ImageBitmap | undefined } // in its source's time
+  peaks?: Uint8Array // volumes over the whole bar
+  strip?: { from: number; speed: number; tile: (time: number) => ImageBitmap | undefined } // in the source's time
 }
 
 const mono = '"JetBrains Mono", monospace'
@@ -44,8 +44,8 @@ export function drawRuler(
     const x = Math.round(toX(time, span, width))
     pen.fillStyle = color(major ? 'text-3' : 'line-strong')
     pen.fillRect(x, height - (major ? 9 : 4), 1, major ? 9 : 4)
-    // The last mark stands at the edge: its text would be cut.
-    if (major && x + 37 < width && x - last > 40) (pen.fillText(text, x + 8, height - 4), (last = x)) // beside the playhead's grip
+    // Text at the right edge would be cut off. The 8 pixels leave room for the playhead's grip.
+    if (major && x + 37 < width && x - last > 40) (pen.fillText(text, x + 8, height - 4), (last = x))
   }
   for (const { time, label: whole, color: own } of marks) {
     const x = Math.round(toX(time, span, width))
@@ -82,7 +82,7 @@ export function drawStrip(
   for (let x = a + 2 + Math.max(0, Math.floor((-a - 2) / wide)) * wide; x < Math.min(b, width); x += wide) {
     const picture = strip.tile(strip.from + ((x + wide / 2 - a) / (b - a)) * length * strip.speed)
     if (!picture) continue
-    // Cut to the shape of the others.
+    // Cut to the same aspect ratio as the others.
     const cut = Math.min(picture.height, (picture.width * 9) / 16)
     pen.drawImage(picture, 0, (picture.height - cut) / 2, picture.width, cut, x, y, wide, high)
   }
@@ -102,14 +102,14 @@ export function drawWave(
     let loud = 0
     const end = Math.ceil(((x + 1 - a) / (b - a)) * peaks.length)
     for (let at = Math.floor(((x - a) / (b - a)) * peaks.length); at < end; at++) loud = Math.max(loud, peaks[at]!)
-    // Quiet places stay visible.
+    // Silence is still visible as a thin line.
     const high = Math.max(0.5, (loud / 255) ** 0.7 * half)
     pen.fillRect(x, middle - high, 1, 2 * high)
   }
   pen.globalAlpha /= 0.7
 }
 
-// `look`: whose colours it has, "media" or "sound" for one. `on`: selected. `filling`: asked only for bars in sight.
+// `look` selects the colours, such as "media" or "sound". `on`: selected. `filling` is only called for bars in view.
 export function drawBar(
   pen: CanvasRenderingContext2D,
   { start, end }: Range,
@@ -137,19 +137,19 @@ export function drawBar(
   if (peaks) drawWave(pen, peaks, [a, b], y + height / 2, height / 2 - 1, width, color(`${look}-ink`))
   pen.fillStyle = color(`${look}-ink`)
   pen.fillRect(a, y, 2, height)
-  // Pictures hide the colour that tells it.
+  // The pictures cover the colour that marks a selected bar.
   if (on && strip) {
     pen.beginPath()
     pen.roundRect(a, y, Math.max(2, b - a), height, 3)
     pen.strokeStyle = color('accent')
-    pen.lineWidth = 4 // its outer half is cut
+    pen.lineWidth = 4 // its outer half is clipped
     pen.stroke()
   }
   pen.restore()
 }
 
-// Keys of one row at a height. Chosen ones lie on top, where they would come to stand. `shift`: how far all go along with
-// their bar.
+// Draws the keys of one row at the height `middle`. Chosen keys are on top, at the place to which they are being
+// dragged. `shift`: how far all keys move with their bar.
 export function drawKeys(
   pen: CanvasRenderingContext2D,
   keys: readonly { time: number }[],

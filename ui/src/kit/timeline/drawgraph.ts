@@ -1,4 +1,4 @@
-// The picture of the curves: a function of what is seen, without any state.
+// Draws the curves, without any state.
 import type { Arm } from './bending'
 import { diamond, type Color } from './draw'
 import { marks, spanOf, toY, type Curve } from './graph'
@@ -70,7 +70,7 @@ export function drawGraph<C extends Curve>(
   }
 }
 
-// Names stand above the ends of their curves and make room for each other: upwards, as the last key lies below.
+// Names are above the ends of their curves and move up to make room for each other, because the last key is below.
 function drawNames(
   pen: CanvasRenderingContext2D,
   curves: Curve[],

@@ -1,16 +1,16 @@
-// Drags in time: while one waits near an edge, what lies beyond it comes into sight.
+// Drags in time: waiting near an edge scrolls.
 import { drag } from '../picture/drag'
 
-const zone = 14 // pixels within the edge
-const fastest = 24 // pixels for each picture
+const zone = 14 // pixels from the edge
+const fastest = 24 // pixels per step
 
-// How fast to go: only for a pointer that has moved towards this edge, since a drag may begin beside it.
+// Returns the scrolling speed. Only counts if the pointer has moved towards this edge, because drags may begin near it.
 export function pace(at: number, from: number, length: number): number {
   const beyond = at < zone ? at - zone : at > length - zone ? at - (length - zone) : 0
   return beyond * (at - from) > 0 && Math.abs(at - from) > 3 ? Math.max(-fastest, Math.min(fastest, beyond * 0.6)) : 0
 }
 
-// `scroll` hears pixels. `move` also runs for a pointer that rests while all else moves.
+// `scroll` gets pixels. `move` is also called while the pointer rests and the rest scrolls.
 export function scrollingDrag(
   begin: PointerEvent,
   { scroll, upright }: { scroll?: (x: number, y: number) => void; upright: boolean },
@@ -20,7 +20,7 @@ export function scrollingDrag(
   const area = begin.currentTarget as HTMLElement
   let last = begin
   let timer = 0
-  // Not with the animation frames: canvases wait for the next one anew with each change, and would never be drawn.
+  // Uses a timer because canvases wait for the next animation frame after each change: they would never be drawn.
   const step = () => {
     timer = 0
     const { left, top, width, height } = area.getBoundingClientRect()

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { marks, scaleOf, toValue, toY, type Model, type Point } from './graph'
 
 test('a scale holds what lies between the keys', () => {
-  // Halfway it swings far beyond both.
+  // The curve swings far beyond both keys halfway.
   const model: Model<Point> = { valueAt: (_, time) => (time === 0.5 ? 120 : time * 100), handlesOf: () => null }
   const keys = [0, 100].map((value, time) => ({ time, value }))
   expect(scaleOf(keys, model)).toEqual({ low: 0, high: 120 })

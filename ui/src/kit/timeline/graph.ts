@@ -1,18 +1,18 @@
-// Value curves and where they stand. Each has its own scale; the one in hand has the labels.
+// Value curves and their place on the canvas. Each has its own scale; the labels belong to the active one.
 import { toKeyTime, type Clock } from './clock'
 import type { Span } from './scale'
 
 export interface Point {
   time: number
   value: number
-  tangent?: string // how its two handles are bound: "aligned", "mirrored", or not
+  tangent?: string // how its two handles are linked: "aligned", "mirrored", or not at all
 }
-// Where a handle stands, as an offset from its key.
+// The position of a handle relative to its key.
 export interface Handle {
   time: number
   value: number
 }
-// How an editor's keys make a curve. A segment without handles has its form from elsewhere.
+// How the keys of an editor form a curve. Segments without handles get their shape in another way.
 export interface Model<K extends Point> {
   valueAt: (keys: K[], time: number) => number
   handlesOf: (from: K, to: K) => { out: Handle; in: Handle } | null
@@ -21,23 +21,23 @@ export interface Scale {
   low: number
   high: number
 }
-export type Look = 'active' | 'beside' | 'other' // in hand, shown with it, or behind both
+export type Look = 'active' | 'beside' | 'other' // being edited, shown together with it, or in the background
 export interface Curve {
   id: string
   name: string
   keys: Point[]
-  model: Model<any> // of these keys
+  model: Model<any> // the one for these keys
   scale: Scale
   look: Look
   color: string
   clock: Clock | null
 }
 
-// Free above the curves, and below them, where the buttons are.
+// The free space above the curves and below them, where the buttons are.
 const above = (height: number) => height * 0.12
 const room = (height: number) => height - above(height) - Math.min(height * 0.4, Math.max(height * 0.12, 50))
 
-// What is seen, in the time that the curve's keys count in.
+// The visible time span, in the curve's own time.
 export const spanOf = ({ clock }: Pick<Curve, 'clock'>, span: Span): Span =>
   clock ? { from: toKeyTime(clock, span.from), to: toKeyTime(clock, span.to) } : span
 
@@ -46,7 +46,7 @@ export const toY = (value: number, { low, high }: Scale, height: number) =>
 export const toValue = (y: number, { low, high }: Scale, height: number) =>
   low + (1 - (y - above(height)) / room(height)) * (high - low)
 
-// All that a curve reaches, between its keys too.
+// The range of a curve's values, including those between its keys.
 const known = new WeakMap<Point[], Scale>()
 export function scaleOf<K extends Point>(keys: K[], model: Model<K>): Scale {
   let scale = known.get(keys)
@@ -69,7 +69,7 @@ function measure<K extends Point>(keys: K[], { valueAt }: Model<K>): Scale {
   return { low: low - room, high: high + room }
 }
 
-// Round values, some four of them.
+// Returns about four round values.
 export function marks({ low, high }: Scale): number[] {
   const rough = (high - low) / 4
   const power = 10 ** Math.floor(Math.log10(rough))

@@ -3,7 +3,7 @@ import { Stack } from '../stack'
 import { pace } from './edges'
 import { hitLane, limited, movedBar, type Lane } from './lanes'
 
-// Frames, at a pixel each; the time column begins 16 pixels in.
+// In frames, one pixel each. The time column begins with 16 pixels of padding.
 const lanes: Lane[] = [
   {
     bars: [
@@ -23,7 +23,7 @@ test('the pointer finds what it is over', () => {
   expect(hit(50, 10)).toEqual([0, 'a', 'move'])
   expect(hit(98, 10)).toEqual([0, 'a', 'end'])
   expect(hit(102, 10)).toEqual([0, 'b', 'start'])
-  expect(hit(204, 10)).toEqual([0, 'b', 'end']) // they reach outward
+  expect(hit(204, 10)).toEqual([0, 'b', 'end']) // ends extend outward
   expect(hit(230, 10)).toEqual([0, undefined, undefined])
   expect(hit(55, 80)).toEqual([1, 56, undefined])
   expect(hit(55, 10, 70)).toEqual([1, 56, undefined]) // scrolled

@@ -1,4 +1,4 @@
-// Lanes with bars and keys as the pointer finds them, and how far bars can go. What they stand for only the editor knows.
+// Finds the bars and keys under the pointer, and limits how far bars can move. Only the editor knows what they mean.
 import type { Stack } from '../stack'
 import { toX, type Counting, type Span } from './scale'
 
@@ -22,29 +22,30 @@ export interface Hit<L> {
   grip?: Grip
   key?: number // its time
 }
-// Bars on their way.
+// The drag of bars.
 export interface Move {
   grip: Grip
   ids: ReadonlySet<string>
   by: number
-  down: number // lanes
+  down: number // number of lanes
   copy: boolean
 }
-// Keys on their way.
+// The drag of keys.
 export interface Slide {
   by: number
   copy: boolean
 }
-// What a frame goes around.
+// The selection frame.
 export interface Area<L> {
   from: number
   to: number
   lanes: L[]
 }
 
-// What an editor does with a press. Each answers what hears of the drag that may follow; `click` when none did.
+// The editor's responses to a press. Each returns the handlers for the drag that may follow; `click` is called if there
+// was no drag.
 export interface Hand<L extends Lane> {
-  // The bars that go along, none when they can't. `across`: whether they may lie so many lanes lower.
+  // `bars`: those that move together, none if they can't. `across`: whether they may move down by this number of lanes.
   takeBars(
     hit: Hit<L> & { lane: L; bar: Bar; grip: Grip },
     event: PointerEvent,
@@ -55,7 +56,8 @@ export interface Hand<L extends Lane> {
     drop: (move: Move) => unknown
     click?: () => void
   }
-  // `first`: how far the chosen keys can go back, null when they can't move. `still`: whether one stays where it is.
+  // `first`: the time of the earliest chosen key, which limits the drag; null if they can't move. `still`: whether a
+  // key stays in place.
   takeKeys(
     hit: Hit<L> & { lane: L; key: number },
     event: PointerEvent,
@@ -73,8 +75,8 @@ export interface Hand<L extends Lane> {
   ): { over: (area: Area<L>) => void; end: (kept: boolean, moved: boolean) => void }
 }
 
-const outside = 5 // pixels beside a bar that still belong to it
-const inside = 7 // pixels within a bar that trim it
+const outside = 5 // pixels beside a bar that still count as the bar
+const inside = 7 // pixels at the ends of a bar that trim it
 const near = 9 // pixels around a key
 
 export function hitLane<L extends Lane>(
@@ -94,7 +96,7 @@ export function hitLane<L extends Lane>(
     const far = Math.abs(toX(time, span, width) - x)
     if (far <= least) [least, hit.key] = [far, time]
   }
-  // Where two meet, the pointer means the one that it is over.
+  // Where two bars meet, takes the one under the pointer.
   let [off, found] = [outside, undefined as [bar: Bar, a: number, b: number] | undefined]
   for (const bar of lane.bars) {
     const [a, b] = [toX(bar.start, span, width), toX(bar.end, span, width)]
@@ -103,12 +105,12 @@ export function hitLane<L extends Lane>(
   }
   if (!found) return hit
   const [bar, a, b] = found
-  // The ends reach outward, so that short bars can still be moved.
+  // On short bars the ends extend outward, so that the middle can still be dragged.
   const inner = Math.min(inside, (b - a) / 4)
   return { ...hit, bar, grip: x <= a + inner ? 'start' : x >= b - inner ? 'end' : 'move' }
 }
 
-// Nothing begins before 0, and a frame of each bar remains.
+// Nothing can begin before 0, and at least one frame of each bar remains.
 export function limited(by: number, grip: Grip, bars: readonly Bar[], { frame }: Pick<Counting, 'frame'>): number {
   const first = Math.min(...bars.map(bar => bar.start))
   const shortest = Math.min(...bars.map(bar => bar.end - bar.start))
@@ -116,7 +118,7 @@ export function limited(by: number, grip: Grip, bars: readonly Bar[], { frame }:
   return Math.max(-first, grip === 'start' ? Math.min(by, shortest - frame) : by)
 }
 
-// Where a bar is while it moves.
+// Returns the place of a bar during a drag.
 export function movedBar<B extends Bar>(bar: B, move: Move | null): { start: number; end: number } {
   if (!move?.ids.has(bar.id)) return bar
   return {

@@ -1,4 +1,5 @@
-// Time and pixels of the time column, and the ruler's marks. Times are seconds in one editor and frames in another.
+// Converts between time and pixels, and finds the ruler's marks. Times are seconds in one editor and frames in the
+// other.
 
 export interface Span {
   from: number
@@ -6,10 +7,10 @@ export interface Span {
 }
 // How an editor counts its time.
 export interface Counting {
-  frame: number // how long one is
-  rate: number // whole frames that make a second
-  snap: (time: number) => number // to the nearest frame
-  text: (time: number) => string // "2:12": seconds and frames
+  frame: number // the length of a frame
+  rate: number // frames per second, as a whole number
+  snap: (time: number) => number // rounds to the nearest frame
+  text: (time: number) => string // such as "2:12": seconds and frames
 }
 export const padding = 16
 
@@ -17,13 +18,13 @@ export const toX = (time: number, span: Span, width: number) =>
   padding + ((time - span.from) / (span.to - span.from)) * (width - 2 * padding)
 export const toTime = (x: number, span: Span, width: number) =>
   span.from + ((x - padding) / (width - 2 * padding)) * (span.to - span.from)
-// So much time lies under some pixels.
+// Returns how much time a number of pixels covers.
 export const timeOf = (pixels: number, span: Span, width: number) =>
   (pixels / (width - 2 * padding)) * (span.to - span.from)
 
-const fewest = 6 // frames that the nearest view shows
+const fewest = 6 // number of frames at the largest zoom
 
-// Nearer or farther around a point that stays; never beyond the whole.
+// Zooms around a fixed point, within the whole time.
 export function zoomed(span: Span, whole: Span, by: number, at: number, { frame }: Pick<Counting, 'frame'>): Span {
   const length = Math.min(whole.to - whole.from, Math.max(fewest * frame, (span.to - span.from) / by))
   return held({ from: at - ((at - span.from) * length) / (span.to - span.from), to: 0 }, whole, length)
@@ -32,14 +33,14 @@ export function held(span: Span, whole: Span, length = span.to - span.from): Spa
   const from = Math.max(whole.from, Math.min(span.from, whole.to - length))
   return { from, to: from + length }
 }
-// Moved so far that it shows a time, with some of what lies behind it.
+// Scrolls so that a time is in view, with some room after it.
 export function brought(span: Span, whole: Span, time: number): Span {
   const length = span.to - span.from
   if (time >= span.from && time <= span.to) return span
   return held({ from: time - length * (time < span.from ? 0.1 : 0.9), to: 0 }, whole, length)
 }
-// What a turn of the wheel shows next: with Ctrl nearer or farther around the pointer, at `x`, else along in time.
-// `down` is left to the rows.
+// Returns the span after a turn of the wheel: with Ctrl it zooms around the pointer at `x`, otherwise it scrolls in
+// time. Vertical scrolling is left to the rows.
 export function wheeled(
   event: WheelEvent,
   x: number,

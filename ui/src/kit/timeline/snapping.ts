@@ -1,7 +1,7 @@
-// How far a drag has come in time: on whole frames, and stopping at lines.
+// How far a drag has moved in time: to whole frames, and snapping to lines.
 import { timeOf, type Counting, type Span } from './scale'
 
-// It stops at the nearest line that one of the moved edges comes close to.
+// Snaps to the nearest line that one of the moved edges comes close to.
 export function snapped(by: number, edges: number[], lines: number[], reach: number): number {
   let best = by
   let least = reach
@@ -15,7 +15,7 @@ export function snapped(by: number, edges: number[], lines: number[], reach: num
 }
 const near = 7 // pixels
 
-// `snapping`: off for as long as Ctrl is held.
+// Holding Ctrl turns `snapping` off.
 export const travelled = (
   event: PointerEvent,
   by: number,
