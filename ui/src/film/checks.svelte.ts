@@ -1,4 +1,4 @@
-// What is wrong with the film, looked for when it rests.
+// The problems of the film, checked after it hasn't changed for a moment.
 import { film, tool } from './film.svelte'
 import { player } from './playing/player.svelte'
 import { selection } from './selection.svelte'
@@ -12,7 +12,7 @@ export interface Issue {
   source: string
 }
 
-// Media that no layer shows yet were brought in for later.
+// Missing files don't matter for media that no layer uses yet.
 const liesReady = (id: string | null | undefined) =>
   !!film.project.media?.some(media => media.id === id) &&
   ![...film.layers.values()].some(({ layer }) => layer.kind.media === id)
@@ -38,7 +38,7 @@ class Checks {
       this.issues = found.issues.filter(({ severity, target }) => severity === 'error' || !liesReady(target))
   }
 
-  // The layer that a finding is about, and where it is seen.
+  // Finds the layer with the problem and its artboard.
   layerOf({ target }: Issue) {
     if (!target) return undefined
     return film.layers.get(target) ?? film.layers.get(film.parts.get(target)?.layer.id ?? '')

@@ -1,4 +1,4 @@
-// The components of the film: their names, and which one is open in the editor.
+// The components of the film: their names, and the one that is open in the editor.
 import type { Component } from '../native/commands'
 import { floating } from '../kit/floating/floating.svelte'
 import { Pref } from '../kit/prefs.svelte'
@@ -7,11 +7,12 @@ import type { Media } from './document/document'
 import { componentId } from './edits/links'
 import { titleOf as fileTitle } from './edits/place'
 
-// Whose live preview runs. A page that finds a name here when it comes back knows what ended it.
+// The component whose live preview is running. If the page had to be reopened and finds a name here, that component was
+// the cause.
 export const previewed = new Pref<string | null>('component preview', null)
 
 class Components {
-  // In the editor; without media a new one, with a layer as that one shows it.
+  // Open in the component editor. Without media it is a new one; `layer` is a layer that shows the component.
   opened = $state.raw<{ media: Media | null; layer?: string } | null>(null)
   #names = $state.raw(new Map<string, string>())
   #asked = new Set<string>()
@@ -19,7 +20,7 @@ class Components {
   open = (media: Media | null = null, layer?: string) => (this.opened = { media, layer })
   read = (media: Media) => call('stage_html_source', { id: componentId(media)! }) as Promise<Component>
   #told = !host.back
-  // Says, once, which one ended the page before this one.
+  // Reports once which component caused the page to be reopened.
   tell = () => {
     if (this.#told || previewed.value === null) return
     this.#told = true
@@ -27,7 +28,7 @@ class Components {
       `구성요소 ‘${previewed.value}’의 미리 보기가 메모리나 시간을 너무 많이 써서 편집기를 다시 열었습니다`,
     )
   }
-  // Its film is named by a number.
+  // Its file name is just a number, so the name is read from its source.
   name(media: Media): string {
     if (!this.#asked.has(media.path)) {
       this.#asked.add(media.path)

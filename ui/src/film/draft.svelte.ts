@@ -1,11 +1,11 @@
-// A layer that is still being made: panels change it like any other, and the film hears of it when it is done.
+// A layer that isn't part of the film yet. Panels can change it like any other, and it is added when it is done.
 import { changed } from './document/ahead'
 import type { Command } from './document/command'
 import type { Layer, PropPath } from './document/document'
 
 class Draft {
   #kept = $state.raw<Layer | null>(null)
-  #shown = $state.raw<Layer | null>(null) // while a drag goes on
+  #shown = $state.raw<Layer | null>(null) // the state during a drag
   get layer() {
     return this.#shown ?? this.#kept
   }
@@ -17,7 +17,7 @@ class Draft {
   end() {
     this.#kept = this.#shown = null
   }
-  // Whether these edits are its own.
+  // Whether all of these edits are for the draft.
   takes = (commands: Command[]) =>
     !!this.#kept &&
     commands.length > 0 &&

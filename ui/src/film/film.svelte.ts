@@ -1,4 +1,4 @@
-// The open film as pages see it. Only the program's answers change it: panels send edits and wait for their event.
+// The open film in the page. Only the program's answers change it: panels send edits and wait for the resulting event.
 import { untrack } from 'svelte'
 import { call, on, upload } from '../native/native'
 import { refusal } from '../native/errors'
@@ -56,7 +56,8 @@ const empty: Project = {
   scenes: [],
   artboards: [],
 }
-// How many commands each request takes. What is longer goes as an import without files: that too is one undo step.
+// The number of commands that each request accepts. Longer edits are sent as an import without files, which is a single
+// undo step as well.
 const most = { stage_batch: 128, stage_cursor_batch: 1026 }
 
 const fileName = (path: string | null) => path?.slice(path.lastIndexOf('/') + 1) ?? null
@@ -66,7 +67,7 @@ export const tool = <T = unknown>(name: string, args: object = {}) => call<T>('s
 
 class Film {
   #confirmed = $state.raw<Project>(empty)
-  #ahead = $state.raw<Command[][]>([]) // edits on their way
+  #ahead = $state.raw<Command[][]>([]) // edits without an answer yet
   readonly project = $derived(this.#ahead.reduce(ahead, this.#confirmed))
   revision = $state(-1) // -1: not read yet
   file = $state<string | null>(null)
@@ -74,21 +75,21 @@ class Film {
   undo = $state<string | null>(null)
   redo = $state<string | null>(null)
   steps = $state.raw<Step[]>([])
-  at = $state(0) // how many steps are applied
+  at = $state(0) // the number of steps that are applied
   failure = $state<string | null>(null)
 
-  // Values on their way: a field shows what was entered until the film has it or refuses it.
+  // Values that are being set. Fields show them until the film has them or refuses them.
   #held = $state.raw(new Map<string, Value>())
   #queue: Promise<unknown> = Promise.resolve()
-  #asked = 0 // own requests under way
+  #asked = 0 // the number of the page's own unanswered requests
   get busy() {
     return this.#asked > 0
   }
   #arrived: Promise<unknown> = Promise.resolve()
   get arrived() {
     return this.#arrived
-  } // once the film has all that was asked so far
-  #sent = -1 // the revision that the last one left
+  } // resolves when all edits so far are in the film
+  #sent = -1 // the revision after the last request
   #waiting: { revision: number; done: () => void }[] = []
   #reading: Promise<void> | null = null
   #again = false
@@ -99,7 +100,7 @@ class Film {
   readonly layers = $derived(
     new Map(this.project.artboards.flatMap(board => board.layers.map(layer => [layer.id, { layer, board }] as const))),
   )
-  // Where each part lies.
+  // Finds the layer of each part.
   readonly parts = $derived(
     new Map(
       this.project.artboards.flatMap(board =>
@@ -112,13 +113,13 @@ class Film {
 
   board = (scene: Scene | undefined): Artboard | undefined => (scene ? this.boards.get(scene.artboard) : undefined)
   layer = (id: string): Layer | undefined => this.layers.get(id)?.layer
-  // Layers of the overlay lie over all scenes and live in the film's own time.
+  // Whether the layer is on the overlay, which lies above all scenes and uses the film's own time.
   overlay = (layer: Layer): boolean =>
     !!this.project.overlay && this.layers.get(layer.id)?.board.id === this.project.overlay
 
   held = (target: string, prop: string): Value | undefined => this.#held.get(`${target} ${prop}`)
 
-  // Follows the program from now on: first listen, then read.
+  // Keeps the film up to date. Starts to listen before reading it, so that no change is missed.
   follow(): () => void {
     const off = on('stage://changed', (outcome: Outcome) => this.#changed(outcome))
     this.read().catch(failure => (this.failure = refusal(failure).message))
@@ -153,7 +154,7 @@ class Film {
     this.dirty = header.dirty
     this.#waiting = this.#waiting.filter(({ revision, done }) => revision > header.revision || void done())
   }
-  // When a step was made and by whom only the page knows.
+  // Only the page knows when each step was made, and whether by an agent.
   #history(labels: string[], index: number) {
     let kept = 0
     while (kept < labels.length && this.steps[kept]?.label === labels[kept]) kept++
@@ -177,7 +178,7 @@ class Film {
         [...wanted].map(id => tool<Header & { kind: string; item: Layer }>('stage_get', { id })),
       )
       if (outcome.revision <= this.revision) return
-      // Steps back and forth, and whatever else came in between, need the whole history.
+      // Undo, redo and edits that came in between need the whole history.
       if (
         answers.some(answer => answer.revision !== outcome.revision || answer.kind !== 'layer' || answer.redo !== null)
       )
@@ -194,7 +195,8 @@ class Film {
     }
   }
 
-  // Another page sends something for the user: only that is theirs, not what came before.
+  // Runs something that changes the film for the user outside of this queue. Reads the film first, so that only the new
+  // steps count as the user's.
   async sent<T>(send: () => Promise<T>): Promise<T> {
     await this.read()
     this.#asked++
@@ -207,14 +209,15 @@ class Film {
     }
   }
 
-  // One request after the other, each with the revision that the one before left; done when the mirror has it.
+  // Sends requests one after the other, each with the revision that the previous one has left. Resolves when the page
+  // has the result.
   #request = (name: string, args: object) => this.turn(base_revision => tool<Outcome>(name, { base_revision, ...args }))
   turn<Reply extends Outcome>(send: (base_revision: number) => Promise<Reply>): Promise<Reply> {
     const ask = () => send(Math.max(this.#sent, this.revision))
     this.#asked++
     const turn = this.#queue.then(async () => {
       try {
-        if (this.revision < 0) await this.read() // people are quicker than a program that begins
+        if (this.revision < 0) await this.read() // the user may be faster than the program's start
         const outcome = await ask().catch(async failure => {
           if (!refusal(failure).stale) throw failure
           this.#sent = -1
@@ -251,7 +254,8 @@ class Film {
     })
   }
 
-  // One batch is one undo step. What it sets shows at once. Whoever sends it from an effect isn't run again by it.
+  // Sends a batch of commands, which is one undo step. Its values are visible immediately. Effects that call this don't
+  // run again because of it.
   edit = (label: string, commands: Command[]): Promise<Outcome> =>
     untrack(() => (draft.takes(commands) ? this.#sketch(label, commands) : this.#edit(label, commands)))
   async #sketch(label: string, commands: Command[]): Promise<Outcome> {
@@ -267,7 +271,7 @@ class Film {
         mine.push([`${path.target} ${pathName(path)}`, command.value as Value])
     }
     mine.forEach(([path, value]) => held.set(path, value))
-    // Before the panels hear of it: the film is drawn anew while they are.
+    // Sent before the panels update, so that the program draws the film at the same time.
     const sent = this.#batch(label, commands)
     if (mine.length) this.#held = held
     this.#ahead = [...this.#ahead, commands]
@@ -282,7 +286,7 @@ class Film {
       }
     }
   }
-  // Refusals name things by their ids, which nobody has seen.
+  // Replaces ids in error messages by names, because users never see ids.
   named = (message: string) =>
     message.replace(/[\w-]+/g, id => {
       const thing = this.layer(id) ?? this.boards.get(id) ?? this.project.scenes.find(scene => scene.id === id)
@@ -290,7 +294,7 @@ class Film {
       const media = this.project.media?.find(media => media.id === id)
       return media ? `“${titleOf(media)}”` : id
     })
-  // The same where a refusal has no better place than a toast.
+  // Does the same as `edit`, but shows errors in a toast.
   async change(label: string, commands: Command[]): Promise<Outcome | null> {
     try {
       return await this.edit(label, commands)
@@ -300,7 +304,7 @@ class Film {
     }
   }
 
-  // Back and forward in the history.
+  // Moves through the undo history.
   async move(name: 'stage_undo' | 'stage_redo' | 'stage_seek_history', args: object = {}) {
     try {
       await this.#request(name, args)
@@ -310,12 +314,12 @@ class Film {
     }
   }
 
-  // Files. `discard` drops unsaved changes: ask first.
+  // Files. `discard` loses unsaved changes, so ask first.
   open = (path: string, discard = false) => this.#request('stage_open', { path, discard })
   create = (discard = false) => this.#request('stage_new', { discard })
   async save(name?: string) {
     const saved = await this.#request('stage_save', name === undefined ? {} : { path: `${name}.stage.json` })
-    if (saved.revision >= this.revision) this.#head(saved) // else somebody has edited it since
+    if (saved.revision >= this.revision) this.#head(saved) // otherwise the film has been edited since
   }
 }
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-// A program of one layer, as far as the mirror needs it.
+// Imitates the program with a single layer, as far as this needs it.
 const program = vi.hoisted(() => {
   const layer = (opacity: number) => ({
     id: 'a',
@@ -58,7 +58,7 @@ const program = vi.hoisted(() => {
       throw { error: { code: 'stale_revision', message: '개정이 다릅니다' } }
     return tools[name]!(args)
   }
-  // A body of edits alone: the length of its JSON, and the JSON.
+  // Reads the body of a request without files: the length of its JSON, and the JSON.
   const upload = async (name: string, body: ArrayBuffer) => {
     state.asked.push(name)
     const { base_revision, commands } = JSON.parse(new TextDecoder().decode(body.slice(4)))

@@ -1,4 +1,4 @@
-// What an edit would look like while a drag goes on. One question at a time; the newest one replaces those that wait.
+// Shows the result of an edit during a drag. There is one request at a time; the newest replaces any that wait.
 import type { PreviewTransform } from '../native/commands'
 import { call } from '../native/native'
 import type { Command } from './document/command'
@@ -12,7 +12,7 @@ class Preview {
   #next: { commands: Command[]; transforms: PreviewTransform[] } | null = null
   #busy = false
   #shown = false
-  #turn = 0 // each drag has its own
+  #turn = 0 // changes with each drag
 
   show(commands: Command[], transforms: PreviewTransform[] = []) {
     if (draft.takes(commands)) return draft.show(commands)
@@ -20,14 +20,14 @@ class Preview {
     this.#next = { commands, transforms }
     if (!this.#busy) this.#work()
   }
-  // Whether an edit can be drawn: shows it, or fails with the reason.
+  // Shows what an edit would look like. Throws an error if it can't be drawn.
   async attempt(commands: Command[], frame: number) {
     const turn = ++this.#turn
     const args = { revision: film.revision, frame, interactive: true, commands, transforms: [] }
     const pixels = await call('stage_preview_effect', args, player.picture ?? undefined)
     if (turn === this.#turn && frame === player.frame) await this.#put(pixels)
   }
-  // The drag was taken back: the film's own frame returns. After an edit it comes by itself.
+  // Ends a cancelled drag, and shows the film's own frame again. After an edit this happens automatically.
   drop() {
     draft.drop()
     this.#next = null
@@ -48,7 +48,7 @@ class Preview {
       const turn = this.#turn
       const args = { revision: film.revision, frame: player.frame, interactive: true, ...asked }
       const pixels = await call('stage_preview_effect', args, player.picture ?? undefined).catch(() => null)
-      // A drag that ended meanwhile has its own frame on the way.
+      // If the drag has ended meanwhile, its final frame is already on the way.
       if (pixels && turn === this.#turn) await this.#put(pixels).catch(() => {})
     }
     this.#busy = false
@@ -64,7 +64,7 @@ class Preview {
 }
 export const preview = new Preview()
 
-// The present frame for a dialog, as large as it shows there.
+// Returns the current frame for a dialog, in the size in which it is shown.
 export async function stillUrl(width: number): Promise<string | null> {
   const side = Math.ceil(width * devicePixelRatio)
   const bytes = await call('stage_scene_thumbnail', { revision: film.revision, frame: player.frame, side }).catch(

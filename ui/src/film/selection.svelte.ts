@@ -1,16 +1,16 @@
-// What is selected: one selection for viewer, timeline and inspector.
+// The selection, shared by viewer, timeline and inspector.
 import { film } from './film.svelte'
 import type { Layer } from './document/document'
 
 class Selection {
-  #ids = $state.raw<string[]>([]) // layers, the last one chosen is the one that panels show
+  #ids = $state.raw<string[]>([]) // layers; panels show the one that was selected last
   #from: string | null = null
 
-  // Another list after each choice, also of the same layers.
+  // A new list after each selection, even if it contains the same layers.
   get choice(): readonly string[] {
     return this.#ids
   }
-  // Layers that have gone are no longer selected.
+  // Deleted layers aren't selected.
   readonly ids = $derived(this.#ids.filter(id => film.layers.has(id)))
   readonly layers = $derived(this.ids.map(id => film.layer(id)!))
   readonly layer: Layer | undefined = $derived(this.layers.at(-1))
@@ -24,7 +24,7 @@ class Selection {
     this.#ids = ids
     this.#from = ids[0] ?? null
   }
-  // Layers that are being made are selected as soon as they are there; a key pressed meanwhile meets no others.
+  // Selects layers that are still being made. Keys that are pressed meanwhile don't affect other layers.
   async expect(ids: string[], made: Promise<unknown>) {
     const before = this.#ids
     this.all(ids)
@@ -33,7 +33,7 @@ class Selection {
   clear() {
     this.all([])
   }
-  // Ctrl adds or takes away, Shift takes the range within `order`.
+  // Ctrl adds or removes a layer, Shift selects the range within `order`.
   click(id: string, event: { ctrlKey: boolean; metaKey: boolean; shiftKey: boolean }, order: string[]) {
     if (event.ctrlKey || event.metaKey) {
       this.#ids = this.#ids.includes(id) ? this.#ids.filter(other => other !== id) : [...this.#ids, id]

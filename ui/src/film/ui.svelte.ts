@@ -1,4 +1,4 @@
-// What of the editor is open, and which tool is in hand.
+// Which parts of the editor are open, and the active tool.
 import { leftFloats } from '../kit/floating/place'
 import { Pref } from '../kit/prefs.svelte'
 
@@ -7,9 +7,9 @@ interface Span {
   to: number
 }
 export interface TimelineView {
-  span: Span
+  span: Span // the visible part, in the scene's own time
   whole: Span
-  width: number // what is seen of the scene, in its own seconds, and on how many pixels
+  width: number // of the visible part, in pixels
   top: number
   height: number
   rowHeight: number
@@ -41,21 +41,21 @@ export type Tool =
 class EditorState {
   tool = $state<Tool>('select')
   dialog = $state<'export' | 'save' | 'open' | 'captions' | null>(null)
-  renaming = $state<string | null>(null) // a layer whose name is typed in
-  curves = $state(false) // they take the place of the bars
+  renaming = $state<string | null>(null) // the layer whose name is being edited
+  curves = $state(false) // whether curves replace the bars
   snapping = new Pref('snapping', true)
   grid = new Pref('grid', false) // thirds and the safe area, over the picture
   handles = new Pref('handles', true)
   scope = new Pref('scope', false)
   library = new Pref('library', true)
-  shown = new Pref<'media' | 'effects' | 'boards'>('library-tab', 'media') // what the library shows
-  below = new Pref<'history' | 'checks' | 'markers'>('library-below', 'history') // and in its lower half
-  agent = new Pref('agent', false) // the conversation beside the film
-  libraryOver = $state(false) // opened over the viewer in a small window
+  shown = new Pref<'media' | 'effects' | 'boards'>('library-tab', 'media') // the open tab of the library
+  below = new Pref<'history' | 'checks' | 'markers'>('library-below', 'history') // the open tab in its lower half
+  agent = new Pref('agent', false) // the conversation with an agent
+  libraryOver = $state(false) // whether the library covers the viewer in a small window
   zoom = $state<number | null>(null) // null: the whole picture fits
   pan = $state.raw<[number, number]>([0, 0])
   timeline = $state.raw<TimelineHandle | null>(null)
-  // Asked before unsaved work is lost; the answer runs what was wanted.
+  // The action that waits while the user is asked about unsaved work.
   leaving = $state.raw<(() => void) | null>(null)
 }
 export const editor = new EditorState()

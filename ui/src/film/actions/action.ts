@@ -1,4 +1,4 @@
-// An action of the editor, and the area whose buttons and menus it belongs to.
+// An action of the editor, with the area whose buttons and menus contain it.
 import type { Action as PageAction } from '../../kit/action'
 
 export type Area = 'editor' | 'viewer' | 'timeline' | 'inspector' | 'library'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import source from './actions.ts?raw'
 
-// Arrows move what is selected, or through time.
+// Arrow keys have two meanings: they move the selection or go through time.
 test('no two actions share a shortcut but the arrows', () => {
   const keys = [
     ...source.matchAll(

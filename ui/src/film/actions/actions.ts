@@ -1,4 +1,4 @@
-// Everything that a person can ask of the editor, once: buttons, menus, shortcuts and agents read this list.
+// Everything that users can do in the editor. Buttons, menus, shortcuts and agents share this list.
 import { itemOf } from '../../kit/action'
 import { floating, type MenuEntry, type MenuItem } from '../../kit/floating/floating.svelte'
 import { router } from '../../kit/router.svelte'
@@ -26,12 +26,12 @@ const some = () => selection.ids.length > 0
 const free = () => selection.layers.filter(layer => !layer.locked)
 const now = (layer: Layer) => snap(player.timeOf(layer), film.project.fps)
 
-// Ask only before work is lost for good.
+// Asks first if unsaved work would be lost.
 export function afterSaving(next: () => void) {
   if (film.dirty) editor.leaving = next
   else next()
 }
-// Another film takes the place of this one, whose unsaved changes are gone.
+// Opens another film. Unsaved changes of this one are lost.
 export async function openFilm(file: string) {
   await film.open(file, true)
   selection.clear()
@@ -60,7 +60,7 @@ function duplicate() {
   const { ids, commands } = copyLayers(selection.layers)
   selection.expect([...ids.values()], film.change('레이어 복제', [...commands, ...moveOn(selection.layers, ids)]))
 }
-// Who was selected goes on as the part that is seen now.
+// Splits the selected layers at the playhead, and selects the halves that are visible then.
 function split() {
   const halves = free()
     .filter(layer => layer.range.start < now(layer) && now(layer) < layer.range.end)
@@ -103,7 +103,7 @@ async function ungroup() {
   )
     selection.all(inside)
 }
-// After the scene under the playhead, with an artboard of its own.
+// Adds a scene with its own artboard after the one under the playhead.
 async function addScene() {
   const at = player.scene?.range.end ?? 0
   const made = await film.change('장면 더하기', [
@@ -117,7 +117,7 @@ const each = (label: string, change: (layer: Layer) => Command[]) => {
   const commands = free().flatMap(change)
   if (commands.length) film.change(label, commands)
 }
-// A layer's eye or lock; the whole selection's when it is one of it.
+// Switches a layer's visibility or lock. If the layer is selected, this applies to the whole selection.
 export function toggle(layer: Layer | undefined, member: 'visible' | 'locked') {
   if (!layer) return
   const value = !layer[member]
@@ -145,10 +145,10 @@ const align = (axis: 'x' | 'y', mode: string, name: string, icon: string): Actio
     const layers = free()
     if (layers.length === 1 || layers.every(layer => carried.viewer?.box(layer)))
       carried.viewer?.align(name, axis, mode)
-    else film.change(name, [{ op: 'align_layers', layers: layers.map(layer => layer.id), axis, mode }]) // unseen now
+    else film.change(name, [{ op: 'align_layers', layers: layers.map(layer => layer.id), axis, mode }]) // not in view
   },
 })
-// Arrows belong to the picture where something is selected, and to time where the timeline was pressed last.
+// Arrow keys move the selection, or go through time if the timeline was clicked last.
 const inTime = () => !!document.activeElement?.closest('[data-area=timeline]')
 const nudge = (name: string, keys: string, by: [number, number]): Action => ({
   name,
@@ -451,7 +451,8 @@ export type ActionId = keyof typeof actions
 export const action = (id: ActionId): Action => actions[id]
 
 const can = (id: ActionId) => action(id).enabled?.() ?? true
-// What can't be done yet may need the edit that is on its way: it waits a moment, and what follows keeps its turn.
+// If an action isn't possible yet, an edit that is on its way may change that: waits for it, and keeps later actions in
+// order.
 let waiting = 0
 let turn = Promise.resolve()
 export function act(id: ActionId) {
@@ -463,7 +464,7 @@ export function act(id: ActionId) {
       waiting--
       if (can(id)) action(id).run()
     })
-    .catch(reportError) // or nothing that follows would ever have its turn
+    .catch(reportError) // otherwise later actions would wait forever
 }
 export const menuItem = (id: ActionId, more?: Partial<MenuItem>) => itemOf(action(id), () => act(id), more)
 

@@ -1,4 +1,4 @@
-// Something from the library on its way to the viewer or the timeline.
+// Dragging something from the library to the viewer or the timeline.
 import { drag } from '../../kit/picture/drag'
 import type { Box } from '../../kit/floating/floating.svelte'
 import type { Layer } from '../document/document'
@@ -13,13 +13,13 @@ export interface Place {
   at?: Point
   time?: number
   layer?: string | null
-  index?: number // how many layers lie below, in the timeline
+  index?: number // in the timeline: the number of layers below it
   parent?: string
-  line?: number // where it shows that, in the timeline's rows
+  line?: number // in the timeline: the height of the line that shows this place
   element: Element | null
 }
 
-// Between which layers a height of the timeline lies. Keys belong to the layer above them.
+// Finds the layers above and below a height in the timeline. Rows of keys belong to the layer above them.
 function between({ rows, rowHeight }: TimelineView, y: number): Pick<Place, 'index' | 'parent' | 'line'> {
   if (!rows.length) return {}
   const at = Math.min(rows.length, Math.max(0, Math.round(y / rowHeight)))
@@ -31,16 +31,16 @@ function between({ rows, rowHeight }: TimelineView, y: number): Pick<Place, 'ind
 
 class Carrying {
   it = $state.raw<{ name: string; icon: string; x: number; y: number } | null>(null)
-  over = $state<string | null>(null) // the layer that would take it
-  line = $state<number | null>(null) // between the timeline's rows, where it would lie
-  // The viewer says where in the film a point of the page lies, and on which layer; and where the middle of some is.
-  // It moves those that are selected.
+  over = $state<string | null>(null) // the layer on which it would be dropped
+  line = $state<number | null>(null) // the height of the line between the timeline's rows where it would be dropped
+  // Set by the viewer, which knows the positions of layers: converts points of the page to the film, finds the layer
+  // there and the centre of several layers, and moves the selected ones.
   viewer: {
     at(x: number, y: number): Point
     layer(x: number, y: number): string | null
     middle(layers: Layer[]): Point | null
-    box(layer: Layer): Box | null // of what shows, as the layer counts itself
-    pixels(layer: Layer): Box | null // the same in its picture, in which its effects count
+    box(layer: Layer): Box | null // around what is visible, in the layer's coordinates
+    pixels(layer: Layer): Box | null // the same in the pixels of its picture, which effects use
     nudge(by: Point): void
     align(label: string, axis: 'x' | 'y', mode: string): void
   } | null = null
@@ -65,7 +65,7 @@ class Carrying {
     }
   }
 
-  // A drag out of a list; `drop` hears where it ended.
+  // Starts dragging an item out of a list. `drop` gets the place where it ends.
   start(
     event: PointerEvent,
     what: { name: string; icon: string },
@@ -93,7 +93,7 @@ class Carrying {
 }
 export const carried = new Carrying()
 
-// The scene under the playhead from a time on: the playhead's, or where something was dropped.
+// Returns the place for a new layer in the current scene: from `time` or the playhead to the end of the scene.
 export function spot({ at, time, index, parent }: Partial<Place> = {}): Spot | null {
   const [board, { scene }] = [film.board(player.scene), player]
   if (!board || !scene) return null

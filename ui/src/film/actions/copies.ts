@@ -1,4 +1,4 @@
-// Copies of layers. Those that were moved away from what they were made of show where the next ones go.
+// Copies of layers. If a copy was moved away from its source, the next copy is moved by the same distance.
 import type { Command } from '../document/command'
 import { keysOf, type Layer } from '../document/document'
 import { setProp } from '../document/source'
@@ -16,7 +16,7 @@ export function copyLayers(layers: Layer[]): { ids: Map<string, string>; command
   return { ids, commands: roots.map(layer => ({ op: 'duplicate_layer', layer: layer.id, id: ids.get(layer.id)! })) }
 }
 
-// What brings copies as far from these layers as these are from their own sources.
+// Moves new copies as far from these layers as these are from their own sources.
 export function moveOn(layers: Layer[], ids: Map<string, string>): Command[] {
   return layers.flatMap(layer => {
     const [source, copy] = [film.layer(sources.get(layer.id) ?? ''), ids.get(layer.id)]

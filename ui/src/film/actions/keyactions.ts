@@ -1,4 +1,4 @@
-// Copying, cutting, pasting and removing, of keys or of layers, and what is done to chosen keys.
+// Copying, cutting, pasting and deleting keys or layers, and the menu for selected keys.
 import { floating, type MenuEntry } from '../../kit/floating/floating.svelte'
 import { call } from '../../native/native'
 import type { Action } from './action'
@@ -43,7 +43,7 @@ function copy() {
   if (keying.some) copied = { keys: copyKeys(keying.list) }
   else if (selection.layer) copied = { layers: chosenLayers(), from: film.project }
   else return
-  // Takes the place of what other programs have copied.
+  // Replaces what was copied in other programs.
   const names = selection.layers.map(({ name }) => name).join('\n')
   navigator.clipboard?.writeText(names).catch(() => {})
 }
@@ -73,7 +73,7 @@ async function paste() {
   )
   if (commands.length) await film.change('키 붙이기', commands)
 }
-// Answers whether there were keys to remove.
+// Returns whether there were keys to delete.
 export function removeChosenKeys(): boolean {
   if (!keying.some) return false
   const count = keying.free.reduce((sum, { picked }) => sum + picked.length, 0)
@@ -121,7 +121,7 @@ export const keyMenu = (): MenuEntry[] => {
   ]
 }
 
-// Letters can only take what other letters did where there are as many.
+// Keys of single letters can only be pasted into texts that have those letters.
 const hasLetters = (owner: Owner, name: string) =>
   (pathOf(owner, name).sub?.end ?? 0) <= (isLayer(owner) ? lettersOf(wordOf(owner.props?.text)).length : 0)
 

@@ -1,4 +1,4 @@
-// Media, artboards and effects put into the film by hand.
+// Adds media, artboards and effects to the film.
 import cards from '../../../effects/effects.json'
 import { alphaOf } from '../../kit/color/color'
 import { floating } from '../../kit/floating/floating.svelte'
@@ -21,10 +21,10 @@ import { selection } from '../selection.svelte'
 import { tables } from '../document/tables.svelte'
 import { snap } from '../document/time'
 
-// Each of several lies above the one before it.
+// Puts several layers on top of one another.
 const stacked = (spot: Spot, count: number): Spot =>
   spot.index === undefined ? spot : { ...spot, index: spot.index + count }
-// Right above these, else on top.
+// Returns the place directly above these layers, or on top if there are none.
 export function above(layers: Layer[]): Pick<Spot, 'index'> {
   const board = film.board(player.scene)?.layers ?? []
   const at = Math.max(-1, ...layers.map(layer => board.indexOf(layer)))
@@ -71,16 +71,16 @@ export async function putBoard(board: Artboard, place: Partial<Place> = {}) {
 
 // Effects
 
-// Those with a picture, in the order of the library.
+// The effects with a picture, in the library's order.
 export const offered = Object.keys(cards)
-// Where its defaults would change nothing.
+// Initial values for effects whose defaults would change nothing.
 const start = (kind: string): Props | undefined => (cards as Record<string, { start?: Props }>)[kind]?.start
 
 const isParticles = (kind: string) => kind.startsWith('sim_')
 const isCloud = (kind: string) => kind.startsWith('cloud_')
 export const standsAlone = (kind: string) => isParticles(kind) || isCloud(kind)
 
-// Particles that come without an emitter of their own get one.
+// Kinds of particles that need an emitter get one.
 const emitters: Record<string, [kind: string, props: (film: { width: number; height: number }) => object]> = {
   sim_particles: [
     'sim_point',
@@ -104,13 +104,13 @@ function effect(layer: string, kind: string, more: Props = {}): Command[] {
       : []),
   ]
 }
-// Particles take the place of the surface that they are on: only one that can't be seen gives it up.
+// Particles replace the surface of their layer, so they are only offered if it is transparent.
 export const canHold = (layer: Layer, kind: string) =>
   !isParticles(kind) ||
   (layer.kind.type === 'solid' &&
     (alphaOf(`${layer.props?.['fill.color'] ?? '#ffffffff'}`) === 0 ||
       listOf(layer, 'effects').some(part => isParticles(part.kind))))
-// Points and lines in space around the layer's place.
+// Adds points and lines in space around the layer's position.
 function cloud(layer: string, kind: string): Command[] {
   const id = newId('cloud')
   const part = { op: 'add_part', layer, list: 'shapes' }
@@ -129,11 +129,11 @@ export function takes(layer: Layer | undefined, kind: string): boolean {
     !(layer.kind.type === 'media' && film.project.media?.find(({ id }) => id === layer.kind.media)?.kind === 'audio')
   )
 }
-// What has a middle begins in that of the layer's picture, and a mask goes around what shows.
+// Effects with a centre start in the middle of the layer's picture, and a mask surrounds what is visible.
 export function effectOn(layer: Layer, kind: string): Command[] {
   const has = (name: string) => tables.parts.get(kind)?.props.some(def => def.name === name)
   const size = (name: string) => Number(layer.props?.[`size.${name}`] ?? 200)
-  const whole = { left: 0, top: 0, right: size('width'), bottom: size('height') } // of one that doesn't show now
+  const whole = { left: 0, top: 0, right: size('width'), bottom: size('height') } // for layers that aren't visible now
   if (kind === 'path_mask') {
     const { left, top, right, bottom } = carried.viewer?.box(layer) ?? whole
     return effect(layer.id, kind, { path: ellipse([left, top], [right, bottom]) })
@@ -143,7 +143,7 @@ export function effectOn(layer: Layer, kind: string): Command[] {
   return effect(layer.id, kind, has('center_x') ? middle : {})
 }
 
-// Onto these layers. Particles without one that holds them fill the picture, above what is selected.
+// Adds an effect to these layers. Particles without a suitable layer fill the picture, above the selection.
 export async function putEffect(kind: string, layers: Layer[]) {
   const fitting = layers.filter(layer => takes(layer, kind))
   if (fitting.length) {

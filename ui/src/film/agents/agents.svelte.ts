@@ -1,4 +1,4 @@
-// What agents ask of the open editor: to see it, to press its buttons, and to draw along with cursors of their own.
+// Answers agents that want to see the open editor, press its buttons, or draw in it with their own cursors.
 import { soon } from '../../kit/picture/canvas'
 import { call, on } from '../../native/native'
 import { answer } from '../../native/requests'
@@ -29,7 +29,7 @@ export interface Cursor {
 }
 
 const sleep = (ms: number) => new Promise(done => setTimeout(done, ms))
-// The agent has had its answer by then, and must not be surprised by what comes later.
+// Refuses expired requests: the agent has already been told that they failed.
 const inTime =
   <Params extends { expires: number }, Reply>(run: (params: Params) => Reply) =>
   (params: Params) => {
@@ -39,7 +39,7 @@ const inTime =
 
 // ---- Looking
 
-// Until the picture shows what was asked last, and the page has been painted with it.
+// Waits until the picture shows the current frame and revision, and the page has been painted.
 async function painted() {
   const isShown = () =>
     player.playing || !player.frames || (player.shown === player.frame && player.shownRevision >= film.revision)
@@ -53,7 +53,7 @@ async function screenshot({ options: { area = 'editor' } }: Request<{ area?: str
   if (!element) throw new Error('이 영역은 지금 화면에 없습니다.')
   await painted()
   const { x, y, width: whole, height } = element.getBoundingClientRect()
-  // What is said beside the film is nobody's business but the person's.
+  // Conversations beside the film are private.
   const own = document.querySelector('[data-private]')?.getBoundingClientRect()
   const width = own && own.left > x ? Math.min(whole, own.left - x) : whole
   const jpeg = await call('stage_editor_snapshot', { rect: [Math.max(0, x), Math.max(0, y), width, height] })
@@ -125,11 +125,11 @@ function described({ span, whole, top, width, height, rows, rowHeight }: Timelin
   }
 }
 
-// ---- Drawing along
+// ---- Drawing
 
-// When each object was last changed, so that an older plan for it isn't carried out.
+// The revision in which each object last changed, to refuse plans that are older.
 const changed = new Map<string, number>()
-let changedBefore = 0 // what is older than this isn't known
+let changedBefore = 0 // the revision up to which changes have been forgotten
 function noteChanges({ revision, changes }: { revision: number; changes: Change[] }) {
   for (const { target } of changes) if (target) (changed.delete(target), changed.set(target, revision))
   while (changed.size > 10000) {
@@ -142,7 +142,7 @@ function noteChanges({ revision, changes }: { revision: number; changes: Change[
 class AgentCursors {
   shown = $state.raw<Cursor[]>([])
 
-  // Each to its next point, all at once; a long plan isn't slower than a short one.
+  // Moves all cursors along their paths at the same time. Long plans don't take longer than short ones.
   async play(plan: Plan, steps: Planned[], isStopped: () => boolean) {
     const paths = plan.lanes.map((_, lane) => steps.filter(step => step.lane === lane).flatMap(step => step.path))
     const turns = Math.min(12, Math.max(...paths.map(path => path.length)))
@@ -175,7 +175,7 @@ function checkPlan(plan: Plan) {
     throw new Error(`그 사이 대상이 바뀌었습니다: ${late ?? ''}. stage_summary로 다시 확인하세요.`)
 }
 
-// An empty film gets a scene first, and its first text a font.
+// Adds a scene if the film has none, and a font if the plan has the first text.
 async function prepare(plan: Plan): Promise<{ commands: Command[]; place: Place }> {
   const commands: Command[] = []
   const scene = player.scene
@@ -205,7 +205,7 @@ async function draw({ plan, source }: CursorRequest) {
   const starts = steps.map(
     (_, at) => commands.length + steps.slice(0, at).reduce((sum, step) => sum + step.commands.length, 0),
   )
-  // Nothing is drawn any more for a conversation that has ended or was stopped.
+  // Draws nothing if the agent's conversation ends or is stopped.
   let isStopped = false
   const off = on('agent-chat://event', ({ run_id, kind }) => {
     isStopped ||= kind === 'done' && run_id === source?.run
@@ -237,7 +237,7 @@ async function draw({ plan, source }: CursorRequest) {
   }
 }
 
-// While the editor is open.
+// Answers agents while the editor is open. Returns a function that ends this.
 export function answerAgents(): () => void {
   const offs = [
     on('stage://changed', noteChanges),

@@ -1,4 +1,4 @@
-// The editor's buttons as agents find and press them: the list of actions, and whatever else is on the screen.
+// Lets agents find and press the editor's buttons: the actions and everything else on the screen.
 import { action, actions, type ActionId } from '../actions/actions'
 import { film } from '../film.svelte'
 
@@ -34,7 +34,7 @@ const listed = (Object.keys(actions) as ActionId[]).map((id): (() => Button) => 
   return { button: id, name, area, action: 'click', enabled: enabled?.() ?? true, keys, press: run }
 })
 
-// Those of the same name are counted, so that a button keeps its id while the screen stays as it is.
+// Buttons with the same name are numbered, so that each keeps its id as long as the screen doesn't change.
 function onScreen(): Button[] {
   const seen = new Map<string, number>()
   const open = document.querySelector('dialog[open]')
@@ -62,7 +62,7 @@ function onScreen(): Button[] {
 }
 const all = () => [...listed.map(make => make()), ...onScreen()]
 
-// What an agent sends may be anything, and the editor must not be left with it.
+// Agents may send anything, and bad numbers would break the editor.
 export function checkNumbers(options: Record<string, unknown>) {
   const wrong = Object.keys(options).find(name => options[name] !== undefined && !Number.isFinite(options[name]))
   if (wrong) throw new Error(`${wrong}에 숫자를 적으세요.`)
@@ -81,7 +81,7 @@ export function findButtons({ query = '', offset = 0 }: ButtonOptions) {
   }
 }
 
-// As a hand would: down, there, up. A made-up pointer can't be captured, and needn't.
+// Drags an element as the pointer would. Made-up pointers can't be captured, which isn't necessary either.
 async function move(element: HTMLElement, dx: number, dy: number) {
   const box = element.getBoundingClientRect()
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
@@ -124,7 +124,7 @@ export async function press({ button, base_revision, dx = 0, dy = 0 }: ButtonOpt
   const drag = dx !== 0 || dy !== 0
   if (drag && found.action !== 'drag') throw new Error('끌 수 없는 버튼입니다.')
   await (drag ? move(found.element!, dx, dy) : found.press())
-  await sleep(150) // what it began shows by then
+  await sleep(150) // until its effect is visible
   for (let left = 100; left > 0 && film.busy; --left) await sleep(50)
   return { pressed: found.name, area: found.area, revision: film.revision }
 }

@@ -1,4 +1,4 @@
-// Agents' calls as people read them.
+// Describes agents' calls for people.
 import { toolNames, type CallLogEntry } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { lengthText } from '../document/time'
@@ -9,7 +9,7 @@ export const toolCount = (surface: string) =>
 export const failureText = (summary: string) => refusal(summary).message
 export const duration = (ms: number) => (ms < 1000 ? `${ms} ms` : `${(ms / 1000).toFixed(1)}초`)
 
-// Calls of one sitting stand together: a pause of five minutes parts them.
+// Groups calls: after a pause of five minutes a new group begins.
 export function groups(calls: CallLogEntry[]): CallLogEntry[][] {
   const groups: CallLogEntry[][] = []
   calls.forEach((call, index) => {
@@ -20,7 +20,7 @@ export function groups(calls: CallLogEntry[]): CallLogEntry[][] {
   return groups
 }
 
-// What one call was for: an edit says so itself, a look has its time.
+// Describes the purpose of a call: edits have a label, other calls may have a time.
 export function callLine(tool: string, args: Record<string, unknown>): string {
   const name = toolNames[tool] ?? tool
   if (typeof args.label === 'string' && args.label.trim()) return args.label.trim()

@@ -1,4 +1,4 @@
-// What an agent draws with its cursors, as edits. No state: a test can run it.
+// Turns what an agent draws with its cursors into edits. Has no state, so tests can run it.
 import { bounds } from '../../kit/picture/geometry'
 import { isLayer, type Layer, type Owner, type Range, type Value } from '../document/document'
 import { keyAt, setValue } from '../edits/edits'
@@ -7,7 +7,7 @@ import type { Command } from '../document/command'
 export interface Step {
   tool: string
   id: string
-  points?: number[][] // [x, y], or with both handles [x, y, inX, inY, outX, outY]
+  points?: number[][] // [x, y], or [x, y, inX, inY, outX, outY] with both handles
   closed?: boolean
   color?: string
   stroke?: number
@@ -67,7 +67,7 @@ const names: Record<string, string> = {
   mask: '마스크',
 }
 
-// A layer in the place of all new ones.
+// Adds a layer at the place for all new layers.
 const layer = (step: Step, place: Place, kind: object, props: object): Command => ({
   op: 'add_layer',
   id: step.id,
@@ -77,8 +77,8 @@ const layer = (step: Step, place: Place, kind: object, props: object): Command =
   range: place.range,
   props,
 })
-// Free shapes lie in a layer whose pixels are the artboard's own, and which turns and grows about their middle: at most
-// four commands, the layer included.
+// Free shapes are in a layer with the artboard's coordinates and its anchor at their centre. This takes at most four
+// commands, including the one for the layer.
 function shape(step: Step, place: Place, source: string, props: object, filled: boolean, ends: object = {}): Command[] {
   const box = bounds(step.points!.map(([x, y]): Point => [x!, y!]))
   const [x, y] = [(box.left + box.right) / 2, (box.top + box.bottom) / 2]
@@ -137,7 +137,7 @@ function box(step: Step, place: Place): Command[] {
     ),
   ]
 }
-// From the middle of the dragged box.
+// Adds a polygon or star in the middle of the dragged box.
 function round(step: Step, place: Place): Command[] {
   const [a, b] = corners(step)
   const radius = Math.max(1, Math.min(Math.abs(a[0] - b[0]), Math.abs(a[1] - b[1])) / 2)
@@ -166,7 +166,7 @@ function free(step: Step, place: Place): Command[] {
   return shape(step, place, 'shape_bezier', { path: curve(step.points!, closed) }, closed && !step.stroke, arrow)
 }
 
-// Points of the artboard as the layer counts them: for flat layers whose place doesn't move.
+// Converts points of the artboard to the layer's coordinates. Only for flat layers that don't move.
 function intoLayer(target: Layer, place: Place): (point: Point) => Point {
   const parent = target.parent ? place.find(target.parent) : undefined
   const outer = parent && isLayer(parent) ? intoLayer(parent, place) : (point: Point) => point
@@ -264,7 +264,7 @@ const tools: Record<string, (step: Step, place: Place) => Command[]> = {
     ]
   },
   style: (step, place) => [setValue(known(step, place), step.prop!, valueOf(step.value), place.time)],
-  // A fixed value gives way to the first key.
+  // The first key replaces the fixed value.
   key: (step, place) => {
     const owner = known(step, place)
     const path = { target: owner.id, prop: step.prop! }
@@ -283,7 +283,7 @@ const tools: Record<string, (step: Step, place: Place) => Command[]> = {
 const isPoint = (point: unknown) =>
   Array.isArray(point) && (point.length === 2 || point.length === 6) && point.every(Number.isFinite)
 
-// Later steps see what earlier ones have made.
+// Later steps can use what earlier ones have added.
 export function planned(plan: Plan, place: Place): Planned[] {
   const made = new Map<string, Owner>()
   const find = (id: string) => made.get(id) ?? place.find(id)

@@ -29,7 +29,7 @@ test('simple edits show at once, and only where they change something', () => {
   expect(next.artboards[0]!.layers[0]).toMatchObject({ locked: true, props: { rotation: 9 } })
   expect(next.artboards[0]!.layers[1]).toBe(project.artboards[0]!.layers[1])
   expect(ahead(next, [{ op: 'set_locked', layer: 'a', locked: true }])).toBe(next)
-  // A property with keys refuses this; others wait for the program.
+  // Properties with keys refuse this edit; other edits wait for the program.
   expect(
     ahead(project, [
       { op: 'set_prop', path: { target: 'a', prop: 'opacity' }, value: 0 },

@@ -1,5 +1,5 @@
-// What simple edits will make of the film, so that they show before the program has answered. Only what surely
-// comes out that way: everything else waits.
+// Predicts the results of simple edits, so that they are visible before the program has answered. Everything whose
+// result isn't certain waits.
 import { keysOf, type Layer, type Project, type Range, type StyleRange, type Value } from './document'
 import type { Command } from './command'
 

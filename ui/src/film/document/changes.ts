@@ -1,4 +1,4 @@
-// Which layers to read again after an edit, or the whole document.
+// Determines which layers must be read again after an edit, or whether the whole document must be.
 import { partsOf, type Layer, type Project } from './document'
 
 export interface Change {
@@ -20,7 +20,7 @@ export function layersToRead(changes: Change[], project: Project): Set<string> |
   }
   for (const { op, target } of changes) {
     const layer = target && owners.get(target)
-    // A layer that came or went changes its artboard; a part only its layer.
+    // Adding or removing a layer changes its artboard; adding or removing a part only changes its layer.
     if (!layer || (op !== 'updated' && layer === target)) return 'all'
     read.add(layer)
   }

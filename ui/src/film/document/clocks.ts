@@ -1,5 +1,5 @@
-// Drawn layers and their shapes move in source time where they have one: their keys count in it, while everything
-// else of a layer keeps the time of its artboard, also where it stands in space.
+// Keys of drawn layers and their shapes count in source time, if the layer has one. Everything else in a layer,
+// including its position in space, uses the artboard's time.
 import { fromKeyTime, toKeyTime, type Clock } from '../../kit/timeline/clock'
 import { isInSpace, isLayer, listOf, partsIn, type Layer, type Owner } from './document'
 

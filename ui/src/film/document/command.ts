@@ -1,2 +1,2 @@
-// An edit as the program takes it: the operation's name and its arguments.
+// An edit for the program: the name of an operation and its arguments.
 export type Command = { op: string } & Record<string, unknown>

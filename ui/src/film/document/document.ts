@@ -1,4 +1,4 @@
-// A film's document as its file has it, and what pages read out of it.
+// A film's document as it is stored, and functions that read it.
 import type { PathPoint } from '../../kit/picture/paths'
 
 export interface Range {
@@ -20,7 +20,7 @@ export interface Key {
 export type Channels = Record<string, { keys: Key[] }>
 export type Props = Record<string, Value>
 
-// A text or choice as a word; empty where there is none.
+// The text of a value or choice, or an empty string.
 export const wordOf = (value: Value | undefined): string =>
   typeof value !== 'object' ? `${value ?? ''}` : 'text' in value ? value.text : ''
 
@@ -39,7 +39,7 @@ export interface Clip {
   layer: string
   inverted?: boolean
 }
-// Letters of a text with a look of their own, counted as people see them.
+// Letters with their own style. They are counted as people see them.
 export interface StyleRange {
   start: number
   end: number
@@ -117,7 +117,7 @@ export interface Project {
   annotations?: { markers?: Marker[]; [member: string]: unknown }
 }
 
-// Files leave out lists that are empty.
+// Files omit empty lists.
 export type Stored = Omit<Project, 'scenes' | 'artboards'> & {
   scenes?: Scene[]
   artboards?: (Omit<Artboard, 'layers'> & { layers?: Layer[] })[]
@@ -128,8 +128,8 @@ export const complete = (stored: Stored): Project => ({
   artboards: (stored.artboards ?? []).map(board => ({ ...board, layers: (board.layers ?? []).map(levelled) })),
 })
 
-// Where a layer stands in space is a record of its own in files. Here it lies among all other properties, under the
-// names that edits have for it: "transform_3d.rotation.y".
+// Files have a separate record for a layer's position in space. Pages keep it with the other properties, under the
+// names that edits use: "transform_3d.rotation.y".
 const inSpace = 'transform_3d.'
 export const isInSpace = (prop: string) => prop.startsWith(inSpace)
 export function levelled(layer: Layer): Layer {
@@ -148,7 +148,7 @@ export type Owner = Layer | Part
 export const isLayer = (owner: Owner): owner is Layer => 'range' in owner
 
 export const clipsOf = (layer: Layer): Clip[] => layer.clips ?? []
-// Whose shapes cut a layer: its matte, and what it is clipped by.
+// The layers whose shapes cut this one: its matte and its clipping layers.
 export const cuttersOf = (layer: Layer): string[] => [
   ...(layer.mask ? [layer.mask.layer] : []),
   ...clipsOf(layer).map(clip => clip.layer),
@@ -165,7 +165,7 @@ export function* partsOf(layer: Layer): Generator<Part> {
   for (const list of partLists) yield* partsIn(listOf(layer, list))
 }
 
-// The media and artboards that its shapes are filled with.
+// The media and artboards that fill the layer's shapes.
 const fillings = new WeakMap<Layer, readonly string[]>()
 export function picturesOf(layer: Layer): readonly string[] {
   let ids = fillings.get(layer)
@@ -175,7 +175,7 @@ export function picturesOf(layer: Layer): readonly string[] {
   }
   return ids
 }
-// Artboards that neither a scene nor a layer shows.
+// Returns the artboards that are used by neither a scene nor a layer.
 export function unusedBoards({ scenes, artboards, overlay }: Project): Artboard[] {
   const layers = artboards.flatMap(board => board.layers)
   const used = new Set([
@@ -186,8 +186,8 @@ export function unusedBoards({ scenes, artboards, overlay }: Project): Artboard[
   return artboards.filter(({ id }) => !used.has(id))
 }
 
-// Letters that move by themselves lie beside the layer's own movements. Their properties are named as the program
-// names them: "offset.y[0..2]".
+// The keys of single letters are stored separately from the layer's own. Their properties have the program's names,
+// such as "offset.y[0..2]".
 export interface PropPath {
   target: string
   prop: string
@@ -202,7 +202,7 @@ export function pathOf(owner: { id: string }, name: string): PropPath {
     : { target: owner.id, prop: name }
 }
 
-// All properties of a layer or part that have keys. Neither ever changes: what was read out of one holds as long.
+// Returns all properties of a layer or part that have keys. Layers and parts never change, so the result can be kept.
 const known = new WeakMap<Owner, ReadonlyMap<string, Key[]>>()
 export function keyed(owner: Owner): ReadonlyMap<string, Key[]> {
   let all = known.get(owner)
@@ -223,7 +223,7 @@ export function keyed(owner: Owner): ReadonlyMap<string, Key[]> {
 export const keysOf = (owner: Owner, name: string): Key[] =>
   owner.channels?.[name]?.keys ?? (name.endsWith(']') ? keyed(owner).get(name) : undefined) ?? []
 
-// What a layer is to a person: it gives the icon and the colour.
+// The kind of a layer as people see it, which determines its icon and colour.
 export type LayerLook =
   'shape' | 'text' | 'media' | 'picture' | 'sound' | 'artboard' | 'cloud' | 'html' | 'solid' | 'group'
 export function lookOf(layer: Layer, media: Media[]): LayerLook {
@@ -254,7 +254,7 @@ export const lookIcons: Record<LayerLook, string> = {
   solid: 'square',
   group: 'folder',
 }
-// Groups draw nothing themselves and share the solids' grey; pictures have the colour of films.
+// Groups draw nothing themselves and share the grey of solids. Pictures have the colour of videos.
 export const lookColor = (look: LayerLook) => (look === 'group' ? 'solid' : look === 'picture' ? 'media' : look)
 
 export interface TreeRow {
@@ -263,9 +263,10 @@ export interface TreeRow {
   children: boolean
 }
 
-// Layers as a list shows them: the topmost first, children below their parent, closed parents without theirs.
+// Layers in the order of a list: the topmost first, children below their parent. Children of closed parents are
+// omitted.
 export function layerTree(layers: Layer[], open: (id: string) => boolean): TreeRow[] {
-  // Most films are flat.
+  // A shortcut for films without groups, which are the most common.
   if (!layers.some(layer => layer.parent))
     return layers.map((_, index) => ({ layer: layers[layers.length - 1 - index]!, depth: 0, children: false }))
   const known = new Set(layers.map(layer => layer.id))

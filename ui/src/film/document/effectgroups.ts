@@ -1,4 +1,4 @@
-// Effects as lists show them: by what they are for, and found under their English names too.
+// Groups effects by purpose for lists. They can also be found by their English names.
 const groups: [name: string, kinds: RegExp][] = [
   ['흐림', /blur/],
   ['빛과 그림자', /glow|shadow|light|bevel/],

@@ -1,4 +1,5 @@
-// Short Korean names of properties, parts and choices. The tables' own labels are whole sentences: they are tips.
+// Short Korean names for properties, parts and choices. The labels in the program's tables are whole sentences, which
+// serve as tooltips.
 import { pathOf } from './document'
 import labels from './labels.json'
 
@@ -15,6 +16,6 @@ export const choiceLabel = (prop: string, choice: string, part?: string): string
 export const partLabel = (kind: string): string => all[kind] ?? kind
 export const kindLabel = (type: string): string => all[`layer.kind=${type}`] ?? type
 
-// Steps that the program named itself, after their one edit.
+// Steps that the program has named after their only edit.
 const steps: Record<string, string> = { add_media: '자료 가져오기', add_font: '글꼴 가져오기' }
 export const stepLabel = (label: string): string => steps[label] ?? label

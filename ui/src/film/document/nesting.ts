@@ -1,4 +1,4 @@
-// Which parts may stand within which. The program's check has the last word; this is what menus offer.
+// Which parts may contain which others. Menus use this; the program still checks each edit.
 const sources = ['shape_rect', 'shape_ellipse', 'shape_polygon', 'shape_star', 'shape_bezier']
 const operators = [
   'shape_trim',
@@ -55,13 +55,13 @@ const holds: [parents: string[], children: string[], once?: boolean][] = [
   [systems, [...emitters, ...forces, ...looks]],
   [['cloud_3d'], clouds],
 ]
-// `there`: kinds that it holds already.
+// `there` has the kinds that it already contains.
 export const childKinds = (kind: string, there: string[] = []): string[] =>
   holds.flatMap(([parents, children, once]) =>
     parents.includes(kind) && !(once && children.some(child => there.includes(child))) ? children : [],
   )
 
-// Some are nothing without parts of their own.
+// Some kinds of parts do nothing without parts of their own.
 export const comesWith: Record<string, string[]> = {
   shape_dash: ['shape_dash_length', 'shape_dash_length'],
   shape: ['shape_rect', 'shape_fill'],

@@ -1,11 +1,10 @@
-// A newly read value that keeps every object of the old one that hasn't changed, so that only what changed is
-// drawn anew.
+// Returns the new value, but with the old objects wherever nothing has changed, so that only changes are drawn again.
 
 export function share<T>(old: unknown, next: T): T {
   if (old === next || typeof next !== 'object' || next === null || typeof old !== 'object' || old === null) return next
   if (Array.isArray(next)) {
     if (!Array.isArray(old)) return next
-    // By id where things have one: a new layer at the bottom moves all others.
+    // Uses ids if there are any, because a new layer at the bottom shifts all others.
     const byId = new Map(old.filter(item => item?.id !== undefined).map(item => [item.id, item]))
     const items = next.map((item, index) => share(item?.id !== undefined ? byId.get(item.id) : old[index], item))
     return old.length === next.length && items.every((item, index) => item === old[index]) ? (old as T) : (items as T)

@@ -1,5 +1,5 @@
-// How a layer plays its source: plain media by `media.` properties, everything else by `time.` ones. Both exclude each
-// other. No state: a test can run it.
+// How a layer plays its source: `media.` properties for plain media, `time.` properties for everything else. A layer
+// can't have both. Has no state, so tests can run it.
 import { isLayer, type Layer, type Owner, type Range, type Value } from './document'
 import type { Command } from './command'
 
@@ -17,18 +17,18 @@ export const setProp = (layer: Layer, prop: string, value: Value): Command => ({
   path: { target: layer.id, prop },
   value,
 })
-// A film with sound from before a source's start is refused: what plays backwards starts late enough to last.
+// The program refuses sound from before the start of a file, so layers that play backwards must start late enough.
 const within = (from: number, speed: number, { start, end }: Range) => Math.max(0, from, (start - end) * speed)
 export const setStart = (layer: Layer, from: number, range = layer.range): Command =>
   setProp(layer, memberOf(layer, 'source_in'), within(from, sourceOf(layer).speed, range))
 
-// The source's time at one of the layer's.
+// Returns the source's time at a time of the layer.
 export const played = (layer: Layer, time: number): number => {
   const { from, speed } = sourceOf(layer)
   return Math.max(0, from + Math.max(0, time - layer.range.start) * speed)
 }
 
-// The first `time.` property of plain media takes over what the others said.
+// When plain media get their first `time.` property, the values of the `media.` properties move there.
 export function takeOver(owner: Owner, prop: string): Command[] {
   if (!prop.startsWith('time.') || !isLayer(owner) || owner.kind.type !== 'media' || isTimed(owner)) return []
   const { from, speed } = sourceOf(owner)
@@ -40,7 +40,7 @@ export function takeOver(owner: Owner, prop: string): Command[] {
   ]
 }
 
-// The same stretch of its source the other way round.
+// Plays the same section of the source in the other direction.
 export function turned(layer: Layer): Command[] {
   const { from, speed } = sourceOf(layer)
   return [

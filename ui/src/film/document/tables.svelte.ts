@@ -1,4 +1,4 @@
-// Which properties things have, with units, ranges and choices: read once from the program.
+// The properties of layers and parts with their units, ranges and choices, read once from the program.
 import { tool } from '../film.svelte'
 import { isLayer, pathOf, type Owner, type Value } from './document'
 
@@ -22,7 +22,7 @@ export interface PartDef {
 }
 type Page = Record<string, Def[]> & { parts?: PartDef[]; next_offset?: number | null }
 
-// Where layers stand in space: every one that does has these, whatever its kind.
+// All layers in space have these properties, whatever their kind.
 const space: Def[] = (['position', 'scale', 'rotation', 'anchor', 'orientation'] as const).flatMap(name =>
   ['x', 'y', 'z'].map(axis => ({
     name: `transform_3d.${name}.${axis}`,
@@ -51,7 +51,7 @@ class Tables {
     const { parts: first = [], next_offset: next, ...layers } = page
     this.layers = layers as Record<string, Def[]>
     parts.push(...first)
-    // A long list comes in pages.
+    // Long lists come in several pages.
     for (let offset = next; offset; offset = page.next_offset) {
       page = await tool<Page>('stage_props', { kind: 'parts', offset })
       parts.push(...(page.parts ?? []))
@@ -69,7 +69,7 @@ class Tables {
     const own = this.layers[owner.kind.type] ?? []
     return owner.transform_3d ? [...own, ...space] : own
   }
-  // Of one property, which may be some letters' own.
+  // Returns the definition of one property, which may belong to single letters.
   def(owner: Owner, name: string): Def | undefined {
     const { prop, sub } = pathOf(owner, name)
     return (sub ? this.letters : this.of(owner)).find(def => def.name === prop)

@@ -1,4 +1,4 @@
-// Frames and seconds, and how a person reads and writes them: minutes:seconds:frames.
+// Conversions between frames, seconds and text in the form minutes:seconds:frames.
 import type { Counting } from '../../kit/timeline/scale'
 import type { Fps, Scene } from './document'
 
@@ -8,32 +8,33 @@ export const rate = (fps: Fps) => (fps.num && fps.den ? fps.num / fps.den : 30)
 export const secondsOf = (frame: number, fps: Fps) => frame / rate(fps)
 export const frameAt = (seconds: number, fps: Fps) => Math.floor(seconds * rate(fps) + slack)
 const nearestFrame = (seconds: number, fps: Fps) => Math.round(seconds * rate(fps))
-// The first frame at or after a bound: a scene holds the frames from its start's up to its end's.
+// Returns the first frame at or after this time. A scene contains the frames from its start up to its end, excluding
+// the end.
 export const frameOfBound = (seconds: number, fps: Fps) => Math.ceil(seconds * rate(fps) - slack)
 export const snap = (seconds: number, fps: Fps) => secondsOf(nearestFrame(seconds, fps), fps)
 
 const two = (value: number) => `${value}`.padStart(2, '0')
 const wholeRate = (fps: Fps) => Math.max(1, Math.round(rate(fps)))
 
-// "0:06:12", the project's time.
+// The project's time, such as "0:06:12".
 export function clock(frame: number, fps: Fps): string {
   const seconds = Math.floor(frame / wholeRate(fps))
   return `${Math.floor(seconds / 60)}:${two(seconds % 60)}:${two(frame % wholeRate(fps))}`
 }
-// "2:12", a scene's own time: seconds and frames, and minutes once there are any.
+// A scene's time, such as "2:12": seconds and frames, with minutes if there are any.
 export function shortClock(seconds: number, fps: Fps): string {
   const frame = Math.max(0, nearestFrame(seconds, fps))
   const whole = Math.floor(frame / wholeRate(fps))
   return whole < 60 ? `${whole}:${two(frame % wholeRate(fps))}` : clock(frame, fps)
 }
-// For rulers and lanes.
+// For rulers and lanes of the timeline.
 export const counting = (fps: Fps): Counting => ({
   frame: 1 / rate(fps),
   rate: wholeRate(fps),
   snap: time => snap(time, fps),
   text: time => shortClock(time, fps),
 })
-// The reverse: "2:12" and "0:02:12" end with frames, "2.4" and "2.4초" are seconds.
+// Reads a time: "2:12" and "0:02:12" end with frames, "2.4" and "2.4초" are seconds.
 export function readClock(text: string, fps: Fps): number | null {
   const parts = text.trim().replace(/초$/, '').split(':')
   if (parts.length > 3 || parts.some(part => !/^\d+(\.\d+)?$/.test(part.trim()))) return null
@@ -54,6 +55,6 @@ export function lengthText(seconds: number): string {
 export const sceneAt = (scenes: Scene[], frame: number, fps: Fps): Scene | undefined =>
   scenes.find(scene => frameOfBound(scene.range.start, fps) <= frame && frame < frameOfBound(scene.range.end, fps))
 
-// The time on a scene's artboard: what layers and keys are placed in.
+// Converts the film's time to the time of the scene's artboard, which layers and keys use.
 export const boardTime = (scene: Scene, seconds: number) => seconds - scene.range.start + (scene.source_in ?? 0)
 export const filmTime = (scene: Scene, seconds: number) => seconds + scene.range.start - (scene.source_in ?? 0)

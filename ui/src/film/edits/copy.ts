@@ -1,4 +1,4 @@
-// Copied layers, put into an artboard anew: the commands that make them again under other names.
+// Creates the commands that add copied layers to an artboard with new ids.
 import {
   clipsOf,
   isInSpace,
@@ -11,7 +11,7 @@ import {
 } from '../document/document'
 import type { Command } from '../document/command'
 
-// The chosen layers with all that hangs on them, the lowest first.
+// The selected layers with all their children, the lowest first.
 export function withChildren(board: Artboard, ids: ReadonlySet<string>): Layer[] {
   const taken = new Set(ids)
   for (let size = 0; size !== taken.size;) {
@@ -53,11 +53,11 @@ export const addParts = (
     ]
   })
 
-// What stands in a record of its own is copied as that.
+// Removes the properties of the position in space, which are copied as a separate record.
 const outside = <T>(record: Record<string, T> | undefined) =>
   record && Object.fromEntries(Object.entries(record).filter(([name]) => !isInSpace(name)))
 
-// All films have their files in one place: another film is only told of those that the layers name.
+// All films share one folder for files, so another film only needs entries for the files that these layers use.
 export function bringFiles(
   layers: Layer[],
   from: Project,
@@ -68,7 +68,7 @@ export function bringFiles(
   JSON.stringify(layers, (_, value: unknown) => (named.add(value), value))
   const [fonts, media] = [into.fonts ?? [], into.media ?? []]
   const writes = layers.some(({ kind }) => kind.type === 'text')
-  const ids = new Map<unknown, string>() // of media that the film knows by another id, or whose id is taken there
+  const ids = new Map<unknown, string>() // new ids of media that have another one there, or whose id is taken
   const files = (from.media ?? []).filter(({ id, path }) => {
     if (!named.has(id) || media.some(other => other.id === id && other.path === path)) return false
     const known = media.find(other => other.path === path)
@@ -77,7 +77,7 @@ export function bringFiles(
   })
   return {
     commands: [
-      // Texts that name no font take the first.
+      // Texts without a font use the first one.
       ...(from.fonts ?? [])
         .filter(({ family }, at) => named.has(family) || (writes && !at && !fonts.length))
         .filter(({ family }) => !fonts.some(other => other.family === family))
@@ -88,12 +88,12 @@ export function bringFiles(
   }
 }
 
-// Parents, mattes and clips stay where the artboard has them or they were copied too.
+// Parents, mattes and clips are kept if they were copied too or are on the artboard.
 export function pasteLayers(
   layers: Layer[],
   board: Artboard,
   newId: (start: string) => string,
-  at = board.layers.length, // how many lie below
+  at = board.layers.length, // the number of layers below
 ): { commands: Command[]; ids: string[] } {
   const ids = new Map(layers.map(layer => [layer.id, newId('layer')]))
   const there = new Set(board.layers.map(layer => layer.id))
@@ -135,7 +135,7 @@ export function pasteLayers(
       ...partLists.flatMap(list => addParts(id, list, layer.parts?.[list] ?? [], newId)),
     ]
   })
-  // What points at other layers, when all are there.
+  // References to other layers, set after all layers exist.
   const joined = layers.flatMap((layer): Command[] => {
     const id = ids.get(layer.id)!
     const [parent, mask] = [find(layer.parent), find(layer.mask?.layer)]

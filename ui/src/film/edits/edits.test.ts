@@ -55,7 +55,7 @@ test('a shape grows about its middle, and stays on whole pixels', () => {
     ['anchor.x', 50.5],
     ['position.x', 150.5],
   ])
-  expect(keepAnchor(layer(), 'size.width', 100, 200)).toEqual([]) // about its corner
+  expect(keepAnchor(layer(), 'size.width', 100, 200)).toEqual([]) // grows from its corner
 })
 test('letters that are added to a title join their row', () => {
   const moves = (text: string, to: string) => {
@@ -134,7 +134,7 @@ test('a film that runs backwards plays the same pictures', () => {
   expect(props(back)).toEqual({ 'time.source_in': 8, 'time.speed': -2 })
   const turnedFilm = { ...film, props: props(back) as Layer['props'] }
   expect(props(turned(turnedFilm))).toEqual({ 'time.source_in': 2, 'time.speed': 2 })
-  // Longer than its source goes back it would have no sound.
+  // It can't become longer than the source played backwards, which would then have no sound.
   expect(trimLayer(turnedFilm, { start: 1, end: 6 })[1]).toMatchObject({ path: { prop: 'time.source_in' }, value: 10 })
 })
 test('the first keys of a time leave a film as it was', () => {

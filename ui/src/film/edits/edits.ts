@@ -1,4 +1,4 @@
-// Edits that panels share, as commands. No state: a test can run them.
+// Creates the commands for edits that several panels share. Has no state, so tests can run it.
 import {
   isLayer,
   keyed,
@@ -21,8 +21,8 @@ import { isTimed, played, setProp, setStart, sourceOf } from '../document/source
 const near = 1e-6
 export const keyAt = (keys: Key[], time: number, half = near) => keys.find(key => Math.abs(key.time - time) <= half)
 
-const remap = 'time.remap' // has keys or nothing
-// A property with keys gets one at this time, another its fixed value. Letters have no fixed ones of their own.
+const remap = 'time.remap' // only exists with keys
+// Sets a key at this time if the property has keys, otherwise its fixed value. Single letters only have keys.
 export function setValue(owner: Owner, prop: string, value: Value, time: number): Command {
   const path = pathOf(owner, prop)
   return keysOf(owner, prop).length || prop === remap || path.sub
@@ -30,8 +30,8 @@ export function setValue(owner: Owner, prop: string, value: Value, time: number)
     : { op: 'set_prop', path, value }
 }
 
-// A layer grows about its anchor, which stays where it is in it; one that stood on whole pixels still does. Sizes that
-// move are left to their keys.
+// Keeps the anchor at the same relative place when a layer is resized. Layers on whole pixels stay on them. Animated
+// sizes aren't adjusted.
 const axes: Record<string, 'x' | 'y'> = { 'size.width': 'x', 'size.height': 'y' }
 export function keepAnchor(owner: Owner, prop: string, from: Value, to: Value): Command[] {
   const axis = axes[prop]
@@ -45,10 +45,10 @@ export function keepAnchor(owner: Owner, prop: string, from: Value, to: Value): 
   return [setProp(owner, anchor, next), ...(half ? [setProp(owner, position, Math.round(place - next) + next)] : [])]
 }
 
-// What a text layer is called until somebody names it.
+// The name of a text layer until the user changes it.
 export const nameOfText = (text: string) => text.trim().split('\n')[0]!.slice(0, 40)
 
-// Letters take their own movements along, and the name follows the text that it was taken from.
+// Animated letters keep their keys, and the layer's name changes too if it came from the text.
 export function setText(layer: Layer, text: string, time: number): Command[] {
   const named = nameOfText(text)
   const { gone, come } = lettersAlong(layer, text)
@@ -62,28 +62,28 @@ export function setText(layer: Layer, text: string, time: number): Command[] {
   ]
 }
 
-// What a layer may not lack between two commands: a box its width, letters that move by themselves their text.
+// Properties that a layer needs at all times: boxes need their width, texts with animated letters their text.
 const isNeeded = (owner: Owner, prop: string) =>
   prop === 'text.width' || (prop === 'text' && isLayer(owner) && !!owner.char_channels?.length)
 
-// The first key takes the place of the fixed value, which would count no more. The last one that goes leaves one,
-// but letters have none of their own.
+// Makes way for a property's first key, which replaces the fixed value.
 export const makeWay = (owner: Owner, prop: string): Command[] => [
   ...needs(owner, prop),
   ...(owner.props?.[prop] === undefined || keysOf(owner, prop).length || isNeeded(owner, prop)
     ? []
     : [{ op: 'reset_prop', path: { target: owner.id, prop } }]),
 ]
+// Removes all keys. The value becomes the fixed one, which single letters don't have.
 export const holdStill = (owner: Owner, prop: string, value: Value): Command[] => {
   const path = pathOf(owner, prop)
   return [{ op: 'clear_channel', path }, ...(prop === remap || path.sub ? [] : [{ op: 'set_prop', path, value }])]
 }
 
-// The key button: a key here goes, elsewhere one comes.
+// Does what the key button does: removes the key at this time, or adds one.
 export function toggleKey(owner: Owner, prop: string, value: Value, time: number, half: number): Command[] {
   const [path, keys] = [pathOf(owner, prop), keysOf(owner, prop)]
   const here = keyAt(keys, time, half)
-  // It goes on playing as it did until they are moved.
+  // The first keys of the time curve are chosen so that the layer plays as before.
   if (prop === remap && !keys.length && isLayer(owner)) {
     const times = new Set([owner.range.start, time, owner.range.end])
     return [
@@ -97,13 +97,13 @@ export function toggleKey(owner: Owner, prop: string, value: Value, time: number
 
 const shifted = (keys: Key[], by: number) => keys.map(key => ({ ...key, time: Math.max(0, key.time + by) }))
 
-// Moving a bar takes all keys of the layer and its parts along.
+// Moves a layer in time, with all of its keys and those of its parts.
 export function moveLayer(layer: Layer, by: number): Command[] {
   const range = { start: layer.range.start + by, end: layer.range.end + by }
   const owners: Owner[] = [layer, ...partsOf(layer)]
   return [
     { op: 'set_layer_range', layer: layer.id, range },
-    // Source time moves along by itself.
+    // Keys in source time move automatically.
     ...owners.flatMap(owner =>
       [...keyed(owner)]
         .filter(([prop]) => !clockOf(layer, owner, prop))
@@ -112,7 +112,7 @@ export function moveLayer(layer: Layer, by: number): Command[] {
   ]
 }
 
-// Trimming the start of a film or sound skips what is cut off.
+// Changes a layer's range. If the start of a film or sound is trimmed, the rest keeps its time.
 export function trimLayer(layer: Layer, range: Range): Command[] {
   const by = range.start - layer.range.start
   const { from, speed } = sourceOf(layer)
@@ -121,7 +121,7 @@ export function trimLayer(layer: Layer, range: Range): Command[] {
   return [{ op: 'set_layer_range', layer: layer.id, range }, ...(skips ? [start] : [])]
 }
 
-// Children go with their parent; whoever is inside one that goes anyway isn't named again.
+// Children are removed with their parent, so they must not be listed as well.
 export function removeLayers(layers: Layer[]): Command[] {
   const gone = new Set(layers.map(layer => layer.id))
   return layers
@@ -130,7 +130,7 @@ export function removeLayers(layers: Layer[]): Command[] {
 }
 
 export const hasKeys = (owner: Owner) => keyed(owner).size > 0
-// When a layer has keys, in its artboard's time. Layers never change: what was read out of one holds as long.
+// The times of all keys of a layer, in its artboard's time. Layers never change, so the result can be kept.
 const times = new WeakMap<Layer, number[]>()
 export function keyTimes(layer: Layer): number[] {
   let list = times.get(layer)

@@ -1,4 +1,4 @@
-// Layers gathered under a group, and set free again where they are.
+// Groups layers, and ungroups them without moving them.
 import { matrixValues, multiply, ownMatrix, type Matrix, type Placement, type Point } from '../../kit/picture/geometry'
 import { clockOf } from '../document/clocks'
 import { valueAt } from '../keys/curves'
@@ -6,7 +6,7 @@ import { keysOf, type Artboard, type Key, type Layer } from '../document/documen
 import { holdStill, makeWay } from './edits'
 import type { Command } from '../document/command'
 
-// It turns and grows about `middle`.
+// The group's anchor is at `middle`.
 export function groupLayers(board: Artboard, layers: Layer[], id: string, middle: Point | null): Command[] {
   const chosen = new Set(layers.map(layer => layer.id))
   const roots = board.layers.filter(layer => chosen.has(layer.id) && !(layer.parent && chosen.has(layer.parent)))
@@ -38,7 +38,7 @@ export function groupLayers(board: Artboard, layers: Layer[], id: string, middle
   ]
 }
 
-// A value that stands still or moves. What can't be told by the same number of keys is null.
+// A fixed or animated value. Null if it can't be expressed by keys.
 type Track = number | Key[] | null
 const tidy = (value: number) => Number(value.toFixed(6))
 const moves = (track: Track) => typeof track !== 'number'
@@ -57,7 +57,7 @@ export function scaled(track: Track, by: number, plus = 0): Track {
 const product = (a: Track, b: Track): Track =>
   typeof a === 'number' ? scaled(b, a) : typeof b === 'number' ? scaled(a, b) : null
 const mostFrames = 3000
-// Two movements add up key by key where they go from one to the next in the same way, all others frame by frame.
+// Adds two animated values: key by key if their keys have the same times and easing, otherwise frame by frame.
 function sum(a: Track, b: Track, frame: number): Track {
   if (typeof a === 'number') return scaled(b, 1, a)
   if (typeof b === 'number') return scaled(a, 1, b)
@@ -95,7 +95,7 @@ function tracksOf(layer: Layer): Tracks {
   return Object.fromEntries(Object.entries(names).map(track)) as Tracks
 }
 
-// How a layer turns, leans and grows without its group.
+// Returns the scale, rotation and skew that a layer needs without its group.
 function shapeOf(
   group: Tracks,
   own: Tracks,
@@ -118,7 +118,7 @@ function freed(group: Tracks, own: Tracks, frame: number): Partial<Tracks> | nul
   const shape = shapeOf(group, own, frame)
   if (!shape || moves(group.rotation) || moves(group.skewX) || moves(group.skewY)) return null
   const add = (a: Track, b: Track) => sum(a, b, frame)
-  // From the group's anchor to the layer's, along its own axes; then turned as the group is.
+  // The distance from the group's anchor to the layer, scaled by the group and then rotated with it.
   const from = (axis: 'x' | 'y', anchor: Track, scale: Track) => product(scale, add(own[axis], scaled(anchor, -1)))
   const [dx, dy] = [from('x', group.anchorX, group.scaleX), from('y', group.anchorY, group.scaleY)]
   const [a, b, c, d] = ownMatrix({
@@ -135,7 +135,7 @@ function freed(group: Tracks, own: Tracks, frame: number): Partial<Tracks> | nul
   return { ...shape, x: place(group.x, a, c), y: place(group.y, b, d), opacity: product(group.opacity, own.opacity) }
 }
 
-// Null for a group whose movement its layers couldn't take over. `frame` is its length in seconds.
+// Returns null if the layers can't take over the group's animation. `frame` is the length of a frame in seconds.
 export function ungroupLayer(board: Artboard, group: Layer, frame: number): Command[] | null {
   if (group.transform_3d) return null
   const outer = tracksOf(group)
@@ -144,7 +144,7 @@ export function ungroupLayer(board: Artboard, group: Layer, frame: number): Comm
     .map((layer): Command[] | null => {
       const own = tracksOf(layer)
       const next = freed(outer, own, frame)
-      // Keys of a layer with a time of its own would come at other moments.
+      // If a layer has its own time, keys from the group would be at the wrong moments.
       if (!next || Object.values(next).includes(null) || (clockOf(layer, layer) && Object.values(outer).some(moves)))
         return null
       const changed = (Object.entries(next) as [keyof Tracks, number | Key[]][]).filter(

@@ -1,3 +1,3 @@
 let count = 0
-// An id that nothing in the film has yet.
+// Returns an id that isn't used in the film yet.
 export const newId = (start: string) => `${start}-${Date.now().toString(36)}${(count++).toString(36)}`

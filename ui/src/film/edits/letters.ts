@@ -1,24 +1,24 @@
-// Letters that come one after another: keys of their own, which the timeline shows and moves like all others.
+// Makes letters appear one after another. They get their own keys, which the timeline shows and moves like all others.
 import { clockOf, toKeyTime } from '../document/clocks'
 import type { Command } from '../document/command'
 import { pathOf, pathName, wordOf, type Key, type Layer } from '../document/document'
 import { lettersOf } from './styles'
 
-// What each way begins with; all end as the text stands.
+// The initial values of each way. All of them end with the text as it is.
 const ways = {
-  rise: { 'offset.y': 0.8, opacity: 0 }, // a part of the letters' size
+  rise: { 'offset.y': 0.8, opacity: 0 }, // in relation to the font size
   fade: { opacity: 0 },
   grow: { scale: 0, opacity: 0 },
 } satisfies Record<string, Partial<Record<string, number>>>
 export type Way = keyof typeof ways
 const ends: Record<string, number> = { 'offset.y': 0, scale: 1, opacity: 1 }
-const length = 0.6 // seconds that a letter takes
+const length = 0.6 // seconds for each letter
 const soft = { type: 'bezier', x1: 0.16, y1: 1, x2: 0.3, y2: 1 }
 
 const within = (layer: Layer, start: number, end: number) =>
   (layer.char_channels ?? []).filter(channel => channel.start >= start && channel.end <= end)
 
-// From the layer's first moment on, each letter `gap` seconds after the one before it.
+// Starts with the layer, and each letter follows `gap` seconds after the previous one.
 export function comeIn(layer: Layer, way: Way, gap: number, start: number, end: number): Command[] {
   const first = Math.max(0, toKeyTime(clockOf(layer, layer), layer.range.start))
   const size = Number(layer.props?.['font.size'] ?? 64)
@@ -44,18 +44,18 @@ export function comeIn(layer: Layer, way: Way, gap: number, start: number, end: 
   ]
 }
 
-// Takes the letters' own movements away.
+// Removes the keys of these letters.
 export const stay = (layer: Layer, start: number, end: number): Command[] =>
   within(layer, start, end).map(({ prop, start, end }) => ({
     op: 'clear_channel',
     path: { target: layer.id, prop, sub: { type: 'chars', start, end } },
   }))
 
-// ---- Letters that move by themselves, when their text changes
+// ---- Keeping letters animated when the text changes
 
 type Channel = NonNullable<Layer['char_channels']>[number]
 
-// Where each letter was before; -1: it is new. What begins and ends alike is the same.
+// Returns the old index of each letter, or -1 for new ones. Only the letters between the common start and end are new.
 function origins(before: string[], after: string[]): number[] {
   const least = Math.min(before.length, after.length)
   let [start, end] = [0, 0]
@@ -66,7 +66,8 @@ function origins(before: string[], after: string[]): number[] {
   )
 }
 
-// Letters that do the same one after another, at equal distances but for the nearest frame: what each does by its turn.
+// Finds out whether letters do the same one after another, at equal intervals up to a frame. If so, `turn` returns the
+// keys for each place in the order.
 const frame = 1 / 20
 function sequence(given: Channel[]): { turn: (place: number) => Key[]; letters: Set<number> } | null {
   const channels = [...given].sort((a, b) => a.start - b.start)
@@ -87,8 +88,8 @@ function sequence(given: Channel[]): { turn: (place: number) => Key[]; letters: 
   return same ? { turn, letters: new Set(channels.map(({ start }) => start)) } : null
 }
 
-// New letters beside those of a sequence join it, as do all of a text that is quite another; the rest goes along with
-// its letters.
+// New letters next to a sequence join it, and so do all letters of an entirely different text. Other keys stay with
+// their letters.
 function follow(channels: Channel[], from: number[], after: string[]): Channel[] {
   const line = sequence(channels)
   if (!line)
@@ -111,7 +112,7 @@ function follow(channels: Channel[], from: number[], after: string[]): Channel[]
   }))
 }
 
-// What goes before the new text, and what comes after it.
+// Returns the commands to run before the text is changed, and those to run afterwards.
 export function lettersAlong(layer: Layer, text: string): { gone: Command[]; come: Command[] } {
   const all = layer.char_channels ?? []
   const after = lettersOf(text)

@@ -43,7 +43,7 @@ test('a layer goes where the element is, and follows it', () => {
     ])
   const made = link(arrow, source, event) as any[]
   expect(told(made)).toEqual([
-    ['reset_prop', 'position.x', undefined], // or it would lie beside the keys for nothing
+    ['reset_prop', 'position.x', undefined], // otherwise it would be stored beside the keys without any effect
     ['set_channel', 'position.x', [[2.5, 500, 'linear']]],
     ['set_channel', 'position.y', [[2.5, 320, 'linear']]],
     ['set_layer', undefined, undefined],

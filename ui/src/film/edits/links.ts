@@ -1,4 +1,5 @@
-// Components in a document: pages of HTML that lie in the film as transparent films. No state: a test can run it.
+// Components in a document: HTML pages that are part of the film as transparent videos. Has no state, so tests can run
+// it.
 import type { Component } from '../../native/commands'
 import { keysOf, type Artboard, type Key, type Layer, type Media, type Project } from '../document/document'
 import type { Command } from '../document/command'
@@ -6,7 +7,7 @@ import { holdStill, makeWay } from './edits'
 import { mediaLayer, type Spot } from './place'
 import { sourceOf } from '../document/source'
 
-// A draft has motion blur that only an export draws.
+// Drafts lack motion blur, which is only added for exports.
 const film = /^assets\/html-(?:draft-)?([\da-f]{32})\.mov$/i
 export const componentId = (media: Media | undefined): string | null => media?.path.match(film)?.[1] ?? null
 export const componentOf = (layer: Layer | undefined, project: Project): Media | null => {
@@ -33,7 +34,7 @@ export function addComponent(
   ]
 }
 
-// ---- Links: a layer that is where an element of a component is, at the moment of its event
+// ---- Links: a layer is at the place of a component's element when its event happens
 
 export interface Link {
   source: string
@@ -46,7 +47,7 @@ export const linksOf = (layer: Layer) => (layer.motion_links ?? []) as Link[]
 
 const number = (layer: Layer, prop: string, otherwise: number) => Number(layer.props?.[prop] ?? otherwise)
 
-// Where and when an event of a component happens on its artboard, as its layer lies there.
+// Returns the time and place of a component's event on the artboard, as its layer is placed there.
 export function placeEvent(
   source: Layer,
   { time, point }: { time: number; point?: [number, number] | null },
@@ -68,13 +69,14 @@ export function placeEvent(
   }
 }
 
-// Keys of the layer's place go from where a link was to where it is now. Without any it stays where the last one was.
+// Moves the layer's position keys from the old place of each link to the new one. If no keys are left, the layer stays
+// at the last place.
 interface Step {
   old?: Link
   now?: Pick<Link, 'time' | 'point'>
 }
 const axes = ['position.x', 'position.y'] as const
-// The film has put it on the nearest frame.
+// The key may be off by part of a frame, because the film rounds to frames.
 const keyNear = (keys: Key[], time: number) =>
   keys
     .filter(key => Math.abs(key.time - time) < 1 / 47)
@@ -122,7 +124,7 @@ export const unlink = (layer: Layer, gone: Link): Command[] => [
   { op: 'set_layer', layer: layer.id, motion_links: linksOf(layer).filter(other => other !== gone) },
 ]
 
-// After a change of the component its events may be elsewhere: their keys follow.
+// When a component changes, its events may move. The keys of linked layers follow.
 export function relink(board: Artboard, source: Layer, events: NonNullable<Component['events']>): Command[] {
   return board.layers.flatMap(layer => {
     const mine = linksOf(layer).filter(other => other.source === source.id)

@@ -1,4 +1,4 @@
-// Markers and colour tags of the timeline.
+// Markers and colour tags in the timeline.
 import type { Marker, Project } from '../document/document'
 import type { Command } from '../document/command'
 
@@ -13,7 +13,7 @@ interface Tag {
   target?: string
   colors: string[]
 }
-// By the thing that they are on.
+// Maps the id of each tagged thing to its colour.
 export const tagsOf = (annotations: Project['annotations']): Map<string, string> =>
   new Map(
     ((annotations?.tags as Tag[] | undefined) ?? []).flatMap(({ kind, target, colors }) =>

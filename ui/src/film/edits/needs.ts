@@ -1,15 +1,15 @@
-// What has to be said before the program takes a property. No state: a test can run it.
+// Adds whatever the program requires before it accepts a property. Has no state, so tests can run it.
 import { isLayer, keysOf, wordOf, type Layer, type Owner, type Value } from '../document/document'
 import type { Command } from '../document/command'
 import { setProp, takeOver } from '../document/source'
 
-// Paragraphs, and looks that single letters can have, only count in a box. One that is "auto" fits the text as before.
+// Paragraphs and the styles of single letters need a text box. An "auto" box fits the text, so nothing moves.
 const boxed =
   /^(text\.(height|layout_rules|vertical_align|overflow|max_lines|trim|direction|line_height_(unit|px)|decoration|case)|font\.italic|paragraph\.|list\.)/
 export const putInBox = (layer: Layer): Command[] =>
   /^(none)?$/.test(wordOf(layer.props?.['text.box'])) ? [setProp(layer, 'text.box', { text: 'auto' })] : []
 
-// A box with a size of its own begins with room for every line.
+// A box with a fixed size starts large enough for every line.
 function sized(layer: Layer, kind: string): Command[] {
   const lines = wordOf(layer.props?.text).split('\n')
   const size = Number(layer.props?.['font.size'] ?? 64)
@@ -31,7 +31,7 @@ function sized(layer: Layer, kind: string): Command[] {
   ]
 }
 
-// A line that nobody has given a colour can't be seen.
+// A stroke is invisible until it has a colour.
 const withColor = (layer: Layer): Command[] =>
   layer.props?.['stroke.color'] === undefined && !keysOf(layer, 'stroke.color').length
     ? [setProp(layer, 'stroke.color', '#000000ff')]

@@ -1,4 +1,4 @@
-// Everything that the program can do to a film, and where a person does it. The list is the program's own.
+// Lists every operation of the program and where users find it. The list comes from the program itself.
 import { expect, test } from 'vitest'
 import program from '../../../../engine/stage-doc/command/op_table.cpp?raw'
 

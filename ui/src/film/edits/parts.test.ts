@@ -41,9 +41,9 @@ test('only effects that work by themselves are offered', () => {
 test('a new shape stands in the middle of the one that is there, in a colour that shows on it', () => {
   const commands = offers(layer, 'shapes', [], () => [])[0]!.commands() as any[]
   const [shape, outline, fill] = commands.slice(-3)
-  expect(commands.map(({ kind }) => kind).slice(0, 2)).toEqual(['shape', 'shape_rect']) // the old one
+  expect(commands.map(({ kind }) => kind).slice(0, 2)).toEqual(['shape', 'shape_rect']) // the shape as it was before
   expect([outline.parent, fill.parent]).toEqual([shape.id, shape.id])
   expect(outline).toMatchObject({ kind: 'shape_rect', props: { 'center.x': 20, 'center.y': 50 } })
-  expect(fill.props.color).toBe('#6b8fd6ff') // the layer is white
+  expect(fill.props.color).toBe('#6b8fd6ff') // because the layer is white
   expect(shape.id).toMatch(/^[a-z0-9_-]+$/)
 })

@@ -1,4 +1,4 @@
-// Parts that people add by hand, whole: a shape comes with its outline and its fill.
+// Creates complete parts for users: a new shape has an outline and a fill.
 import type { Box } from '../../kit/floating/floating.svelte'
 import { apart } from '../../kit/color/color'
 import { ellipse, transformed, type Path } from '../../kit/picture/paths'
@@ -28,11 +28,11 @@ export interface Offer {
 }
 
 const sources = ['shape_rect', 'shape_ellipse', 'shape_polygon', 'shape_star']
-// Weather and the like work as they are; other particles need an emitter.
+// These work as they are; other particles need an emitter.
 const particles = new Set(['sim_snow', 'sim_rain', 'sim_bubbles', 'sim_foam', 'sim_stars'])
 const hidden = /^(sim_|cloud_|material_)/
 
-// Masks begin as one of these over the whole layer.
+// New masks have one of these shapes and cover the whole layer.
 const corners = (points: Point[]): Path => ({ closed: true, points: points.map(pos => ({ pos })) })
 const round =
   (count: number, inner = 1) =>
@@ -64,11 +64,11 @@ export function offers(
   list: PartList,
   kinds: Iterable<PartDef>,
   effect: (layer: Layer, kind: string) => Command[],
-  box: () => Box | null = () => null, // what shows of the layer, as it counts itself
+  box: () => Box | null = () => null, // around what is visible, in the layer's coordinates
 ): Offer[] {
   if (list === 'shapes') {
     if (layer.kind.type !== 'shape') return []
-    // In the middle of what is there, in a colour that shows on it.
+    // New shapes are in the middle of the existing ones, in a colour that stands out from them.
     return sources.map(kind => ({
       name: partLabel(kind),
       commands: () => {

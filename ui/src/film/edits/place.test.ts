@@ -23,7 +23,7 @@ test('a large picture fits into the film, a short film ends where it ends', () =
   const picture = mediaLayer(
     media('image', 'assets/별.png'),
     { width: 1920, height: 540, duration: 0 },
-    { ...spot, at: [10, 20] }, // it is as wide as the film
+    { ...spot, at: [10, 20] }, // because it is as wide as the film
     film,
   )
   expect(picture).toMatchObject({

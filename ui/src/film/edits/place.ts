@@ -1,4 +1,4 @@
-// Imported things put into a film, as commands. No state: a test can run them.
+// Creates the commands that add imported media to the film. Has no state, so tests can run it.
 import type { Media, Project, Range } from '../document/document'
 import type { Command } from '../document/command'
 
@@ -11,27 +11,27 @@ export interface Facts {
 export interface Spot {
   board: string
   range: Range
-  at?: [number, number] // the middle, in the film
-  index?: number // how many layers lie below; without one, all
+  at?: [number, number] // the centre, in the film
+  index?: number // the number of layers below; all if missing
   parent?: string
 }
 export const among = ({ index, parent }: Spot) => ({ ...(index !== undefined && { index }), ...(parent && { parent }) })
 
 export const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 export const stemOf = (path: string) => nameOf(path).replace(/\.[^.]+$/, '')
-// Bytes that a page brought carry the end of their id in their path, those of designs their hash, so that no name is
-// taken twice: people don't see it.
+// To make paths unique, files from pages have the end of their id in their names, and designs a hash. People don't see
+// it.
 export const titleOf = ({ id, path }: Media) =>
   nameOf(path).replace(/-(\w{8,})(?=\.\w+$)/, (found, end) =>
     id.endsWith(end) || id.startsWith('design-') ? '' : found,
   )
 
-// Where something `own` long is meant to lie when it is dropped `at` a place: in the middle when it fills the film, or a
-// dark edge would show, and when that is almost hit.
+// The centre of something with the size `own` that is dropped `at` a place. It is centred if it fills the film, because
+// a dark edge would show otherwise, and if it almost is.
 const meant = (at: number | undefined, own: number, size: number) =>
   at === undefined || Math.abs(own - size) < 2 || Math.abs(at - size / 2) < 0.03 * size ? size / 2 : at
 
-// Large pictures come in as large as the film.
+// Pictures that are larger than the film are scaled down to fit.
 export function mediaLayer(
   media: Media,
   facts: Facts,
@@ -63,7 +63,7 @@ export function mediaLayer(
   }
 }
 
-// A song for all scenes lies on the artboard above them.
+// A song for all scenes goes to the artboard above them.
 export function filmSong(
   media: Media,
   facts: Facts,
@@ -79,12 +79,12 @@ export function filmSong(
           { op: 'add_artboard', id: overlay, name: '전체', width: film.width, height: film.height },
           { op: 'set_project', overlay },
         ]),
-    ...(film.soundtrack === media.path ? [{ op: 'set_project', soundtrack: null }] : []), // or it would sound twice
+    ...(film.soundtrack === media.path ? [{ op: 'set_project', soundtrack: null }] : []), // or it would play twice
     mediaLayer(media, facts, { board: overlay, range: { start: 0, end: Math.max(length, 1) } }, film),
   ]
 }
 
-// Another artboard inside of this one.
+// Adds an artboard to another one as a layer.
 export const boardLayer = (
   inner: { id: string; name: string; width: number; height: number },
   spot: Spot,
@@ -135,7 +135,7 @@ export const renameFolder = (film: Project, from: string, to: string): Command =
     colors: Object.fromEntries(Object.entries(colors).map(([name, color]) => [name === from ? to : name, color])),
   })
 }
-// What lay in it lies outside of it.
+// The folder's files move out of it.
 export const removeFolder = (film: Project, name: string): Command => {
   const { folders, files, colors } = binsOf(film)
   const { [name]: _, ...rest } = colors

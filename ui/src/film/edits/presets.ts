@@ -1,4 +1,4 @@
-// Effects and shapes that a person has set up and keeps for other layers and films.
+// Effects and shapes that the user has saved for other layers and films.
 import { addParts } from './copy'
 import type { Layer, Part, PartList } from '../document/document'
 import { newId } from './ids'
@@ -21,7 +21,7 @@ export function keepPreset(list: PartList, name: string, part: Part) {
   ].slice(0, most)
 }
 export const dropPreset = (preset: Preset) => void (kept.value = kept.value.filter(other => other !== preset))
-// Wires lead to effects that aren't there any more.
+// Connections to other effects are removed, since those don't exist here.
 export function presetCommands({ list, part }: Preset, layer: Layer) {
   const { node_key, input_a, input_b, output_route, ...props } = part.props ?? {}
   return addParts(layer.id, list, [{ ...part, props }], newId)

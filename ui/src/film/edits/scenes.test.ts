@@ -3,7 +3,7 @@ import type { Layer, Project, Scene } from '../document/document'
 import { reorderScene, resizeScene } from './scenes'
 
 const scene = (id: string, start: number, end: number): Scene => ({ id, name: id, range: { start, end }, artboard: id })
-const scenes = [scene('a', 0, 4), scene('b', 4, 6), scene('c', 7, 10)] // a second without a scene before c
+const scenes = [scene('a', 0, 4), scene('b', 4, 6), scene('c', 7, 10)] // there is a gap of a second before c
 const starts = (moved: number, index: number) => {
   const places = new Map(scenes.map(scene => [scene.id, scene.range.start]))
   for (const { scene, to } of reorderScene(scenes, scenes[moved]!, index) as unknown as {
@@ -14,7 +14,7 @@ const starts = (moved: number, index: number) => {
     const all = scenes
       .map(({ id, range }) => [places.get(id)!, places.get(id)! + range.end - range.start] as const)
       .sort((a, b) => a[0] - b[0])
-    all.slice(1).forEach(([start], at) => expect(start).toBeGreaterThanOrEqual(all[at]![1])) // at no step one over another
+    all.slice(1).forEach(([start], at) => expect(start).toBeGreaterThanOrEqual(all[at]![1])) // no step makes scenes overlap
   }
   return [...places.values()]
 }

@@ -1,8 +1,8 @@
-// Scenes in another order or of another length.
+// Changes the order and length of scenes.
 import type { Project, Scene } from '../document/document'
 import type { Command } from '../document/command'
 
-// What lasts to a scene's end lasts to its new one; films and sounds may have no more to show.
+// Layers that end with the scene are extended with it, except films and sounds, which may have nothing more to show.
 export function resizeScene({ scenes, artboards, media = [] }: Project, scene: Scene, duration: number): Command[] {
   const length = scene.range.end - scene.range.start
   const [before, after] = [length, duration].map(length => (scene.source_in ?? 0) + length) as [number, number]
@@ -17,8 +17,8 @@ export function resizeScene({ scenes, artboards, media = [] }: Project, scene: S
   ]
 }
 
-// The others close up and make room, and gaps elsewhere stay.
-// `index`: before which of the other scenes, as they stand, the moved one comes.
+// The other scenes close the gap and make room; gaps elsewhere stay. `index` is the new place of the scene among the
+// others.
 export function reorderScene(scenes: Scene[], moved: Scene, index: number): Command[] {
   const length = moved.range.end - moved.range.start
   const others = scenes
@@ -32,7 +32,7 @@ export function reorderScene(scenes: Scene[], moved: Scene, index: number): Comm
     ...others.map(({ scene, start }, place) => ({ scene, start: place >= index ? start + length : start })),
     { scene: moved, start: at },
   ].filter(({ scene, start }) => Math.abs(scene.range.start - start) > 1e-6)
-  // Out of the way first: scenes never overlap.
+  // First moves the scenes behind the last one, because they may never overlap.
   const end = Math.max(...scenes.map(scene => scene.range.end))
   const move = (scene: Scene, to: number): Command => ({ op: 'move_scene', scene: scene.id, to, placement: 'strict' })
   return places.length

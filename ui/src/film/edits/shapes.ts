@@ -1,4 +1,4 @@
-// Drawn shapes and what they are painted with, as commands. No state: a test can run them.
+// Creates the commands for drawn shapes and their fills and strokes. Has no state, so tests can run it.
 import { bounds, type Point } from '../../kit/picture/geometry'
 import type { Stop } from '../../kit/color/gradient'
 import { withAlpha } from '../../kit/color/color'
@@ -10,7 +10,7 @@ import { newId } from './ids'
 
 type Box = ReturnType<typeof bounds>
 
-// ---- A rectangle or ellipse of its own, which parts take the place of
+// ---- Rectangles and ellipses, which are layers by themselves until they get parts
 
 const sizeOf = (layer: Layer): Point => [
   Number(layer.props?.['size.width'] ?? 100),
@@ -18,7 +18,7 @@ const sizeOf = (layer: Layer): Point => [
 ]
 const isDrawn = (layer: Layer) => listOf(layer, 'shapes').length > 0
 
-// A property of the layer as one of a part, with its keys; `by` that many times as large.
+// Copies the layer's property `from` to a part as `name`, with its keys, and multiplied by `by`.
 type Given = [name: string, from: string, otherwise: Value, by?: number]
 function handOver(layer: Layer, id: string, given: Given[]): { props: Props; channels: Command[] } {
   const props: Props = {}
@@ -37,7 +37,7 @@ function handOver(layer: Layer, id: string, given: Given[]): { props: Props; cha
   return { props, channels }
 }
 
-// It becomes the first of the parts, with the fill and the line that it had.
+// Turns the layer's own shape into its first part, with the same fill and stroke.
 export function ownShape(layer: Layer, fill = newId('part')): Command[] {
   if (isDrawn(layer)) return []
   const put = (kind: string, id: string, given: Given[], parent?: string): Command[] => {
@@ -84,7 +84,7 @@ export function ownShape(layer: Layer, fill = newId('part')): Command[] {
   ]
 }
 
-// ---- Where shapes lie, as their layer counts
+// ---- The place of shapes, in the layer's coordinates
 
 function boxOf(part: Part): Box | null {
   const number = (name: string, otherwise: number) => Number(part.props?.[name] ?? otherwise)
@@ -122,7 +122,7 @@ export function boxAround(parts: Part[]): Box | null {
   return corners.length ? bounds(corners) : null
 }
 
-// What an operation on a shape begins with: it shows at once, and works about the shape's middle.
+// Returns initial values for an operation on a shape, so that it has a visible effect and is centred on the shape.
 export function beginning(kind: string, shape: Part): Props {
   const box = boxAround(shape.children ?? [])
   if (!box) return {}
@@ -148,7 +148,7 @@ export function beginning(kind: string, shape: Part): Props {
 export const ramps = ['shape_linear', 'shape_radial', 'shape_conic', 'shape_diamond']
 export const brushOf = (paint: Part): Part | undefined => paint.children?.find(({ kind }) => ramps.includes(kind))
 
-// Over the whole shape: from top to bottom, or from the middle to its edge.
+// The gradient covers the whole shape, from top to bottom or from the centre to the edge.
 function spanning(kind: string, { left, top, right, bottom }: Box): Props {
   const [x, y] = [(left + right) / 2, (top + bottom) / 2]
   return kind === 'shape_linear'
@@ -157,7 +157,7 @@ function spanning(kind: string, { left, top, right, bottom }: Box): Props {
         'center.x': x,
         'center.y': y,
         ...(kind !== 'shape_conic' && { radius: Math.max(right - left, bottom - top) / 2 }),
-        ...(kind === 'shape_radial' && { focus_mode: { text: 'highlight' } }), // it stays in the middle
+        ...(kind === 'shape_radial' && { focus_mode: { text: 'highlight' } }), // keeps it in the centre
       }
 }
 function brush(layer: string, parent: string, kind: string, box: Box, color: string, stops?: Stop[]): Command {
@@ -171,7 +171,7 @@ function brush(layer: string, parent: string, kind: string, box: Box, color: str
   return { op: 'add_part', id: newId('brush'), layer, list: 'shapes', parent, kind, props }
 }
 
-// A fill or line in one colour again, or in a gradient that keeps the steps of the one before.
+// Changes a fill or stroke to a single colour or a gradient. A new gradient keeps the steps of the old one.
 export function paintWith(layer: Layer, paint: Part, kind: string, color: string): Command[] {
   const old = brushOf(paint)
   const gone = old ? [{ op: 'remove_part', part: old.id }] : []
@@ -185,7 +185,7 @@ export function paintWith(layer: Layer, paint: Part, kind: string, color: string
   const box = boxAround(shape ? [shape] : []) ?? { left: -50, top: -50, right: 50, bottom: 50 }
   return [...gone, brush(layer.id, paint.id, kind, box, color, stops)]
 }
-// The same for a layer's own rectangle or ellipse.
+// Does the same for a rectangle or ellipse without parts.
 export function paintOwn(layer: Layer, kind: string, color: string): Command[] {
   const [fill, [right, bottom]] = [newId('part'), sizeOf(layer)]
   return [...ownShape(layer, fill), brush(layer.id, fill, kind, { left: 0, top: 0, right, bottom }, color)]

@@ -1,14 +1,14 @@
-// Looks of single letters: ranges by letter, in order and never overlapping.
+// The styles of single letters: ranges in order, which never overlap.
 import type { Props, StyleRange, Value } from '../document/document'
 
 export const lettersOf = (text: string) => [...new Intl.Segmenter().segment(text)].map(part => part.segment)
-// A place in a text field, counted in letters.
+// Converts a position in a text field to a number of letters.
 export const letterAt = (text: string, place: number) => lettersOf(text.slice(0, place)).length
 
 const same = (a: Props, b: Props) =>
   JSON.stringify(Object.entries(a).sort()) === JSON.stringify(Object.entries(b).sort())
 
-// Gives the letters from `start` to `end` a property, or takes it away; all others keep what they have.
+// Sets a property for the letters from `start` to `end`, or removes it if there is no value. All other styles stay.
 export function withStyle(
   styles: StyleRange[],
   start: number,
@@ -32,7 +32,7 @@ export function withStyle(
   return pieces
 }
 
-// The nearest size that people would type: 24, 32, 160.
+// Rounds to a size that people would type, such as 24, 32 or 160.
 export function roundSize(size: number): number {
   const unit = size < 20 ? 2 : size < 40 ? 4 : size < 100 ? 8 : 10 ** Math.floor(Math.log10(size)) / 5
   return Math.max(8, Math.round(size / unit) * unit)

@@ -1,4 +1,5 @@
-// Exports of this run: asked for twice a second as long as one is under way, also when their dialog is closed.
+// The exports since the program's start. While one is running, they are read twice a second, even if the dialog is
+// closed.
 import { call } from '../../native/native'
 import { refusal } from '../../native/errors'
 import { floating } from '../../kit/floating/floating.svelte'
@@ -39,9 +40,9 @@ const active = (job: Job) => ['queued', 'running', 'cancelling'].includes(job.st
 class Exports {
   jobs = $state.raw<Job[]>([])
   connected = $state(true)
-  finished = $state.raw(new Map<number, number>()) // when each one ended
+  finished = $state.raw(new Map<number, number>()) // when each export ended
   #polling = false
-  #known = new Set<number>() // seen under way: their end is worth a word
+  #known = new Set<number>() // exports that were seen running, so the user is told when they end
 
   readonly running = $derived(this.jobs.filter(active))
 
@@ -49,7 +50,7 @@ class Exports {
     const { connected, jobs } = await tool<{ connected: boolean; jobs: Job[] }>('stage_render_status')
     this.connected = connected
     for (const job of jobs) {
-      job.error &&= refusal(job.error).message // of a file it is a whole refusal
+      job.error &&= refusal(job.error).message // can also be a whole refusal as JSON
       if (active(job)) this.#known.add(job.job_id)
       else if (this.#known.delete(job.job_id)) this.#ended(job)
     }

@@ -1,4 +1,4 @@
-// Saved films: their list, and names that a film may have.
+// Saved films: their list, and the names that a film may have.
 import { tool } from '../film.svelte'
 
 export { agoText } from '../../kit/ago'

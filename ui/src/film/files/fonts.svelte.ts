@@ -1,10 +1,10 @@
-// Fonts of this computer and of the program: a film that uses one gets a copy of its file.
+// The fonts of this computer and the program. Films get a copy of each font that they use.
 import { koreanNames, shippedFamilies, shippedFonts, wearFonts } from '../../kit/fonts/shipped'
 import type { FontCatalogEntry } from '../../native/commands'
 import { call } from '../../native/native'
 import { film, type Outcome } from '../film.svelte'
 
-// The face of a family that a text needs: upright, and nearest to its weight.
+// Finds the face of a family for a text: upright if possible, with the nearest weight.
 function nearest<Face extends { italic?: boolean }>(
   faces: readonly Face[],
   wanted: number,
@@ -17,7 +17,7 @@ function nearest<Face extends { italic?: boolean }>(
   return faces.toSorted((a, b) => Number(!!a.italic) - Number(!!b.italic) || away(a) - away(b))[0]
 }
 
-// Some write their own name without blanks.
+// Some fonts spell their own name without spaces.
 const isSame = (a: string, b: string) => a.replaceAll(' ', '') === b.replaceAll(' ', '')
 
 class Installed {
@@ -28,9 +28,9 @@ class Installed {
       a.localeCompare(b, 'ko'),
     ),
   )
-  // Those that a film doesn't have yet.
+  // Returns the families that a film doesn't have yet.
   beside = (own: readonly string[]) => this.families.filter(family => !own.some(one => isSame(one, family)))
-  // How a list shows and finds one.
+  // Returns the font that a list uses to show the name, and another name for the search.
   about = (family: string) => ({
     font: shippedFamilies.find(ours => isSame(ours, family)) ?? family,
     also: koreanNames[family] ?? this.#faces.find(face => face.family === family)?.localizedFamily ?? undefined,
@@ -45,7 +45,7 @@ class Installed {
       () => (this.#asked = false),
     )
   }
-  // Answers under which name the film has it.
+  // Adds the font to the film, and returns its name there.
   async bring(family: string, weight: number): Promise<string> {
     const ours = nearest(
       shippedFonts.filter(font => font.family === family),

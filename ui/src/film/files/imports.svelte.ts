@@ -1,4 +1,4 @@
-// Files that come into the film: chosen in a dialog, dropped on the window, or pasted.
+// Imports files that are chosen in a dialog, dropped on the window, or pasted.
 import { floating } from '../../kit/floating/floating.svelte'
 import { refusal } from '../../native/errors'
 import { on, shell, upload } from '../../native/native'
@@ -21,7 +21,7 @@ export const kindOf = (name: string): Kind | undefined => {
   const extension = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
   return (Object.keys(kinds) as Kind[]).find(kind => extensions(kind).includes(extension))
 }
-// The copy's name, where the file's own can't be one in the folder of films.
+// Replaces names that the folder of films can't contain.
 export function nameOfCopy(name: string): string {
   const plain = name.replace(/[\p{Cc}\\/:<>"|?*]/gu, '_').replace(/^\./, '_')
   return /^(con|prn|aux|nul|conin\$|conout\$|(com|lpt)\p{N})\s*(\.|$)/iu.test(plain) ? `_${plain}` : plain
@@ -30,7 +30,7 @@ export function nameOfCopy(name: string): string {
 const numbered = (name: string, count: number) => (count < 2 ? name : name.replace(/(\.[^.]+)$/, ` ${count}$1`))
 
 type Reply = Awaited<ReturnType<typeof film.edit>> & { asset: { path: string } }
-// What came in, by which commands, in how many steps, and the revision after them.
+// The imported media, the commands that added them, the number of undo steps, and the revision after them.
 export interface Brought {
   media: Media[]
   commands: Command[]
@@ -45,8 +45,8 @@ export interface Dropped {
 }
 
 class Imports {
-  under = $state.raw<string[]>([]) // on their way
-  over = $state.raw<Dropped | null>(null) // held over the window
+  under = $state.raw<string[]>([]) // files that are being imported
+  over = $state.raw<Dropped | null>(null) // files that are being dragged over the window
 
   async choose(): Promise<Brought> {
     const all = (Object.keys(kinds) as Kind[]).flatMap(extensions)
@@ -63,7 +63,8 @@ class Imports {
     return this.bring(files.map(nameOf))
   }
 
-  // Files that the program keeps for us, by their number, until it is given others. Together they are one undo step.
+  // Imports files by their index in the program's list, which the next choice of files replaces. They become one undo
+  // step.
   #kept: string[] = []
   async bring(names: string[]): Promise<Brought> {
     const before = film.revision
@@ -96,7 +97,7 @@ class Imports {
     revision: film.revision === before + steps ? film.revision : -1,
   })
 
-  // One undo step for an import and what it was for, unless something else has happened since.
+  // Combines an import and the commands that use it into one undo step, unless something else has happened since.
   async join({ commands: brought, steps, revision }: Brought, label: string, commands: Command[]) {
     const { at } = film
     const back = (base_revision: number) => {
@@ -112,7 +113,7 @@ class Imports {
     const name = names[index]!
     const kind = kindOf(name)
     if (!kind) throw '가져올 수 없는 형식입니다'
-    // Another film may have a file of that name.
+    // Another film may already have a file with this name.
     for (let count = 1; ; count++) {
       const args = {
         pick: true,
@@ -137,7 +138,7 @@ class Imports {
       if (!taken.has(count < 2 ? stem : `${stem} ${count}`)) return count < 2 ? stem : `${stem} ${count}`
   }
 
-  // Bytes that the page has itself.
+  // Imports files whose bytes are in the page.
   async bytes(files: File[]): Promise<Brought> {
     const before = film.revision
     const none = this.#brought([], [], before, 0)
@@ -179,10 +180,10 @@ class Imports {
     }
   }
 
-  // The window tells of files that are dragged over it.
+  // Listens to the window's events about dragged files.
   follow(dropped: (brought: Brought, x: number, y: number) => void): () => void {
     return on('app://files', async (event: Dropped) => {
-      // What is dropped on a conversation belongs there.
+      // Conversations handle their own files.
       if (event.kind !== 'leave' && document.elementFromPoint(event.x, event.y)?.closest('[data-own-files]'))
         return void (this.over = null)
       this.over = event.kind === 'move' ? event : null

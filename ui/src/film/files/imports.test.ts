@@ -33,7 +33,7 @@ test.each([
   ['concert.png', 'concert.png'],
 ])('the copy of %s', (name, copy) => expect(nameOfCopy(name)).toBe(copy))
 
-// The program has them under the same numbers.
+// The program uses the same numbers for them.
 test('what is dropped while files come in is not taken for them', async () => {
   vi.spyOn(film, 'turn').mockImplementation(send => send(0))
   await Promise.all([imports.bring(['1.png', '2.png']), imports.bring(['3.png'])])

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-// Each font has some letters; the program tells which ones the film lacks.
+// Each font has some letters, and the program reports those that are missing in the film.
 const has: Record<string, string> = {
   'design-fonts/PretendardVariable.ttf': '가나다ab',
   'google-fonts/notosanskr-100.woff2': '漢か가',
@@ -33,7 +33,7 @@ beforeEach(() => Object.assign(film, { project: { fonts: [{}] }, put: [], asked:
 
 test('fonts come for the letters that the film lacks', async () => {
   expect(await write('가나다')).toBe(7)
-  expect(await write('다나')).toBe(7) // known by now
+  expect(await write('다나')).toBe(7) // already known
   expect(film).toMatchObject({ put: [], asked: 1 })
   expect(await write('가 漢か 🎉'.replaceAll(' ', ''))).toBe(9)
   expect(film.put.toSorted()).toEqual(['design-fonts/Noto-COLRv1.ttf', 'google-fonts/notosanskr-100.woff2'])

@@ -1,12 +1,12 @@
-// One letter that none of a film's fonts has would stop its picture, and most fonts lack emoji, Hanja or kana. So a font
-// that has it comes into the film before the text does.
+// The program can't draw a text if a single letter is missing in all fonts of the film, and most fonts lack emoji,
+// Hanja or kana. So this adds a suitable font before the text is set.
 import { call } from '../../native/native'
 import type { Command } from '../document/command'
 import { film } from '../film.svelte'
 
 type Font = { bundled: string } | { fontId: string }
 
-// Where letters are looked for, one after the other.
+// The fonts that are tried, in this order.
 const places: { of: RegExp; font: () => Promise<Font | null> }[] = [
   {
     of: /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/u,
@@ -17,7 +17,7 @@ const places: { of: RegExp; font: () => Promise<Font | null> }[] = [
     font: async () => ({ bundled: 'google-fonts/notosanskr-100.woff2' }),
   },
   {
-    of: /\p{sc=Han}/u, // the rare ones
+    of: /\p{sc=Han}/u, // rare ones
     font: async () => {
       const faces = await call('design_fonts_list')
       const face = faces.find(({ family, weight }) => family === 'Noto Sans CJK KR' && weight === 400)
@@ -26,7 +26,7 @@ const places: { of: RegExp; font: () => Promise<Font | null> }[] = [
   },
 ]
 
-// Texts stand in `text` members; others that do are plain words.
+// Members named `text` contain the texts; some contain plain words, which do no harm.
 function lettersOf(commands: readonly Command[]): Set<string> {
   const letters = new Set<string>()
   JSON.stringify(commands, (key, value: unknown) => {
@@ -37,10 +37,10 @@ function lettersOf(commands: readonly Command[]): Set<string> {
   return letters
 }
 
-let known = new Set<string>() // letters that some font of the film has
-let knownFor: unknown // these fonts
+let known = new Set<string>() // letters that the film's fonts contain
+let knownFor: unknown // the fonts to which this applies
 
-// Gives the revision that the film has then, and the commands that are left to do.
+// Returns the film's revision after adding fonts, and the remaining commands.
 export async function bringLetters(
   revision: number,
   commands: Command[],
@@ -57,7 +57,8 @@ export async function bringLetters(
     revision = done.revision
     missing = await look()
   }
-  // Texts that name no font take the film's first one, which emoji can't be: the one that comes with the text.
+  // Texts without a font use the film's first one. That can't be the emoji font, so the font that comes with the text
+  // is added first.
   if (missing && !fonts?.length) {
     const first = commands.filter(({ op }) => op === 'add_font')
     const edit = { base_revision: revision, label: '글꼴 넣기', commands: first }
@@ -70,6 +71,6 @@ export async function bringLetters(
     if (found) await put(found)
   }
   if (missing) throw `글꼴에 없는 글자가 있습니다: ${missing}. 그 글자가 있는 글꼴을 먼저 가져오세요`
-  if (enough) for (const letter of wanted) known.add(letter) // else the film has other fonts from now on
+  if (enough) for (const letter of wanted) known.add(letter) // otherwise the film's fonts have changed
   return { base_revision: revision, commands }
 }

@@ -1,4 +1,4 @@
-// What is known of the film's media: sizes, lengths and small pictures.
+// Sizes, lengths and small pictures of the film's media.
 import { call } from '../../native/native'
 import type { Media } from '../document/document'
 import type { Facts } from '../edits/place'
@@ -9,7 +9,7 @@ interface Known {
   missing: boolean
 }
 
-// What depends on the film may fail while it changes: an import that becomes one step takes its media away for a moment.
+// Tries again after failures, because media can be missing for a moment while an import is combined into one step.
 export async function patiently<T>(ask: () => Promise<T>): Promise<T> {
   for (let tries = 3; ; tries--) {
     try {
@@ -25,7 +25,7 @@ class MediaFacts {
   #known = $state.raw(new Map<string, Known>())
   #asked = new Map<string, Promise<Facts>>()
 
-  // Asked for when it is first seen; another file under the same id is another thing.
+  // Returns what is known about a medium. If another file gets the same id, it counts as a new one.
   of = (media: Media): Known | undefined => this.#known.get(this.#key(media))
   #key = ({ id, path }: Media) => `${id} ${path}`
 
@@ -35,7 +35,7 @@ class MediaFacts {
     if (!asked) {
       asked = this.#read(media, key)
       this.#asked.set(key, asked)
-      // A file may come back.
+      // Tries again later, because the file may come back.
       asked.catch(() => setTimeout(() => this.#asked.delete(key), 5000))
     }
     return asked

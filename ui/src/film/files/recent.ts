@@ -1,4 +1,4 @@
-// What the first page shows of films that aren't open: their scenes and small pictures, noted when they were.
+// Remembers the scenes and small pictures of the open film, so that the first page can show them later.
 import { call } from '../../native/native'
 import { Pref } from '../../kit/prefs.svelte'
 import { momentsOf, noteReel, stripOf, type Reel, type ReelScene } from '../../kit/reels'
@@ -6,15 +6,15 @@ import { frameAt } from '../document/time'
 import { film } from '../film.svelte'
 
 export const reels = new Pref<Record<string, Reel>>('reels', {})
-// What was never saved is noted apart: the saved film keeps its own pictures.
+// Unsaved changes have their own entry, so that the saved film keeps its pictures.
 export const unsavedName = (file: string | null) => `${file ?? ''} *`
 const openName = () => (film.dirty || !film.file ? unsavedName(film.file) : film.file)
-// The open film, as it was last noted.
+// The scenes of the open film, as they were last remembered.
 export const openReel = (): ReelScene[] =>
   reels.value[openName()]?.scenes ??
   film.project.scenes.map(({ range }) => ({ length: range.end - range.start, picture: null }))
 
-// The open film as it stands. Null when it changes meanwhile.
+// Draws the scenes of the open film. Returns null if it changes meanwhile.
 async function strips(): Promise<ReelScene[] | null> {
   const { revision } = film
   const { scenes, fps, width, height } = film.project
@@ -38,9 +38,9 @@ async function strips(): Promise<ReelScene[] | null> {
   return film.revision === revision ? made : null
 }
 
-let noted = '' // as which film, and of which revision
+let noted = '' // the name and revision that were last remembered
 
-// Pictures are a nicety: no fault of theirs may hold anybody up.
+// Errors are ignored, because these pictures aren't important.
 export async function noteFilm() {
   const { revision, project } = film
   const name = openName()
@@ -51,7 +51,7 @@ export async function noteFilm() {
   noteReel(reels, name, made)
   noted = now
 }
-// While the page is open, once the film rests so many ms. What was saved is soon noted.
+// Remembers the film after `rest` milliseconds without changes, sooner if it was saved.
 export function followFilm(rest: number) {
   void film.revision
   const timer = setTimeout(noteFilm, film.dirty ? rest : Math.min(rest, 1000))

@@ -1,9 +1,9 @@
-// Small pictures of frames. An old one stays until the new one is there.
+// Small pictures of scenes. Old ones stay until the new ones are ready.
 import { call } from '../../native/native'
 import type { Artboard, Scene } from '../document/document'
 import { film } from '../film.svelte'
 
-// All that a scene's picture shows: unchanged objects mean an unchanged picture.
+// Everything that a scene's picture depends on. If all objects are the same, so is the picture.
 function shownBy(scene: Scene): unknown[] {
   const boards = new Set<Artboard>()
   const add = (id: string | null | undefined) => {
@@ -18,12 +18,12 @@ function shownBy(scene: Scene): unknown[] {
   return [width, height, background, optics, fonts, ...boards]
 }
 
-// The first page shows them largest: as wide as a scene is long there.
+// The first page shows the largest ones, as wide as the scene's strip there.
 const side = () => Math.min(960, Math.ceil(480 * devicePixelRatio))
 
 class Thumbs {
   #urls = $state.raw(new Map<string, string>())
-  #made = new Map<string, unknown[]>() // what each picture shows
+  #made = new Map<string, unknown[]>() // what each picture depended on
   #queue: { scene: Scene; frame: number }[] = []
   #busy = false
 
@@ -41,7 +41,7 @@ class Thumbs {
 
   async #work() {
     this.#busy = true
-    // Edits come in rows: wait until the film rests.
+    // Edits often come in quick succession, so this waits until the film rests.
     for (let item; (item = this.#queue.shift());) {
       let revision = -1
       while (revision !== film.revision) {
@@ -54,7 +54,7 @@ class Thumbs {
     }
     this.#busy = false
   }
-  // Scenes that have gone, alone or with their film, take theirs along.
+  // Also removes the pictures of scenes that no longer exist.
   #keep(scene: string, url: string) {
     const there = new Set(film.project.scenes.map(({ id }) => id))
     const kept = new Map([...this.#urls, [scene, url] as const].filter(([id]) => there.has(id)))

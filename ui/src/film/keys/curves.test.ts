@@ -3,7 +3,7 @@ import { between, handlesOf, interpOf, interps, newInterp, valueAt } from './cur
 import type { Interp, Key } from '../document/document'
 
 const key = (time: number, value: number, interp: Interp = { type: 'linear' }): Key => ({ time, value, interp })
-// What the program itself answers a quarter of the way from 0 to 100 within 2 s.
+// The program's own values after a quarter of the 2 s from 0 to 100.
 test.each<[Interp, number]>([
   [{ type: 'hold' }, 0],
   [{ type: 'linear' }, 25],

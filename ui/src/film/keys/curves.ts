@@ -1,11 +1,11 @@
-// How a number moves from key to key, drawn the way the program moves it.
+// How numbers change between keys, computed as the program does.
 import type { Handle } from '../../kit/timeline/graph'
 import type { Interp, Key } from '../document/document'
 
 const unit = (first: number, second: number, s: number) =>
   3 * (1 - s) ** 2 * s * first + 3 * (1 - s) * s * s * second + s ** 3
 
-// Where the curve is at a fraction of its time. Its time only ever grows.
+// Solves the curve for a fraction of its time, which always increases along the curve.
 function solve(x1: number, x2: number, u: number): number {
   let [low, high] = [0, 1]
   for (let step = 0; step < 24; step++) {
@@ -44,7 +44,7 @@ function spring(u: number, frequency: number, damping: number, speed: number): n
   return 1 - (position + momentum * (frequency * damping - speed))
 }
 
-// A spring without a length of its own comes to rest within a thousandth at the next key.
+// A spring without a given length reaches the next key up to a thousandth.
 function fitted(bounce: number) {
   const damping = Math.min(1 - bounce, 0.9999)
   return (Math.log(1 + damping / Math.sqrt(1 - damping * damping)) + Math.log(1000)) / damping
@@ -82,7 +82,7 @@ function progress(interp: Interp, u: number, duration: number): number {
 
 export const isNumeric = (keys: Key[]) => keys.length > 0 && typeof keys[0]!.value === 'number'
 
-// The value between two keys of numbers, `u` of the way.
+// Returns the value at the fraction `u` between two keys with numbers.
 export function between(from: Key, to: Key, u: number): number {
   const [a, b] = [from.value as number, to.value as number]
   if (u <= 0) return a
@@ -93,7 +93,7 @@ export function between(from: Key, to: Key, u: number): number {
   return a * (1 - s) ** 3 + 3 * (a + dv1!) * (1 - s) ** 2 * s + 3 * (b + dv2!) * (1 - s) * s * s + b * s ** 3
 }
 
-// The last key at or before a time, or -1.
+// Returns the index of the last key at or before a time, or -1.
 export function keyBefore(keys: Key[], time: number): number {
   let [low, high] = [0, keys.length]
   while (low < high) {
@@ -111,7 +111,7 @@ export function valueAt(keys: Key[], time: number): number {
 
 // Handles
 
-// Where the two handles of a segment stand: seconds and values, as offsets from their keys.
+// Returns the two handles of a segment as offsets from their keys, in seconds and values.
 export function handlesOf(from: Key, to: Key): { out: Handle; in: Handle } | null {
   const [a, b, length] = [from.value as number, to.value as number, to.time - from.time]
   const place = (x1: number, dv1: number, x2: number, dv2: number) => ({
@@ -137,7 +137,7 @@ export function handlesOf(from: Key, to: Key): { out: Handle; in: Handle } | nul
 const tidy = (value: number) => Number(value.toPrecision(6))
 const within = (value: number) => tidy(Math.min(1, Math.max(0, value)))
 
-// The interpolation that has its handles there. Between equal values only offsets can bend a curve.
+// Returns the interpolation with these handles. Between equal values, only a curve with offsets can bend.
 export function interpOf(from: Key, to: Key, handles: { out: Handle; in: Handle }): Interp {
   const [rise, length] = [(to.value as number) - (from.value as number), to.time - from.time]
   const [x1, x2] = [within(handles.out.time / length), within(1 + handles.in.time / length)]
@@ -146,7 +146,7 @@ export function interpOf(from: Key, to: Key, handles: { out: Handle; in: Handle 
     : { type: 'value_curve', x1, dv1: tidy(handles.out.value), x2, dv2: tidy(handles.in.value) }
 }
 
-// What each way to the next key begins with; a curve keeps the shape that it had.
+// The initial settings for each kind of easing. A curve keeps its present shape.
 export const interps = ['hold', 'linear', 'smooth', 'bezier', 'value_curve', 'elastic', 'spring', 'spring_fit'] as const
 export type InterpType = (typeof interps)[number]
 

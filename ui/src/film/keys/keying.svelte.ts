@@ -1,4 +1,4 @@
-// Which keys are selected, and the one curve that is in hand.
+// The selected keys, and the active curve.
 import { clockOf } from '../document/clocks'
 import { isNumeric, valueAt } from './curves'
 import { isLayer, partsOf, pathOf, type Key, type Layer, type Owner } from '../document/document'
@@ -16,7 +16,7 @@ export const ownerOf = (id: string): Owner | undefined => {
 }
 export const layerOf = (owner: Owner): Layer | undefined => (isLayer(owner) ? owner : film.parts.get(owner.id)?.layer)
 
-// Keys on their way can't be drawn, but what they make of the present moment can.
+// Previews can't move keys, but they can show the resulting values at the playhead.
 export function lookAhead(channels: { owner: Owner; prop: string; keys: Key[] }[]) {
   preview.show(
     channels
@@ -35,7 +35,7 @@ const layersOf = (refs: KeyRef[]) => {
 
 class Keying {
   #refs = $state.raw<KeyRef[]>([])
-  #choice = $state.raw(selection.choice) // of layers: the next one lets go of the keys
+  #choice = $state.raw(selection.choice) // the selection of layers: if it changes, the keys are deselected
   curve = $state.raw<{ owner: string; prop: string } | null>(null)
 
   readonly list = $derived(
@@ -61,13 +61,13 @@ class Keying {
     if (this.#refs.length) this.#refs = []
   }
   has = (refs: KeyRef[]) => refs.every(ref => this.ids.has(refId(ref)))
-  // Across layers: they are selected with their keys.
+  // Selects keys of several layers, and the layers too.
   frame(refs: KeyRef[]) {
     const layers = layersOf(refs)
     if (layers.length) selection.all(layers)
     this.set(refs)
   }
-  // Ctrl and Shift add or take away; a click on one of them keeps them all, for a drag.
+  // Ctrl and Shift add or remove keys. A click on a selected key keeps the selection, so that it can be dragged.
   click(refs: KeyRef[], add: boolean) {
     const [all, ids] = [this.has(refs), new Set(refs.map(refId))]
     if (all && !add) return
@@ -81,7 +81,7 @@ class Keying {
     const layer = owner && layerOf(owner)
     return (layer && clockOf(layer, owner, prop)?.speed) ?? 1
   }
-  // After a move the same keys stand elsewhere.
+  // Updates the selection after its keys have moved.
   follow(refs: KeyRef[], by: number) {
     this.#refs = refs.map(ref => ({ ...ref, time: Math.max(0, ref.time + by * this.speed(ref)) }))
   }

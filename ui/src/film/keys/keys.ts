@@ -1,4 +1,4 @@
-// Edits of many keys at once, as commands. No state: a test can run them.
+// Creates the commands for editing many keys at once. Has no state, so tests can run it.
 import { newInterp, type InterpType } from './curves'
 import { isLayer, keysOf, pathOf, type Key, type Owner, type Value } from '../document/document'
 import { holdStill, keyAt, makeWay } from '../edits/edits'
@@ -11,7 +11,7 @@ export interface KeyRef {
 }
 export const refId = ({ owner, prop, time }: KeyRef) => `${owner} ${prop} ${time}`
 
-// Keys of one property, as they were chosen.
+// The selected keys of one property.
 export interface Chosen {
   owner: Owner
   prop: string
@@ -35,11 +35,11 @@ export function chosen(refs: KeyRef[], ownerOf: (id: string) => Owner | undefine
   return [...groups.values()].filter(({ picked }) => picked.length)
 }
 
-// How far chosen keys can go towards the start.
+// Returns how far the selected keys can move towards the start.
 export const earliest = (list: Chosen[]) =>
   Math.min(...list.flatMap(({ picked, speed = 1 }) => (speed > 0 ? picked.map(key => key.time / speed) : [Infinity])))
 
-// Later or earlier together. Keys that stand where others land make room; `copy` leaves the old ones.
+// Moves keys in time. They replace keys at the same times, and `copy` keeps the old ones.
 export function moved({ keys, picked, speed = 1 }: Chosen, by: number, copy = false): Key[] {
   const gone = new Set(copy ? [] : picked)
   const next = picked.map(key => ({ ...key, time: Math.max(0, key.time + by * speed) }))
@@ -70,12 +70,12 @@ export const removeKeys = (list: Chosen[], now: (one: Chosen) => Value): Command
 
 const plain = new Set(['hold'])
 const turning = new Set(['hold', 'linear', 'smooth', 'bezier', 'elastic', 'spring', 'spring_fit'])
-// Texts and switches only jump; only numbers bend by their values.
+// Texts and switches can only jump. Only numbers can have value curves.
 export const canGo = (key: Key, type: string) =>
   typeof key.value === 'number' ||
   (typeof key.value === 'boolean' || (typeof key.value === 'object' && 'text' in key.value) ? plain : turning).has(type)
 
-// A key says how the film goes on from it. The last one alone stands for the way that leads to it.
+// The easing belongs to the key at its start. If only the last key is selected, the easing before it is meant.
 export const waysOf = (list: Chosen[]): Chosen[] =>
   list.map(one =>
     one.keys.length > 1 && one.picked.length === 1 && one.picked[0] === one.keys.at(-1)
@@ -98,7 +98,7 @@ export const setTangent = (list: Chosen[], tangent: string): Command[] =>
     one.picked.map(({ time }) => ({ op: 'set_key_tangent', path: pathOf(one.owner, one.prop), time, tangent })),
   )
 
-// Copied keys remember whose they were and how far behind the first one they stood.
+// Copied keys with their owner and their distance from the first one.
 export interface CopiedKeys {
   kind: string | null
   owner: string
@@ -113,7 +113,8 @@ export function copyKeys(list: Chosen[]): CopiedKeys[] {
     return { kind: isLayer(owner) ? null : owner.kind, owner: owner.id, prop, after: keys[0]!.time - first, keys }
   })
 }
-// Into the same properties of other layers; a part's keys into its own part or the first one of that kind.
+// Pastes keys into the same properties of other layers. Keys of a part go to the same part, or to the first one of that
+// kind.
 export function pasteKeys(
   copied: CopiedKeys[],
   owners: Owner[],

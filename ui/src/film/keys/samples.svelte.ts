@@ -1,4 +1,4 @@
-// Values of keyed properties under the playhead.
+// The values of animated properties at the playhead.
 import { call } from '../../native/native'
 import { clockOf, toKeyTime } from '../document/clocks'
 import { isLayer, keysOf, partsOf, pathName, pathOf, type Owner, type PropPath, type Value } from '../document/document'
@@ -17,7 +17,7 @@ class Samples {
   #busy = false
   #again = false
 
-  // When the owner's keys are looked at and set.
+  // Returns the playhead's time in the time that the owner's keys use.
   time(owner: Owner, prop?: string): number {
     const part = isLayer(owner) ? null : film.parts.get(owner.id)
     const layer = isLayer(owner) ? owner : part?.layer
@@ -59,7 +59,7 @@ class Samples {
     this.#busy = false
   }
 
-  // What a drag on the picture makes of them, as long as it goes on.
+  // Shows the values that a drag on the picture sets, while it lasts.
   during(commands: Command[]) {
     this.#live = new Map(
       commands.map(({ path, value }) => [`${(path as PropPath).target} ${pathName(path as PropPath)}`, value as Value]),

@@ -1,4 +1,4 @@
-// The playhead, and the way to the thread that draws: seeks, playing, and the frames that come back.
+// The playhead, and the connection to the drawing thread: seeking, playing, and the resulting frames.
 import { call, closeChannel, host, on, openChannel } from '../../native/native'
 import type { ViewerInfo } from '../../native/commands'
 import { readHead, headSize, type FrameHead } from '../../native/frames'
@@ -13,7 +13,7 @@ type ViewerEvent =
   | { kind: 'frame'; frame: number; seq: number }
   | { kind: 'error'; code: string; message: string; hint: string }
 
-// Where frames are shown. Beneath the page the program shows them itself.
+// Displays frames, unless the program itself shows them beneath the page.
 export interface Screen {
   show(pixels: Blob | ImageData): Promise<void>
 }
@@ -31,28 +31,28 @@ const config = {
 
 class Player {
   #frame = $state(0)
-  // The same for panels with many values: while the film plays, it moves only a few times a second.
+  // The current frame for panels with many values. During playback it only changes a few times a second.
   #calm = $state(0)
   #calmed = 0
   playing = $state(false)
   loop = $state(true)
-  // The part that plays, in frames; the end is not in it.
+  // The range that plays, in frames, excluding the end.
   bounds = $state.raw<[number, number] | null>(null)
-  // The frame that the picture shows, and the revision that the thread has.
+  // The frame in the picture, and the revision that the drawing thread has.
   shown = $state(-1)
   shownRevision = $state(-1)
-  drawnRevision = -1 // what the thread had when the picture came
+  drawnRevision = -1 // the drawing thread's revision when the picture arrived
   failure = $state.raw<{ message: string; code: string } | null>(null)
   ready = $state(false)
-  jumps = $state(0) // how often a seek took the playhead elsewhere
+  jumps = $state(0) // number of seeks
   screen: Screen | null = null
-  picture: number | null = null // the channel of a picture beneath the page
+  picture: number | null = null // the channel of the picture beneath the page
 
   #seq = 0
   #answered = 0
   #fetching = false
   #waits = false
-  #dropped = 0 // frames that were left out, and how many of them for each one shown
+  #dropped = 0 // number of frames that were skipped, and their average per shown frame
   #lost = 0
 
   get frame() {
@@ -69,14 +69,14 @@ class Player {
   readonly frames = $derived(Math.max(0, frameOfBound(endOf(film.project), film.project.fps)))
   readonly seconds = $derived(secondsOf(this.frame, film.project.fps))
   readonly scene = $derived(sceneAt(film.project.scenes, this.frame, film.project.fps) ?? film.project.scenes.at(-1))
-  // The time on the artboard of the scene under the playhead.
+  // The current time on the scene's artboard.
   readonly boardTime = $derived(this.scene ? boardTime(this.scene, this.seconds) : 0)
   readonly calmTime = $derived(this.scene ? boardTime(this.scene, secondsOf(this.#calm, film.project.fps)) : 0)
-  // Now, in the time that a layer's range and keys are in.
+  // The current time in the time that the layer's range and keys use.
   timeOf = (layer: Layer): number => (film.overlay(layer) ? this.seconds : this.boardTime)
   calmTimeOf = (layer: Layer): number => (film.overlay(layer) ? secondsOf(this.#calm, film.project.fps) : this.calmTime)
 
-  // `frames`: the channel of a picture beneath the page, or none.
+  // `picture` has the channel of a picture beneath the page, if there is one.
   async attach(screen: Screen, picture: { channel: number } | null): Promise<() => void> {
     this.screen = screen
     this.picture = picture?.channel ?? null
@@ -88,7 +88,7 @@ class Player {
         call('stage_attach', { events, frames }),
       ])
       this.#told(info)
-      if (this.shown >= 0) this.drawnRevision = this.shownRevision // the first picture may come before
+      if (this.shown >= 0) this.drawnRevision = this.shownRevision // the first picture may arrive before this
       this.ready = true
       if (this.frame) this.seek(this.frame)
     } catch (failure) {
@@ -98,7 +98,7 @@ class Player {
     return () => {
       closeChannel(events)
       closeChannel(frames)
-      if (this.screen !== screen) return // whoever came back quickly has another one
+      if (this.screen !== screen) return // another screen has been attached meanwhile
       this.screen = null
       if (this.playing) this.pause()
     }
@@ -116,7 +116,7 @@ class Player {
       else this.frame = this.#frame
     } else this.#take()
   }
-  // One fetch at a time; a frame that came meanwhile is fetched after it.
+  // Fetches one frame at a time. If another one arrives meanwhile, it is fetched next.
   async #take() {
     if (this.#fetching) return void (this.#waits = true)
     this.#fetching = true
@@ -135,19 +135,19 @@ class Player {
     } while (this.#waits)
     this.#fetching = false
   }
-  // A frame stands in the picture.
+  // Called when a frame is visible.
   framed(head: FrameHead) {
     call('stage_ack').catch(() => {})
     this.failure = null
     this.shown = head.frame
     this.drawnRevision = this.shownRevision
     this.#answered = Math.max(this.#answered, head.seq)
-    // What an older seek brought must not pull the playhead back.
+    // Frames from before the last seek must not move the playhead back.
     if (!head.playing || head.seq < this.#seq) return
     this.#lost += (Math.max(0, head.dropped - this.#dropped) - this.#lost) / 20
     this.#dropped = head.dropped
     const last = this.bounds?.[1] ?? this.frames
-    // A machine that can't keep up draws the film rather than the panels' playheads.
+    // On slow machines the picture matters more than the playheads in panels, which then move less often.
     if (this.#lost < 0.2 || performance.now() - this.#calmed >= 150 || head.frame >= last - 1) this.frame = head.frame
     if (!this.loop && head.frame >= last - 1) this.pause()
   }
@@ -159,7 +159,7 @@ class Player {
       () => {},
     )
   }
-  // Back to the start of another film.
+  // Returns to the start for another film.
   rewind() {
     if (this.playing) this.pause()
     this.bounds = null
@@ -167,7 +167,7 @@ class Player {
   }
   seekTo = (seconds: number, scrubbing = false) => this.seek(frameAt(seconds, film.project.fps), scrubbing)
   step = (by: number) => this.seek(this.frame + by)
-  // To the next of some times, which count from where `at` is now.
+  // Goes to the next of several times, which are relative to the same start as `at`, the current time.
   toNext(times: number[], at: number, by: 1 | -1) {
     const frame = secondsOf(1, film.project.fps)
     const [half, sorted] = [0.4 * frame, [...times].sort((a, b) => a - b)]
@@ -176,7 +176,7 @@ class Player {
   }
 
   #backwards = 0
-  // The program only plays forwards: so the page seeks, as fast as the film runs. Any other seek ends it.
+  // Plays backwards. The program can't do that, so the page seeks at the film's speed until another seek ends it.
   playBack = () => {
     this.pause()
     const [from, began, first] = [this.frame, performance.now(), this.bounds?.[0] ?? 0]
@@ -207,7 +207,7 @@ class Player {
     this.frame = this.#frame
     call('stage_pause').catch(() => {})
   }
-  // A new start or end of the part that plays; a whole film is no part.
+  // Changes the start or end of the range that plays. If it covers the whole film, there is no range.
   mark(start: number | null, end: number | null) {
     const from = start ?? this.bounds?.[0] ?? 0
     const to = end ?? this.bounds?.[1] ?? this.frames

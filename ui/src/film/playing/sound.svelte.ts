@@ -1,4 +1,4 @@
-// The film's sound while it plays: half a second at a time, a little ahead of the picture.
+// Plays the film's sound in pieces of half a second, a little ahead of the picture.
 import { untrack } from 'svelte'
 import { call } from '../../native/native'
 import { film } from '../film.svelte'
@@ -9,18 +9,18 @@ import { secondsOf } from '../document/time'
 const rate = 48000
 const chunk = 0.5
 const ahead = 1.1
-// The view doesn't tell how long sound is on its way to the ears; measured against the picture in the window.
+// The web view doesn't report the delay of its sound output. This was measured against the picture in the window.
 const onItsWay = 0.08
 
-// The next stretch to hear: up to half a second, cut at the end of what plays, then on from its start.
+// Returns the next piece to play: up to half a second, cut at the end of the range. Then it continues from the start.
 export function stretch(at: number, [from, to]: [number, number]): { start: number; length: number; next: number } {
   const start = at >= to - 1e-3 || at < from ? from : at
   const length = Math.min(chunk, to - start)
   return { start, length, next: start + length >= to - 1e-3 ? from : start + length }
 }
 
-// A new context's clock first hurries to fill what lies before the speakers, then stands still: sound that starts
-// meanwhile comes at a wrong time.
+// The clock of a new context first runs fast to fill its buffers, and then stops for a moment. Sound that starts before
+// it is steady would be at the wrong time.
 async function steady(context: AudioContext) {
   await context.resume()
   for (let tries = 0; tries < 40; tries++) {
@@ -31,13 +31,13 @@ async function steady(context: AudioContext) {
   }
 }
 
-// A difference of times within a loop, the short way round.
+// Returns the shortest difference between two times in a loop.
 export const around = (apart: number, period: number): number => apart - Math.round(apart / period) * period
 
 class Sound {
   muted = new Pref('muted', false)
   levels = $state.raw<[number, number]>([0, 0])
-  // One layer heard alone, as long as it is there.
+  // The only layer that is heard, as long as it exists.
   #alone = $state<string | null>(null)
   readonly alone = $derived(this.#alone ? (film.layer(this.#alone) ?? null) : null)
   listen = (layer: string | null) => void (this.#alone = layer)
@@ -49,19 +49,19 @@ class Sound {
   #meters: AnalyserNode[] = []
   #run = 0
   #playing: { end: number; source: AudioBufferSourceNode }[] = []
-  // From the context's clock to the time of the film that the picture shows, as often as it was looked at in the last
-  // two seconds. Some pictures come late: the one in the middle counts.
+  // Differences between the film's time in the picture and the context's clock, measured over the last two seconds.
+  // Their median is used, because some pictures are late.
   #leads: number[] = []
 
-  // Starts anew after a seek, an edit, and when what plays changes.
+  // Starts again after a seek or an edit, and when the range or layer changes.
   follow = () => {
     void [film.revision, player.jumps, player.bounds, this.muted.value, this.alone?.id]
     const { playing } = player
-    // The playhead's place is read once: it mustn't start the sound anew with every frame.
+    // Reads the playhead only once, because the sound must not start again with every frame.
     untrack(() => {
       this.#stop()
       if (playing && !this.muted.value && player.frames) this.#start()
-      // The way to the speakers takes a second to open: it is there before the film plays.
+      // Opening the sound output takes a second, so it is done before the user starts playing.
       else if (navigator.userActivation?.hasBeenActive && film.project.media?.some(({ kind }) => kind !== 'image'))
         this.#open()
     })
@@ -107,12 +107,12 @@ class Sound {
       return run === this.#run && bytes?.byteLength ? bytes : null
     }
     const still = player.shown
-    // A film without sound needs no sound card.
+    // Films without sound don't open the sound output.
     this.heard = !!(await read(player.seconds))
     if (!this.heard) return
     const context = this.#open()
     await Promise.all([context.resume(), this.#steady])
-    // Where the picture is can be told once it moves.
+    // The picture's time is only known once it moves.
     for (let tries = 0; tries < 30 && player.shown === still; tries++) await new Promise(done => setTimeout(done, 10))
     if (run !== this.#run) return
     this.#leads = []
@@ -126,7 +126,7 @@ class Sound {
       const { start, length, next } = stretch(position, bounds)
       const bytes = await read(start)
       if (!bytes) return
-      // Pieces follow each other, unless the picture has left them. What comes too late is left out.
+      // Each piece follows the previous one, unless the picture has drifted away. Late pieces are cut.
       const due = start - this.#lead() - onItsWay
       if (at === null) at = due
       else if (Math.abs(around(due - at, period)) > 0.012) at += around(due - at, period)
@@ -158,7 +158,7 @@ class Sound {
 
   #lead = () => this.#leads.toSorted((a, b) => a - b)[this.#leads.length >> 1]!
 
-  // Levels, and where the picture is on the context's clock.
+  // Updates the level meters, and measures the picture's time against the context's clock.
   #measure(run: number, period: number) {
     if (run !== this.#run || !this.#context) return
     const now = this.#context.currentTime
@@ -171,7 +171,7 @@ class Sound {
       meter.getFloatTimeDomainData(wave)
       return wave.reduce((most, value) => Math.max(most, Math.abs(value)), 0)
     }
-    // -48 dB is the meter's left end.
+    // The left end of the meter is -48 dB.
     const level = (peak: number, old: number) =>
       Math.max(peak > 0.004 ? 1 + (20 * Math.log10(peak)) / 48 : 0, old - 0.06)
     this.levels = [level(peak(this.#meters[0]!), this.levels[0]), level(peak(this.#meters[1]!), this.levels[1])]
