@@ -140,11 +140,7 @@ class Picture {
   play = () => {
     const { frame } = this
     if (!frame || !playhead.playing) return
-    const stop = untrack(() => frame.follow(playhead.moment)) // edits don't stop it
-    return () => {
-      stop()
-      this.#show()
-    }
+    return untrack(() => frame.follow(playhead.moment)) // edits don't stop it; then `seek` shows where it stands
   }
   seek = () => {
     void playhead.frame
