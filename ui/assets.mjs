@@ -1,4 +1,4 @@
-// Copies fonts out of their packages into the served folder, licences included.
+// Copies fonts from their packages into the served folder, with their licences, and builds other files that pages load.
 import { buildSync } from 'esbuild'
 import { createHash } from 'node:crypto'
 import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
@@ -11,7 +11,7 @@ const here = dirname(fileURLToPath(import.meta.url))
 const packages = join(here, '../node_modules')
 const pretendard = 'pretendard/dist/web/variable'
 
-// ---- Of the pages themselves
+// ---- For the pages themselves
 
 const studio = join(here, 'static/studio-fonts')
 for (const [from, to] of [
@@ -24,14 +24,15 @@ for (const [from, to] of [
   ],
 ])
   cpSync(join(packages, from), join(studio, to), { recursive: true })
-// Text must never show in another font first.
+// Text must never appear in another font first.
 const sheet = readFileSync(join(packages, pretendard, 'pretendardvariable-dynamic-subset.css'), 'utf8')
 writeFileSync(
   join(studio, 'pretendard/pretendardvariable-dynamic-subset.css'),
   sheet.replaceAll('font-display: swap', 'font-display: block'),
 )
 
-// The script within a sandboxed frame is one text: the frame can load nothing. One draws components, one the timeline.
+// The script in a sandboxed frame must be a single text, because the frame can't load anything. One draws components,
+// the other the timeline.
 for (const [from, to] of [
   ['html.ts', 'html.js'],
   ['player/index.ts', 'stage.js'],
@@ -47,13 +48,13 @@ for (const [from, to] of [
     logLevel: 'error',
   })
 
-// Drawings that people put into the markup of components and modules.
+// Drawings that users can insert into the markup of components and modules.
 const drawings = join(packages, 'lucide-static')
 cpSync(join(drawings, 'icon-nodes.json'), join(here, 'static/stage/lucide.json'))
 cpSync(join(drawings, 'LICENSE'), join(here, 'static/stage/lucide-license.txt'))
 
 const versionOf = name => JSON.parse(readFileSync(join(packages, name, 'package.json'), 'utf8')).version
-// What takes its time is made again only when it comes from something else than before.
+// Slow steps only run again if their sources have changed.
 function renew(folder, sources, make) {
   const told = join(folder, 'SOURCES.txt')
   if (existsSync(told) && readFileSync(told, 'utf8') === sources) return
@@ -71,7 +72,7 @@ const sourcesOf = webFonts.map(
 const web = join(here, 'static/google-fonts')
 renew(web, sourcesOf.join(''), () => makeWebFonts(web))
 
-// ---- Of designs, whole and unpacked
+// ---- For designs: complete fonts, uncompressed
 
 const design = join(here, 'static/design-fonts')
 const fonts = [
@@ -102,7 +103,7 @@ function unpack(from, to) {
   if (from.endsWith('.ttf')) return cpSync(from, to)
   const file = readFileSync(from)
   if (from.endsWith('.woff2')) return writeFileSync(to, unpackWoff2(file))
-  // Emoji come with every glyph twice; the page draws those of the COLR table.
+  // Emoji fonts contain every glyph twice. The page uses the COLR table, so the other is removed.
   const tables = tablesOf(file)
   tables.delete('SVG ')
   writeFileSync(to, fileOf(tables))

@@ -1,9 +1,9 @@
-// The licences of everything that the pages are made of, in a file that comes with them.
+// Collects the licences of everything in the built pages in one file.
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
 
-const apart = ['three'] // within the sandboxed frame's script, which assets.mjs builds
+const apart = ['three'] // in the sandboxed frame's script, which assets.mjs builds
 const folderOf = (file: string) => /^\0?(.*\/node_modules\/(?:@[^/]+\/)?[^/]+)\//.exec(file)?.[1]
 
 function licenseOf(folder: string): string {

@@ -13,9 +13,9 @@ export default defineConfig({
     target: 'safari17',
     assetsDir: 'app',
     modulePreload: { polyfill: false },
-    chunkSizeWarningLimit: 500, // KB: code fields, loaded when first opened
-    // The compiler of components puts notes for the bundler where it doesn't look for them; the text shaper has a part that
-    // only runs in Node.
+    chunkSizeWarningLimit: 500, // KB: editors for code, which are only loaded when they are opened
+    // Warnings without consequences: the compiler of components puts hints in places where the bundler ignores them,
+    // and the text shaper contains a part for Node.
     rollupOptions: {
       onwarn: (warning, warn) => {
         if (warning.code !== 'INVALID_ANNOTATION' && !warning.message.includes('harfbuzz.js')) warn(warning)

@@ -27,7 +27,7 @@ test('captions end with sentences, at pauses and when they are full', () => {
 })
 
 test('captions stand where the words are heard in the film', () => {
-  // Plays its file from second 10 on, twice as fast.
+  // Plays its file from second 10 on, at twice the speed.
   const layer = {
     id: 'l',
     kind: { type: 'media', media: 'm' },

@@ -1,4 +1,4 @@
-// From heard words to captions, and from those to layers of the film.
+// Turns recognized words into captions, and captions into layers.
 import type { SpeechWord } from '../../native/commands'
 import type { Artboard, Fps, Layer, Media, Range } from '../../film/document/document'
 import type { Command } from '../../film/document/command'
@@ -11,7 +11,7 @@ export interface Caption extends Range {
   text: string
 }
 
-// Kana and ideographs stand without blanks between words.
+// Japanese and Chinese have no spaces between words.
 const close = /[\u3040-\u30ff\u3400-\u9fff]/
 const join = (before: string, after: string) =>
   close.test(before.at(-1) ?? '') && close.test(after[0] ?? '') ? before + after : `${before} ${after}`
@@ -31,7 +31,7 @@ export function captionsOf(words: SpeechWord[], most: number): Caption[] {
     if (fits) [before.text, before.end] = [join(before.text, text), end]
     else captions.push({ text, start, end })
   }
-  // Each stays long enough to be read, and up to the next one when that follows soon.
+  // Extends captions so that they can be read, and up to the next one if it follows soon.
   return captions.map((caption, index) => {
     const next = captions[index + 1]?.start ?? Infinity
     const end = next - caption.end < 0.7 ? next : Math.min(next, Math.max(caption.end, caption.start + 0.8))
@@ -45,22 +45,22 @@ export const speaks = (layer: Layer, media: Media[]) =>
   layer.kind.type === 'media' &&
   ['video', 'audio'].includes(media.find(item => item.id === layer.kind.media)?.kind ?? '')
 
-// What of its file a layer plays.
+// Returns the range of its file that a layer plays.
 export function playedRange(layer: Layer, length: number): Range {
   const { from, speed } = sourceOf(layer)
   const to = from + (layer.range.end - layer.range.start) * speed
   return { start: Math.max(0, Math.min(from, to)), end: Math.min(length, Math.max(from, to)) }
 }
 
-// When something of its file is heard on the layer's artboard.
+// Returns when a moment of its file is heard, in the time of the layer's artboard.
 export function heardAt(layer: Layer, source: number): number {
   const { from, speed } = sourceOf(layer)
   return Math.min(layer.range.end, Math.max(layer.range.start, layer.range.start + (source - from) / speed))
 }
 
-const most = 500 // of them in one step: each takes two commands
+const most = 500 // captions in one step: each takes two commands
 
-// One step for the history each, below one group that moves them all.
+// Returns the commands for each undo step. All captions are in a group, so that they can be moved together.
 export function captionSteps(
   captions: Caption[],
   layer: Layer,

@@ -1,9 +1,9 @@
-// Code in an agent's answer, and what it would change.
+// Finds the code in an agent's answer, and what it would change.
 export type Code = { html: string; css: string; script: string }
 
 const names: Record<string, keyof Code> = { html: 'html', css: 'css', js: 'script', javascript: 'script' }
 
-// The last block of each kind counts.
+// If there are several blocks of a kind, uses the last one.
 export function codeIn(answer: string): Partial<Code> {
   const found: Partial<Code> = {}
   for (const [, kind, text] of answer.matchAll(/^```(\w+)[^\n]*\n(.*?)^```/gms)) {
@@ -13,7 +13,7 @@ export function codeIn(answer: string): Partial<Code> {
   return found
 }
 
-// The lines that go and come, without those that both begin and end with.
+// Returns the removed and added lines, without the common ones at the start and end.
 export function difference(before: string, after: string): { gone: string[]; new: string[] } {
   const [old, next] = [before.trimEnd().split('\n'), after.trimEnd().split('\n')]
   let head = 0
@@ -28,7 +28,7 @@ export function difference(before: string, after: string): { gone: string[]; new
   return { gone: old.slice(head, old.length - tail), new: next.slice(head, next.length - tail) }
 }
 
-// Gives the tag at a place an attribute by which events know it; none when there is no tag.
+// Finds the tag at a position and gives it an attribute that identifies it for events. Returns null if there is no tag.
 export function anchorAt(
   html: string,
   at: number,

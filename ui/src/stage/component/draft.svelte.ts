@@ -1,4 +1,4 @@
-// The component that is being written. It is kept while it isn't in the film: a script may take the page down.
+// The component that is being edited. It is stored until it is in the film, because its script may crash the page.
 import type { Component, ComponentEvent } from '../../native/commands'
 import { call, closeChannel, openChannel } from '../../native/native'
 import { ComponentFrame } from '../../frames/frame'
@@ -66,7 +66,7 @@ export class Draft {
   forget = () => localStorage.removeItem(this.#key)
 }
 
-// Where the elements of all events are when these happen.
+// Measures the position of each event's element at the time of the event.
 export async function measureEvents(source: Component, holder: HTMLElement): Promise<ComponentEvent[]> {
   const events = source.events ?? []
   if (source.mode !== 'linked' || !events.length) return events
@@ -89,7 +89,7 @@ export async function measureEvents(source: Component, holder: HTMLElement): Pro
   }
 }
 
-// Gives the path of the film. `progress` hears the share that is drawn.
+// Returns the path of the component's film. `progress` gets the share that has been drawn.
 export async function render(source: Component, id: string, progress: (share: number) => void): Promise<string> {
   const channel = openChannel(frames => progress(Number(frames) / source.frames))
   try {

@@ -1,4 +1,4 @@
-// What an export can be, as people choose it.
+// Export settings as users see them.
 import type { Range } from '../../film/document/document'
 
 export const formats = [
@@ -13,7 +13,7 @@ export const formats = [
 ] as const
 export type Format = (typeof formats)[number][0]
 export const extension = (format: Format) => formats.find(([name]) => name === format)![2]
-// Formats without a quality of their own are lossless, or nearly.
+// The other formats are lossless or nearly so, and have no quality setting.
 export const hasQuality = (format: Format) => ['mp4', 'hevc', 'vp9', 'av1'].includes(format)
 export const presets = [
   ['preview', '확인용'],

@@ -1,5 +1,5 @@
-// The letters that were last chosen, in a text field or on the picture: the panel's fields change only them, until the
-// text is another one or layers are chosen anew.
+// The letters that were last selected, in a text field or on the picture. The panel's fields only change those, until
+// the text or the selection of layers changes.
 import type { Command } from '../../film/document/command'
 import { isLayer, wordOf, type Layer, type Owner, type Value } from '../../film/document/document'
 import { tables } from '../../film/document/tables.svelte'
@@ -16,7 +16,7 @@ interface Some extends Range {
   layer: Layer
 }
 
-// What they have of their own; as many values as they differ in.
+// Returns the letters' own values of a property, without duplicates.
 export function ownLook({ layer, start, end }: Some, prop: string): (Value | undefined)[] {
   const found = Array.from(
     { length: end - start },
@@ -25,7 +25,7 @@ export function ownLook({ layer, start, end }: Some, prop: string): (Value | und
   )
   return [...new Map(found.map(value => [JSON.stringify(value), value])).values()]
 }
-// Without a value they look like the rest of the text again.
+// Without a value, the letters look like the rest of the text again.
 export const setLook = ({ layer, start, end }: Some, prop: string, value?: Value): Command[] => [
   ...settled(layer, putInBox(layer)),
   { op: 'set_text_styles', layer: layer.id, styles: withStyle(layer.text_styles ?? [], start, end, prop, value) },
@@ -40,18 +40,18 @@ class Letters {
       ? chosen
       : null
   }
-  // Those that a field of these means.
+  // Returns the letters that a field for this property would change.
   for([layer, ...others]: Owner[], prop: string): Some | null {
     if (others.length || !isLayer(layer!) || !tables.textStyles.some(({ name }) => name === prop)) return null
     const range = this.of(layer)
     return range && { ...range, layer }
   }
-  // All of them are none in particular.
+  // Selecting all letters is the same as selecting none.
   choose(layer: string, text: string, { start, end }: Range) {
     const some = start < end && end - start < lettersOf(text).length
     this.#chosen = some ? { layer, text, start, end, choice: selection.choice } : null
   }
-  // Places are counted as text fields do.
+  // `start` and `end` are positions in a text field.
   read(layer: string, text: string, start: number, end: number) {
     this.choose(layer, text, { start: letterAt(text, start), end: letterAt(text, end) })
   }

@@ -1,4 +1,4 @@
-// Dragging a part by its grip: before, behind or into another one of the same list.
+// Dragging a part by its grip: before, behind or into another part of the same list.
 import { listOf, partsIn, type Layer, type Part, type PartList } from '../../film/document/document'
 import { film } from '../../film/film.svelte'
 import { childKinds } from '../../film/document/nesting'

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import tables from '../../../../engine/stage-kinds/layer_props.cpp?raw'
 import type { Def } from '../../film/document/tables.svelte'
 import { propLabel } from '../../film/document/labels'
-import { groups, inOrder, rowsOf } from './rows'
+import { propertyGroups, inOrder, rowsOf } from './rows'
 
 const def = (name: string, kind: Def['kind'] = 'number'): Def => ({
   name,
@@ -47,8 +47,8 @@ test('what belongs together shares a row', () => {
   ])
 })
 test('every property of a layer stands in one group', () => {
-  const ofLayers = tables.replace(/^Rows char_props[^]*?^}/m, '') // those of characters have a panel of their own
+  const ofLayers = tables.replace(/^Rows char_props[^]*?^}/m, '') // those for letters have their own panel
   const names = new Set([...ofLayers.matchAll(/\b\w+\(\s*"([\w.]+)",/g)].map(([, name]) => name!))
   expect(names.size).toBeGreaterThan(50)
-  expect([...names].filter(name => groups.filter(([, , pattern]) => pattern.test(name)).length !== 1)).toEqual([])
+  expect([...names].filter(name => propertyGroups.filter(([, , pattern]) => pattern.test(name)).length !== 1)).toEqual([])
 })

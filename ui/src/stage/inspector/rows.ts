@@ -1,7 +1,7 @@
-// The tables' properties as rows of a panel: what belongs together shares one.
+// Arranges the properties from the program's tables in rows. Related ones share a row.
 import type { Def } from '../../film/document/tables.svelte'
 
-export interface Row {
+export interface PanelRow {
   label: string
   defs: Def[]
   axes: string[]
@@ -14,20 +14,20 @@ const sets: [RegExp, string[], string[]][] = [
   [/^(.*)color$/, ['$1opacity'], []],
 ]
 
-// Shown only when they differ from their default, or when everything is asked for.
+// Only shown if their value isn't the default, or if all properties are shown.
 const rare =
   /^(skew\.|time\.(remap|loop_|source_in|frame_blending)|media\.source_in|text\.(line_height_(unit|px)|width|height|layout_rules|vertical_align|overflow|max_lines|trim|direction|missing|decoration|case)|font\.italic|paragraph\.|list\.|transform_3d\.orientation)/
 
 const rareInParts =
   /^(node_key|input_[ab]|output_route|rule|below|space|interp|miter_limit|start_cap|end_cap|open_align|sides|width\.|corners\.|smoothing|reverse|seed|quality|arc\.)/
 
-// "상자 너비" and "상자 높이" are too long for one row: together they are the box's size.
+// Shortens names, because "상자 너비" and "상자 높이" are too long for one row: together they are the size of the box.
 function joined(first: string, second: string): string {
   const [thing, side] = first.split(' ')
   return side && second.startsWith(`${thing} `) ? `${thing} 크기` : `${first}, ${second}`
 }
 
-export function rowsOf(defs: Def[], label: (def: Def) => string, sub = ''): Row[] {
+export function rowsOf(defs: Def[], label: (def: Def) => string, sub = ''): PanelRow[] {
   const byName = new Map(defs.map(def => [def.name, def]))
   const taken = new Set<string>()
   const isRare = (def: Def) => (sub ? rareInParts : rare).test(def.name)
@@ -55,8 +55,8 @@ export function rowsOf(defs: Def[], label: (def: Def) => string, sub = ''): Row[
   })
 }
 
-// The groups of a layer's panel, by what the properties' names begin with.
-export const groups = [
+// The groups of a layer's panel, by the beginning of the properties' names.
+export const propertyGroups = [
   ['place', '배치', /^(position|scale|rotation|anchor|opacity|skew)\b/],
   ['space', '3D', /^transform_3d\./],
   ['body', '', /^(size|corner|fill|stroke|text|font)\b/],

@@ -1,5 +1,5 @@
-// A centred text stands around its place, but in a box it begins there: what aligns it or puts it into a box keeps it
-// where it is.
+// Keeps a text in its place when its alignment or box changes. Centred text has its position in the middle, but in a
+// box the position is at the start.
 import type { Command } from '../../film/document/command'
 import { keysOf, wordOf, type Layer, type Value } from '../../film/document/document'
 import { setProp } from '../../film/document/source'
@@ -8,14 +8,14 @@ import { ownBox } from '../viewer/placer.svelte'
 const parts: Record<string, number> = { center: 0.5, right: 1 }
 const isFree = (box: Value | undefined) => /^(none)?$/.test(wordOf(box))
 
-// Lines are a little longer than what is seen of them: most letters have some room on both sides.
-const room = 0.065 // font sizes
+// Lines are slightly longer than their visible part, because most letters have some space on both sides.
+const room = 0.065 // in font sizes
 function lengthOf(layer: Layer): number | null {
   const seen = ownBox(layer)
   return seen && seen.right - seen.left + room * Number(layer.props?.['font.size'] ?? 64)
 }
 
-// Its place is another part of it afterwards.
+// Moves the position to the point of the line that it means with the new alignment.
 function aligned(layer: Layer, align: Value): Command[] {
   const part = (align: Value | undefined) => parts[wordOf(align)] ?? 0
   const length = lengthOf(layer)

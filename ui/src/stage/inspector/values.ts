@@ -1,8 +1,8 @@
-// What fields need besides their own value.
+// Additional data for fields.
 import { partsOf } from '../../film/document/document'
 import { film } from '../../film/film.svelte'
 
-// The film's colours, the most frequent first.
+// Returns the film's colours, the most frequent ones first.
 export function usedColors(): string[] {
   const counts = new Map<string, number>()
   for (const { layer } of film.layers.values()) {

@@ -1,4 +1,4 @@
-// Opens the lab's film and asks the viewer about it: what must work, and what must be refused.
+// Opens the test film and checks the viewer: which requests must work, and which must be refused.
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
 import { attach, type Screen, type Way } from './measure'

@@ -1,4 +1,4 @@
-// How fast frames reach the page by each of their ways, measured on the moving test picture.
+// Measures how fast frames reach the page in each way, with the moving test picture.
 import type { ViewerConfig } from '../../native/commands'
 import { readHead, headSize, type FrameHead } from '../../native/frames'
 import { call, closeChannel, openChannel, shell } from '../../native/native'
@@ -19,7 +19,7 @@ type Event = { kind: 'frame' } | { kind: 'error'; message: string } | { kind: 's
 type Shown = FrameHead & { at: number }
 export interface Screen {
   show(pixels: ArrayBuffer, head: FrameHead): unknown
-  place(channel: { channel: number }): unknown // where the program draws beneath the page
+  place(channel: { channel: number }): unknown // for pictures that the program draws beneath the page
 }
 
 const size = { projectWidth: 1920, projectHeight: 1080 }
@@ -41,7 +41,7 @@ async function fetchFrame({ transport }: Way): Promise<ArrayBuffer> {
   return (await fetch('stage://localhost/frame')).arrayBuffer()
 }
 
-// A viewer that shows what comes by one way, and notes when it came.
+// Opens a viewer that shows frames sent in one way, and records when each arrives.
 export async function attach(way: Way, screen: Screen) {
   const shown: Shown[] = []
   let failure: Error | null = null
@@ -67,7 +67,7 @@ export async function attach(way: Way, screen: Screen) {
   const frames = openChannel((packet: ArrayBuffer) => next(() => packet))
   const configure = (more: Partial<ViewerConfig> = {}) =>
     call('stage_configure', { config: { ...settings, transport: way.transport, ...more } })
-  // The first that fits, or the failure that came instead.
+  // Returns the first frame that fits, or throws the error that arrives instead.
   async function until(fits: (frame: Shown) => boolean, limit = 5000) {
     for (const end = Date.now() + limit; Date.now() < end; await wait(2)) {
       if (failure) throw failure

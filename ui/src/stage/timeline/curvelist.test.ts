@@ -21,7 +21,7 @@ test('the buttons ease the way under the playhead, X and Y together', () => {
   for (const [time, from] of [
     [0.5, 0],
     [1, 1],
-    [2, 1], // on the last key: what led there
+    [2, 1], // on the last key: the segment before it
     [4, 1],
   ])
     expect(at(time!)).toEqual([

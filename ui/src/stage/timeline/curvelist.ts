@@ -1,4 +1,4 @@
-// The curves of a layer: those of the row in hand have colours, all others stand back.
+// The curves of a layer. Those of the active row have colours, all others are in the background.
 import { clockOf } from '../../film/document/clocks'
 import { isLayer, keyed, keysOf, partsOf, type Key, type Layer, type Owner } from '../../film/document/document'
 import { partLabel, propLabel } from '../../film/document/labels'
@@ -13,7 +13,7 @@ export interface PropCurve extends Curve {
   owner: Owner
   prop: string
 }
-export const nameOf = ({ owner, prop }: { owner: { id: string }; prop: string }) => `${owner.id} ${prop}`
+export const curveId = ({ owner, prop }: { owner: { id: string }; prop: string }) => `${owner.id} ${prop}`
 
 const model: Model<NumberKey> = { valueAt, handlesOf }
 const hues = ['text-ink', 'media-ink', 'artboard-ink']
@@ -29,7 +29,7 @@ export function curvesOf(layer: Layer, wanted: { owner: string; prop: string } |
     const place = beside.findIndex(one => one.owner === owner && one.prop === prop)
     const keys = keysOf(owner, prop) as NumberKey[]
     return {
-      id: nameOf({ owner, prop }),
+      id: curveId({ owner, prop }),
       owner,
       prop,
       keys,
@@ -43,8 +43,8 @@ export function curvesOf(layer: Layer, wanted: { owner: string; prop: string } |
   })
 }
 
-// The way that the playhead is on, or has come by when it stands on the last key: of the curve in hand, and of those
-// beside it that go from and to the same moments, or a movement would leave its line.
+// Returns the segment at the playhead, or the last one if the playhead is behind it. Includes related curves with keys
+// at the same times, because changing x without y would change the path of a movement.
 export function wayAt(curves: PropCurve[], time: (curve: PropCurve) => number): Chosen[] {
   const active = curves.find(curve => curve.look === 'active')
   if (!active?.keys.length) return []

@@ -1,13 +1,13 @@
-// The lanes of layers and of their keyed properties on a canvas: a function of what is seen, without any state.
+// Draws the lanes of layers and their animated properties, without any state.
 import { lookColor, lookOf, type Layer, type Media, type Range } from '../../film/document/document'
 import { keyTimes } from '../../film/edits/edits'
 import { diamond, drawBar, drawKeys, type Color, type Filling } from '../../kit/timeline/draw'
 import { movedBar, type Move, type Slide } from '../../kit/timeline/lanes'
 import { toX, type Span } from '../../kit/timeline/scale'
-import { rowHeight, type LayerRow, type PropRow, type Row } from './rows'
+import { rowHeight, type LayerRow, type PropRow, type TimelineRow } from './rows'
 
 export interface Lanes {
-  rows: Row[]
+  rows: TimelineRow[]
   top: number
   width: number
   height: number
@@ -15,14 +15,14 @@ export interface Lanes {
   selected: ReadonlySet<string>
   media: Media[]
   whole: Range
-  half: number // of a frame
+  half: number // half the length of a frame
   move: Move | null
   slide: Slide | null
   picked: (row: PropRow, time: number) => boolean
   filling: (layer: Layer) => Filling | undefined
 }
 
-// A layer that lasts the whole scene says little, unless it is a picture.
+// Layers that last the whole scene are drawn paler, unless they show media.
 function drawLayer(pen: CanvasRenderingContext2D, lanes: Lanes, { layer, bars }: LayerRow, y: number, color: Color) {
   const { span, width, selected, media, half } = lanes
   const range = movedBar(bars[0], lanes.move)
@@ -35,7 +35,7 @@ function drawLayer(pen: CanvasRenderingContext2D, lanes: Lanes, { layer, bars }:
   pen.globalAlpha = 1
 }
 
-// Of a closed layer's keys only where some are.
+// Marks the times at which a folded layer has keys.
 function drawKeyTimes(pen: CanvasRenderingContext2D, times: number[], middle: number, lanes: Lanes, color: Color) {
   pen.fillStyle = color('text')
   pen.globalAlpha = 0.8
@@ -60,7 +60,7 @@ export function drawLanes(pen: CanvasRenderingContext2D, lanes: Lanes, color: Co
       pen.fillRect(0, y, width, rowHeight)
     }
     const middle = y + rowHeight / 2
-    // Keys go along with their layer.
+    // Keys move with their layer.
     const shift = move?.grip === 'move' && move.ids.has(row.layer.id) ? move.by : 0
     if (row.kind === 'prop') {
       const picked = (time: number) => lanes.picked(row, time)

@@ -1,4 +1,4 @@
-// What bars show of their media: pictures of a film, the loudness of a sound. Asked for when a bar is seen.
+// What bars show of their media: pictures of a film, the volume of a sound. Requested when a bar becomes visible.
 import type { Layer } from '../../film/document/document'
 import { film } from '../../film/film.svelte'
 import { patiently } from '../../film/files/media.svelte'
@@ -6,12 +6,12 @@ import { sourceOf } from '../../film/document/source'
 import type { Filling } from '../../kit/timeline/draw'
 import { call } from '../../native/native'
 
-const tiles = 60 // pictures of each film
-const most = 400 // bars and pictures that are remembered
+const tiles = 60 // pictures per film
+const most = 400 // number of bars and pictures that are kept
 
 class Fillings {
-  turn = $state(0) // changes when something has come
-  #made = new Map<string, Uint8Array | ImageBitmap | number | null>() // null: on its way, or there is none
+  turn = $state(0) // changes when something has arrived
+  #made = new Map<string, Uint8Array | ImageBitmap | number | null>() // null: on its way, or doesn't exist
   #names = new WeakMap<Layer, string>()
   #queue: { name: string; ask: () => Promise<void> }[] = []
   #busy = false
@@ -21,7 +21,7 @@ class Fillings {
     const media = film.project.media?.find(item => item.id === layer.kind.media)
     if (!media) return undefined
     if (media.kind === 'audio') {
-      // Only what changes the sound asks for it again.
+      // The name contains only what affects the sound, so that other changes don't request it again.
       let name = this.#names.get(layer)
       if (!name) {
         const heard = Object.entries({ ...layer.props, ...layer.channels }).filter(([prop]) =>
@@ -59,7 +59,7 @@ class Fillings {
     const known = this.#made.get(name)
     if (known !== undefined) return known
     this.#made.set(name, null)
-    // The oldest go first; what is still seen is asked for again.
+    // Removes the oldest ones. If they are still visible, they are requested again.
     if (this.#made.size > most) this.#made.delete(this.#made.keys().next().value!)
     this.#queue.push({
       name,
@@ -70,7 +70,7 @@ class Fillings {
         this.turn++
       },
     })
-    // What has scrolled away long ago isn't waited for.
+    // Drops the oldest requests, whose bars have probably been scrolled out of view.
     if (this.#queue.length > 90) this.#made.delete(this.#queue.shift()!.name)
     if (!this.#busy) this.#work()
     return null

@@ -1,4 +1,4 @@
-// The timeline's rows: layers, and below an open one its properties that have keys.
+// The timeline's rows: layers, and below each unfolded one its properties with keys.
 import { clockOf, fromKeyTime, toKeyTime, type Clock } from '../../film/document/clocks'
 import {
   isLayer,
@@ -39,16 +39,16 @@ export interface PropRow {
   clock: Clock | null
   bars: readonly []
 }
-export type Row = LayerRow | PropRow
+export type TimelineRow = LayerRow | PropRow
 
-// Layers never change: their rows hold as long as they do.
+// Layers never change, so their rows can be kept.
 const known = new WeakMap<Layer, PropRow[]>()
 function keyedRows(layer: Layer, depth: number): PropRow[] {
   let rows = known.get(layer)
   if (!rows || (rows[0] && rows[0].depth !== depth)) known.set(layer, (rows = readRows(layer, depth)))
   return rows
 }
-// .x, .y and .z share a row, as in the inspector, and so do all letters that move in one way.
+// The properties .x, .y and .z share a row, as in the inspector. So do all letters with the same property.
 export function rowOf(name: string): string {
   const { prop, sub } = pathOf({ id: '' }, name)
   return (sub ? '글자 · ' : '') + prop.replace(/\.[xyz]$/, '')
@@ -98,7 +98,7 @@ function layerRow(layer: Layer, depth: number, children: boolean, open: boolean)
   return next
 }
 
-export function timelineRows(layers: Layer[], open: (id: string) => boolean, search = ''): Row[] {
+export function timelineRows(layers: Layer[], open: (id: string) => boolean, search = ''): TimelineRow[] {
   const wanted = search.trim().toLowerCase()
   const tree = wanted
     ? layers
@@ -106,7 +106,7 @@ export function timelineRows(layers: Layer[], open: (id: string) => boolean, sea
         .reverse()
         .map(layer => ({ layer, depth: 0, children: false }))
     : layerTree(layers, open)
-  const rows: Row[] = []
+  const rows: TimelineRow[] = []
   for (const { layer, depth, children } of tree) {
     const isOpen = open(layer.id)
     rows.push(layerRow(layer, depth, children, isOpen))
@@ -115,14 +115,14 @@ export function timelineRows(layers: Layer[], open: (id: string) => boolean, sea
   return rows
 }
 
-// The keys that a diamond of a row stands for.
+// Returns the keys that one diamond in a row represents.
 export const refsAt = (row: PropRow, time: number): KeyRef[] =>
   row.props.flatMap(prop => {
     const key = keyAt(keysOf(row.owner, prop), toKeyTime(row.clock, time))
     return key ? [{ owner: row.owner.id, prop, time: key.time }] : []
   })
 
-// What puts a layer before or after another row, as seen: the topmost layer is the last one in the document.
+// Moves a layer before or after another row. The topmost row is the last layer in the document.
 export function dropLayer(layers: Layer[], moved: Layer, target: Layer, where: 'above' | 'below' | 'into') {
   const parent = where === 'into' ? target.id : target.parent
   for (let above: Layer | undefined = target; above; above = layers.find(layer => layer.id === above!.parent))

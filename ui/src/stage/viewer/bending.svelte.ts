@@ -1,4 +1,4 @@
-// The path whose points are being moved: a drawn shape's or a mask's.
+// The path whose points are being edited, which belongs to a shape or a mask.
 import { keysOf, partLists, type Layer, type Part } from '../../film/document/document'
 import { keyAt, setValue } from '../../film/edits/edits'
 import type { Command } from '../../film/document/command'
@@ -21,7 +21,7 @@ interface Bent {
   inside: Matrix
 }
 
-// Paths of a layer with the groups around them.
+// The layer's paths, each with the groups around it.
 function* pathsOf(layer: Layer): Generator<Bent> {
   function* within(parts: Part[], inside: Matrix): Generator<Bent> {
     for (const part of parts) {
@@ -53,7 +53,7 @@ class Bending {
     this.#id = part
     this.chosen = new Set()
   }
-  // The layer's first path, or the next one when it is open already.
+  // Opens the layer's first path, or the next one if a path is already open.
   openLayer(layer: Layer): boolean {
     const ids = [...pathsOf(layer)].map(({ part }) => part.id)
     if (!ids.length) return false
@@ -64,7 +64,8 @@ class Bending {
 
   #into = (event: MouseEvent): Point => apply(invert(this.full) ?? [1, 0, 0, 1, 0, 0], view.at(event))
 
-  // One vertex edit says more than a whole path; a moment between keys needs the path.
+  // Edits of single points give better descriptions than replacing the whole path, which is only necessary between
+  // keys.
   #commands(next: Path, edits: object[]): Command[] {
     const { part } = this.it!
     const [keys, time] = [keysOf(part, 'path'), samples.time(part)]

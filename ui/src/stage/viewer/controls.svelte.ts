@@ -1,4 +1,4 @@
-// Outlines and matrices of the layers in the present frame, as the drawing thread computed them.
+// Outlines and matrices of the layers in the current frame, as computed by the drawing thread.
 import { call } from '../../native/native'
 import { film } from '../../film/film.svelte'
 import { player } from '../../film/playing/player.svelte'
@@ -16,13 +16,13 @@ const fillsPicture = ({ points }: Control) => {
   const { left, top, right, bottom } = bounds(points)
   return left <= 0 && top <= 0 && right >= film.project.width && bottom >= film.project.height
 }
-// Snow and components are mostly clear.
+// Snow and components may cover the picture but are mostly transparent.
 const isVeil = (entry: Control) => {
   const layer = film.layer(entry.id)
   return !!layer && /^(cloud|html)$/.test(lookOf(layer, film.project.media ?? [])) && fillsPicture(entry)
 }
 
-// Whom a layer follows, the nearest first: groups that hold it, and others that it hangs on.
+// Returns the parents of a layer, the nearest first.
 export function* parentsOf(id: string): Generator<string> {
   const parent = film.layer(id)?.parent
   if (parent) yield* [parent, ...parentsOf(parent)]
@@ -35,22 +35,22 @@ class Controls {
   revision = $state(-1)
   readonly current = $derived(this.entries.length > 0 && !player.playing)
   readonly byId = $derived(new Map(this.entries.map(entry => [entry.id, entry])))
-  // The topmost first.
+  // Returns all layers at a point, the topmost first.
   under = (point: Point): Control[] => {
     const reach = 4 / view.rect.scale
     return this.entries.filter(entry => entry.pickable && touches(entry, point, reach)).reverse()
   }
-  // Not a veil over the picture, as long as something smaller lies beneath it.
+  // Prefers a smaller layer to one that covers it like a veil.
   #top(under: Control[]): Control | undefined {
     const seen = under.find(entry => !isVeil(entry))
     return seen && !fillsPicture(seen) ? seen : under[0]
   }
-  // A group is taken as a whole, until something in it is selected.
+  // Returns the outermost group of a layer, unless something in that group is selected.
   whole = ({ id }: Control): string => {
     const entered = new Set(selection.ids.flatMap(groupsOf))
     return groupsOf(id).findLast(group => !entered.has(group)) ?? id
   }
-  // What a press there would take.
+  // Returns the layer that a press at this point would select.
   hint(point: Point): string | null {
     const top = this.#top(this.under(point))
     return top ? this.whole(top) : null
@@ -58,7 +58,7 @@ class Controls {
   #busy = false
   #wanted = ''
 
-  // One question at a time; the newest one is asked again when the answer comes too late.
+  // There is one request at a time. If the film changes before the answer arrives, asks again.
   async ask(frame: number, revision: number) {
     this.#wanted = `${frame} ${revision}`
     if (this.#busy) return
@@ -78,8 +78,8 @@ class Controls {
       this.#busy = false
     }
   }
-  // The layer that a click means; a double click means the one within a group. Only the program knows which of several
-  // planes lies in front, but for it a drawn shape fills its whole canvas.
+  // Returns the layer that a click selects; a double-click selects a layer within a group. If layers overlap in space,
+  // only the program knows which is in front, but it takes drawn shapes for rectangles that fill the picture.
   async at([x, y]: Point, within = false): Promise<string | null> {
     await this.caughtUp()
     const under = this.under([x, y])
@@ -91,7 +91,7 @@ class Controls {
     }
     return top ? (within ? top.id : this.whole(top)) : null
   }
-  // After an edit: what a drag left stays until the picture and the outlines have it.
+  // Waits until the picture and the outlines include the last edit.
   async caughtUp() {
     const there = () =>
       player.drawnRevision >= film.revision && this.revision === film.revision && this.frame === player.frame

@@ -1,4 +1,4 @@
-// What a drawing tool has in hand: shown by the page until it ends as one edit.
+// What a drawing tool is drawing. The page shows it until it is finished and becomes a single edit.
 import { listOf, lookOf, type Value } from '../../film/document/document'
 import type { Command } from '../../film/document/command'
 import { film } from '../../film/film.svelte'
@@ -20,20 +20,20 @@ import { placer } from './placer.svelte'
 import { fullOf } from './values.svelte'
 import { view } from './view.svelte'
 
-const close = 9 // page pixels around the first point that close a path
+const close = 9 // page pixels around the first point in which a click closes the path
 
 class Drafts {
   box = $state.raw<{ tool: Tool; from: Point; to: Point } | null>(null)
-  path = $state.raw<Path | null>(null) // of the pen, the pencil or a mask
-  leaving = $state.raw<Path | null>(null) // shown until the film has it
+  path = $state.raw<Path | null>(null) // drawn with the pen, the pencil or the mask tool
+  leaving = $state.raw<Path | null>(null) // finished, but not in the film yet
   #masks = false
-  hover = $state.raw<Point | null>(null) // where the next point would be
+  hover = $state.raw<Point | null>(null) // where a click would add the next point
 
   down(event: PointerEvent, target: SVGElement) {
     const { tool } = editor
     if (tool === 'pen' || tool === 'mask') return this.#point(event, target)
     if (tool === 'pencil') return this.#pencil(event, target)
-    // Boxes lie on whole pixels.
+    // Boxes are aligned to whole pixels.
     const at = (event: PointerEvent) => placer.snapped(view.at(event), event).map(Math.round) as Point
     const start = at(event)
     drag(
@@ -74,7 +74,7 @@ class Drafts {
     )
   }
 
-  // A click sets a corner, a drag its handles. A mask that begins with a drag is an ellipse.
+  // A click adds a corner, a drag also sets its handles. A mask that begins with a drag is an ellipse.
   #point(event: PointerEvent, target: SVGElement) {
     const masked = editor.tool === 'mask' ? this.#masked(event) : null
     if (editor.tool === 'mask' && !masked) return
@@ -137,7 +137,7 @@ class Drafts {
       : []
   }
 
-  // Enter, Escape, a double click and another tool end a path; what is too short was none.
+  // Enter, Escape, a double-click or another tool finish a path. Paths that are too short are dropped.
   async finish() {
     const { path } = this
     const layer = this.#masks ? selection.layer : undefined
@@ -172,7 +172,8 @@ function octant(from: Point, to: Point): Point {
 
 const tidy = (value: number) => Math.round(value * 100) / 100
 
-// The fill of what lies under the middle of a drawing; null: of many colours. Components are mostly clear.
+// Returns the colour below the centre of a drawing, or null if there is no single one. Components are ignored, because
+// they are mostly transparent.
 export function under(points: number[][]): string | null {
   const box = bounds(points.map(([x = 0, y = 0]) => [x, y]))
   const layer = controls
@@ -184,14 +185,14 @@ export function under(points: number[][]): string | null {
   return typeof fill === 'string' ? fill : null
 }
 
-// A free shape's colour lies two parts deep: what was just drawn shows it.
+// Unfolds the colour of a new shape, which is two levels deep.
 function openPaint(id: string) {
   for (const shape of listOf(film.layer(id)!, 'shapes'))
     for (const part of [shape, ...(shape.children ?? [])])
       if (/^shape(_fill|_stroke)?$/.test(part.kind)) openParts.add(part.id)
 }
 
-// The same drawings as agents make, turning about their middle.
+// Uses the same commands as agents' drawings, with the anchor in the centre.
 async function add(tool: Tool, points: Point[] | Path['points'], closed = false) {
   const [board, scene] = [film.board(player.scene), player.scene]
   if (!board || !scene) return

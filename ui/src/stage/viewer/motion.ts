@@ -1,4 +1,4 @@
-// The way that keys of a position take through the picture.
+// The path of a layer's position keys in the picture.
 import { handlesOf, interpOf, valueAt } from '../../film/keys/curves'
 import { keysOf, type Interp, type Key, type Layer } from '../../film/document/document'
 import { keyAt } from '../../film/edits/edits'
@@ -6,7 +6,7 @@ import type { Command } from '../../film/document/command'
 import type { Point } from '../../kit/picture/geometry'
 
 const axes = ['position.x', 'position.y'] as const
-export interface Stop {
+export interface PathStop {
   time: number
   at: Point
   in?: Point
@@ -20,7 +20,7 @@ export const placeAt = (layer: Layer, time: number) =>
     return keys.length ? valueAt(keys, time) : fixed(layer, prop)
   }) as Point
 
-// Both keys of a part of the way, where both axes have them at the same times.
+// Returns the keys at both ends of a segment, if both axes have them at the same times.
 function pair(layer: Layer, from: number, to: number): [Key, Key][] | null {
   const pairs = axes.map(prop => {
     const keys = keysOf(layer, prop)
@@ -35,10 +35,10 @@ const ends = (layer: Layer, from: number, to: number) => {
   return x && y ? { out: [x.out.value, y.out.value] as Point, in: [x.in.value, y.in.value] as Point } : null
 }
 
-export function motionOf(layer: Layer): { stops: Stop[]; line: Point[] } {
+export function motionOf(layer: Layer): { stops: PathStop[]; line: Point[] } {
   const times = [...new Set(axes.flatMap(prop => keysOf(layer, prop).map(key => key.time)))].sort((a, b) => a - b)
   if (times.length < 2) return { stops: [], line: [] }
-  const stops = times.map((time, index): Stop => {
+  const stops = times.map((time, index): PathStop => {
     const [before, after] = [times[index - 1], times[index + 1]]
     return {
       time,
@@ -66,16 +66,16 @@ export const moveStop = (layer: Layer, time: number, to: Point): Command[] =>
       : { op: 'set_prop', path, value: tidy(to[axis]!) }
   })
 
-// A handle bends its part of the way; the one across turns along, unless they are to part.
+// Moves a handle, which bends its segment. The opposite handle rotates too, unless they become independent.
 export function bendStop(
   layer: Layer,
-  stops: Stop[],
+  stops: PathStop[],
   index: number,
   side: 'in' | 'out',
   to: Point,
   apart: boolean,
 ): Command[] {
-  const bend = (from: Stop, end: Stop, change: { in?: Point; out?: Point }): Command[] =>
+  const bend = (from: PathStop, end: PathStop, change: { in?: Point; out?: Point }): Command[] =>
     (pair(layer, from.time, end.time) ?? []).flatMap(([a, b], axis) => {
       const old = handlesOf(a, b)
       if (!old) return []
@@ -83,7 +83,7 @@ export function bendStop(
         out: { ...old.out, value: change.out?.[axis] ?? old.out.value },
         in: { ...old.in, value: change.in?.[axis] ?? old.in.value },
       }
-      // Along x and y alike: only offsets can leave the straight line.
+      // Both axes need a curve with offsets, because others can't leave the straight line.
       const interp: Interp = interpOf({ ...a, interp: { type: 'value_curve' } }, b, handles)
       return [{ op: 'set_key_interp', path: { target: layer.id, prop: axes[axis]! }, time: a.time, interp }]
     })

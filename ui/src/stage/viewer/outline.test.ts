@@ -15,7 +15,7 @@ test('a click means what is drawn there, and what is as thin as a line can be hi
   const hit = (at: Point) => touches(frame, at, 4)
   expect([hit([10, 50]), hit([50, 50]), hit([23, 50]), hit([103, 50]), hit([200, 50])]).toEqual([
     true,
-    false, // through its hole
+    false, // inside its hole
     true,
     true,
     false,

@@ -1,4 +1,4 @@
-// Outlines of layers as people see them: around what the program says is drawn.
+// Outlines of layers as people see them, based on what the program says is visible.
 import type { ControlEntry } from '../../native/commands'
 import { apply, bounds, invert, type Point } from '../../kit/picture/geometry'
 import { distance } from '../../kit/picture/paths'
@@ -6,7 +6,7 @@ import { identity } from './placing'
 
 type Outlined = Pick<ControlEntry, 'matrix' | 'plane' | 'points' | 'area'>
 
-// A box that is turned as the layer is, and upright around one in space.
+// Returns a tight box around the visible area, rotated like the layer. For layers in space it is upright.
 export function close<Entry extends Outlined>(entry: Entry): Entry {
   const matrix = entry.plane ? identity : entry.matrix
   const back = entry.area.length ? invert(matrix) : null
@@ -26,7 +26,7 @@ function away([x, y]: Point, [ax, ay]: Point, [bx, by]: Point): number {
   const part = Math.max(0, Math.min(1, ((x - ax) * dx + (y - ay) * dy) / (dx * dx + dy * dy || 1)))
   return distance([x, y], [ax + part * dx, ay + part * dy])
 }
-// In what is drawn, or as near as `reach`: lines are thin.
+// Whether a point is in the visible area or within `reach` of it, because lines are thin.
 export function touches({ area }: Pick<Outlined, 'area'>, at: Point, reach: number): boolean {
   let turns = 0
   for (const polygon of area) {

@@ -1,4 +1,5 @@
-// Drags that move, size, turn and anchor the selected layers: shown live, one edit when they end.
+// Moves, resizes and rotates the selected layers and their anchors. Drags are shown live and become a single edit at
+// their end.
 import { copyLayers } from '../../film/actions/copies'
 import { keysOf, listOf, type Layer, type PropPath, type Value } from '../../film/document/document'
 import { setValue } from '../../film/edits/edits'
@@ -28,7 +29,7 @@ import { placementOf } from './placing'
 import { fullOf, parentOf, valuesOf } from './values.svelte'
 import { view } from './view.svelte'
 
-// A group draws nothing itself: its outline goes around what lies in it.
+// Groups draw nothing themselves, so their outline surrounds their layers.
 export function outlineOf(layer: Layer): Point[] | null {
   const own = controls.byId.get(layer.id)
   if (own || layer.kind.type !== 'group') return own?.points ?? null
@@ -36,8 +37,8 @@ export function outlineOf(layer: Layer): Point[] | null {
   return frameOf(points, fullOf(layer))?.corners ?? null
 }
 
-// Whether a press there takes hold of a selected layer: on what is drawn of it, also beneath others, and in the rest of
-// its box unless that shows something else. What surrounds all of it is its ground.
+// Whether a press here drags a selected layer: on its visible area, even below other layers, or elsewhere in its box
+// unless another layer is visible there. Layers that surround the whole box are only its background.
 export function isHeld(layer: Layer, at: Point): boolean {
   const hits = controls.under(at)
   if (hits.some(({ id }) => id === layer.id || groupsOf(id).includes(layer.id))) return true
@@ -45,20 +46,20 @@ export function isHeld(layer: Layer, at: Point): boolean {
   return !!outline && inside(outline, at) && (!hits[0] || outline.every(corner => inside(hits[0]!.points, corner)))
 }
 
-// The same in the layer's own numbers.
+// Returns the same box in the layer's coordinates.
 export function ownBox(layer: Layer) {
   const [outline, back] = [outlineOf(layer), invert(fullOf(layer))]
   return outline && back ? bounds(outline.map(point => apply(back, point))) : null
 }
 
-// And in its picture's pixels.
+// Returns it in the pixels of the layer's picture.
 export function pixelBox(layer: Layer) {
   const entry = controls.byId.get(layer.id)
   const back = entry && invert(entry.matrix)
   return back ? bounds(entry.points.map(point => apply(back, point))) : null
 }
 
-// Where new groups turn: the middle of what shows of these layers, as their parent counts.
+// Returns the anchor for a new group: the centre of the visible parts of its layers, in their parent's coordinates.
 export function middleOf(layers: Layer[]): Point | null {
   const points = layers.flatMap(layer => outlineOf(layer) ?? [])
   const back = points.length ? invert(parentOf(layers[0]!)) : null
@@ -77,14 +78,14 @@ const members = {
   anchorX: 'anchor.x',
   anchorY: 'anchor.y',
 } as const
-// Rectangles, ellipses and surfaces, as long as no drawn shapes take their place.
+// Returns the size of rectangles, ellipses and solids, unless drawn shapes replace them.
 function sizeOf(layer: Layer, values: Record<string, Value | undefined>): Point | null {
   const size = [values['size.width'], values['size.height']]
   const own = /^(shape|solid)$/.test(layer.kind.type) && !listOf(layer, 'shapes').length
   return own && size.every(side => typeof side === 'number') ? (size as Point) : null
 }
-// The step nearest to `by` that leaves an edge on whole pixels. Letters, curves and what is turned have theirs between
-// them, and go in whole steps.
+// Rounds a step so that an edge ends up on whole pixels. Text, curves and rotated layers have no such edges, so their
+// step itself is rounded.
 function onPixels(layer: Layer, edge: number, by: number): number {
   const upright = Math.abs(2 * edge - Math.round(2 * edge)) < 0.01
   return layer.kind.type !== 'text' && upright ? Math.round(edge + by) - edge : Math.round(by)
@@ -99,7 +100,7 @@ export interface Shown {
 }
 
 class Placer {
-  #next = $state.raw(new Map<string, Placement>()) // until the film has them
+  #next = $state.raw(new Map<string, Placement>()) // new placements that aren't in the film yet
   guides = $state.raw<{ x: number[]; y: number[] }>({ x: [], y: [] })
   told = $state('')
 
@@ -127,7 +128,7 @@ class Placer {
     })
   })
 
-  // The box around several.
+  // The box around several selected layers.
   readonly around = $derived(this.shown.length > 1 ? bounds(this.shown.flatMap(({ frame }) => frame.corners)) : null)
 
   #commands(all: Iterable<[string, Placement]> = this.#next): Command[] {
@@ -166,14 +167,14 @@ class Placer {
       }),
     )
   }
-  // Runs a drag; `move` gives the new places.
+  // Runs a drag. `move` returns the new placements.
   #run(
     event: PointerEvent,
     target: SVGElement,
     label: string,
     move: (at: Point, event: PointerEvent) => [string, Placement][],
     clicked: () => void = () => {},
-    copied: () => Layer[] = () => [], // whose copies go there in their place
+    copied: () => Layer[] = () => [], // layers to copy: the copies get the new placements
   ) {
     drag(
       event,
@@ -191,7 +192,7 @@ class Placer {
           await controls.caughtUp()
         } else if (moved) preview.drop()
         samples.during([])
-        // The next drag may have begun.
+        // The next drag may have begun already.
         if (this.#next === mine) this.#next = new Map()
       },
       target,
@@ -207,7 +208,7 @@ class Placer {
     return selection.expect([...ids.values()], film.change('레이어 복사', [...commands, ...made]))
   }
 
-  // Lines that edges and middles snap to: the film's and those of other layers.
+  // Lines to which edges and centres snap: those of the film and of other layers.
   lines(axis: 'x' | 'y'): number[] {
     const [low, high] = axis === 'x' ? (['left', 'right'] as const) : (['top', 'bottom'] as const)
     const size = axis === 'x' ? film.project.width : film.project.height
@@ -217,7 +218,7 @@ class Placer {
       .map(entry => bounds(entry.points))
     return [0, size / 2, size, ...others.flatMap(box => [box[low], (box[low] + box[high]) / 2, box[high]])]
   }
-  // The nearest point on such a line, for one point in hand.
+  // Snaps a single point to these lines.
   snapped([x, y]: Point, event: PointerEvent): Point {
     if (!editor.snapping.value || event.ctrlKey) {
       this.guides = { x: [], y: [] }
@@ -229,7 +230,7 @@ class Placer {
     return [x + (nearX?.by ?? 0), y + (nearY?.by ?? 0)]
   }
 
-  // Who lies in a selected layer moves with it.
+  // Without the children of selected layers, which move with them.
   #movable = () =>
     selection.layers
       .filter(layer => !layer.locked && outlineOf(layer) && !(layer.parent && selection.set.has(layer.parent)))
@@ -262,7 +263,7 @@ class Placer {
           const reach = near / view.rect.scale
           const x = dx || !event.shiftKey ? snapStep([box.left + dx, box.right + dx], xs, reach) : null
           const y = dy || !event.shiftKey ? snapStep([box.top + dy, box.bottom + dy], ys, reach) : null
-          // Letters have edges between pixels; what is moved stays on whole ones.
+          // Edges of text are between pixels, but layers move in whole ones.
           if (x) dx = Math.round(dx + x.by)
           if (y) dy = Math.round(dy + y.by)
           this.guides = { x: x ? [x.line] : [], y: y ? [y.line] : [] }
@@ -280,7 +281,7 @@ class Placer {
     )
   }
 
-  // By keys: steps that come while one is on its way are done together after it.
+  // Moves by arrow keys. Steps that arrive while the film is changing are combined.
   #steps: Point = [0, 0]
   #stepping = false
   async nudge([x, y]: Point) {
@@ -302,7 +303,8 @@ class Placer {
     )
     return commands.length ? film.change(label, commands) : null
   }
-  // By what shows of them: a text's position is its corner, a picture's its middle. One alone lines up with the film.
+  // Uses the visible parts, because positions are at the corner of a text but at the centre of a picture. A single
+  // layer is aligned to the film.
   align(label: string, axis: 'x' | 'y', mode: string) {
     const layers = this.#movable()
     if (!layers.length) return
@@ -333,7 +335,7 @@ class Placer {
       return [[layer.id, next]]
     })
   }
-  // Several grow and turn around what they have in common, and keep their shapes.
+  // Several layers are scaled and rotated around their common box, and keep their shapes.
   sizeAll(event: PointerEvent, handle: Point) {
     const [layers, box] = [this.#movable(), this.around!]
     const corner = ([x, y]: Point): Point => [x < 0 ? box.left : box.right, y < 0 ? box.top : box.bottom]
@@ -371,7 +373,7 @@ class Placer {
       return [[layer.id, next]]
     })
   }
-  // It snaps to the box's corners, edges and middle.
+  // The anchor snaps to the corners, edges and centre of the box.
   anchor(event: PointerEvent, { layer, frame, placement, parent }: Shown) {
     const places = [-1, 0, 1].flatMap(x => [-1, 0, 1].map(y => handlePoint(frame, [x, y])))
     this.#run(event, event.currentTarget as SVGElement, '기준점 옮기기', (at, event) => {

@@ -1,4 +1,4 @@
-// Where layers lie in the film, by their values.
+// Computes the placement of layers in the film from their values.
 import type { Layer, Value } from '../../film/document/document'
 import { multiply, ownMatrix, type Matrix, type Placement } from '../../kit/picture/geometry'
 
@@ -20,7 +20,7 @@ export function placementOf(values: Record<string, Value | undefined>): Placemen
   }
 }
 
-// From the space in which a layer is placed to the film's: through all of its parents.
+// Returns the matrix of all parents, from the space of a layer's position to the film.
 export function parentMatrix(
   layer: Layer,
   find: (id: string) => Layer | undefined,

@@ -1,6 +1,6 @@
-// The gradient whose ends show on the picture: the one that was last used in the panel.
+// The gradient whose ends are shown on the picture: the last one that was used in the panel.
 class Ramp {
   brush = $state<string | null>(null)
-  opened = '' // its picker stays open where its field moves to another place of the panel
+  opened = '' // keeps the picker open if its field moves to another place in the panel
 }
-export const ramp = new Ramp()
+export const shownGradient = new Ramp()

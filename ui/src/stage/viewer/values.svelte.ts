@@ -1,4 +1,4 @@
-// Where layers stand in the present frame: the values that place them, and the matrices that these make.
+// The placement of layers in the current frame: their values, and the resulting matrices.
 import { keysOf, type Layer, type Value } from '../../film/document/document'
 import { film } from '../../film/film.svelte'
 import { valueAt } from '../../film/keys/curves'
@@ -6,14 +6,14 @@ import { samples } from '../../film/keys/samples.svelte'
 import { multiply, ownMatrix } from '../../kit/picture/geometry'
 import { parentMatrix, placementOf } from './placing'
 
-// What the drawing thread told of them, by layer.
+// The values reported by the drawing thread, by layer.
 class Sampled {
   values = $state.raw<ReadonlyMap<string, Record<string, Value>>>(new Map())
 }
 export const sampled = new Sampled()
 
-// Fixed values come from the film: after an edit the thread tells them later. It never tells those of groups, nor how
-// a layer leans.
+// Fixed values come from the film, because the thread reports them later after an edit. It never reports values of
+// groups, or skew.
 export function valuesOf(layer: Layer): Record<string, Value | undefined> {
   const fixed = Object.entries(layer.props ?? {}).filter(([prop]) => !keysOf(layer, prop).length)
   const moving = Object.entries(layer.channels ?? {}).filter(([prop, { keys }]) => placing.test(prop) && keys.length)

@@ -1,4 +1,4 @@
-// Where the film lies in the page.
+// The place of the film in the page.
 import { film } from '../../film/film.svelte'
 import { editor } from '../../film/ui.svelte'
 import { pictureRect } from '../../kit/picture/fit'
@@ -15,7 +15,7 @@ class View {
     return [(x - box.left - this.rect.left) / this.rect.scale, (y - box.top - this.rect.top) / this.rect.scale]
   }
   at = (event: MouseEvent): Point => this.toFilm(event.clientX, event.clientY)
-  // A corner list for SVG, in the middle of pixels: lines stay sharp.
+  // Makes a list of points for SVG, in the middle of pixels to keep lines sharp.
   polygon = (points: Point[]) =>
     points
       .map(point =>
@@ -24,7 +24,7 @@ class View {
           .join(),
       )
       .join(' ')
-  // What turns a layer's own points into the page's.
+  // Converts a matrix from a layer to the film into one from the layer to the page.
   matrix = ([a, b, c, d, e, f]: Matrix): Matrix => {
     const { scale } = this.rect
     return [a * scale, b * scale, c * scale, d * scale, ...this.toPage([e, f])]

@@ -1,4 +1,4 @@
-// Text that is being typed on the picture.
+// The text that is being typed on the picture.
 import { wordOf, type Layer, type Value } from '../../film/document/document'
 import { nameOfText, setText, setValue } from '../../film/edits/edits'
 import { roundSize } from '../../film/edits/styles'
@@ -25,7 +25,7 @@ import { fullOf, valuesOf } from './values.svelte'
 import { view } from './view.svelte'
 
 export interface Written {
-  layer: Layer | null // none: the film's draft
+  layer: Layer | null // null: a new text, which isn't in the film yet
   full: Matrix
   values: Record<string, Value | undefined>
 }
@@ -33,15 +33,15 @@ export interface Written {
 class Writing {
   it = $state.raw<Written | null>(null)
   text = $state('')
-  over = $state(false) // it only stays until the film shows it
-  early = '' // on a busy machine the first keys come before the pointer's release
+  over = $state(false) // finished, and only visible until the film shows it
+  early = '' // keys typed before the release of the pointer was handled, on a busy machine
   #before = ''
 
   constructor() {
     beforeQuitting(() => this.end())
   }
 
-  // A click writes in one line, a dragged box breaks lines at its width.
+  // A click starts a single line. A dragged box breaks lines at its width.
   begin(event: PointerEvent, surface: SVGElement) {
     event.preventDefault()
     if (this.it && !this.over) return void this.end()
@@ -66,7 +66,7 @@ class Writing {
         const box = drafts.box
         drafts.box = null
         if (!kept) return
-        // At once: what is typed next belongs to it.
+        // Without any delay, because the next keys belong to the text.
         const layer = moved ? undefined : film.layer(controls.under(from)[0]?.id ?? '')
         if (layer?.kind.type === 'text' && !layer.locked) return this.open(layer)
         const width = moved && box ? Math.abs(box.to[0] - from[0]) : 0
@@ -78,7 +78,7 @@ class Writing {
   }
   #start([x, y]: Point, width: number) {
     const size = roundSize(film.project.height * 0.06)
-    const top = width ? y : y - size * 0.6 // a click points at the middle of the line
+    const top = width ? y : y - size * 0.6 // a click is at the middle of the line
     const values: Record<string, Value> = {
       'position.x': Math.round(x),
       'position.y': Math.round(top),
@@ -109,7 +109,7 @@ class Writing {
     this.text = this.#before = wordOf(values.text)
     this.over = false
     this.it = { layer, full: fullOf(layer), values }
-    // The page writes in the film's stead.
+    // Hides the layer in the film, because the page shows its text.
     preview.show([setValue(layer, 'opacity', 0, samples.time(layer))])
   }
 
@@ -122,7 +122,7 @@ class Writing {
     placer.told = ''
     const { layer } = it
     const made = draft.layer
-    if (made?.props) it.values = made.props // until the film shows it
+    if (made?.props) it.values = made.props // until the film has them
     draft.end()
     if (text === this.#before || (!text.trim() && !layer)) {
       this.it = null
@@ -140,7 +140,7 @@ class Writing {
     const board = film.board(player.scene)
     if (!board) return
     try {
-      // A film begins without fonts.
+      // New films have no fonts.
       const font: Command[] = film.project.fonts?.length
         ? []
         : [{ op: 'add_font', family: 'Pretendard', path: await call('stage_default_font') }]
