@@ -1,4 +1,5 @@
-// Whole files. Errors are the system's own texts: the caller knows the path and forms the message.
+// Reads and writes whole files. Errors are the system's own texts: the caller adds the path and forms the
+// message.
 #pragma once
 
 #include <cstdint>
@@ -10,18 +11,19 @@
 
 namespace stage {
 
-// Larger files than this are no documents, fonts or tables. A size that a file only claims costs no memory.
+// No document, font or table is larger than this. The limit keeps files that only claim a huge size from
+// using up memory.
 constexpr uint64_t max_read_file = uint64_t(1) << 30;
 
-// Only regular files, here and below: a pipe would never end, and a device may.
+// Like all functions here, this only takes regular files: a pipe would never end, and a device might not.
 Result<std::string, std::string> read_file(const std::string& path, uint64_t most = max_read_file);
 
-// The file holds either its old or its new content, whatever happens meanwhile, and the new content is on the
-// disk when this returns. Links are followed, and an existing file keeps its permissions.
+// The file always holds either its old or its new content, whatever happens in between, and the new content
+// is on disk when this returns. Links are followed, and an existing file keeps its permissions.
 Result<void, std::string> write_file(const std::string& path, std::string_view content);
 
-// Within one drive. Fails with std::errc::file_exists when there is something at `to`, a link included; on
-// any failure the file stays at `from`.
+// Moves a file within one drive. Fails with std::errc::file_exists if there is anything at `to`, even a link;
+// on any failure the file stays at `from`.
 Result<void, std::error_code> move_file_no_replace(const std::string& from, const std::string& to);
 
 }  // namespace stage

@@ -1,12 +1,12 @@
-// For threads that work side by side with others of their kind.
+// Limits how many threads a loop uses.
 #pragma once
 
 #include <cstddef>
 
 namespace stage {
 
-// While it lives, loops of this thread take at most so many threads, and only large ones take more than this
-// one: waking others costs as much as a small loop.
+// During its lifetime, loops in this thread use at most `threads` threads. Small loops use only this one,
+// since waking others costs as much as the loop itself. Meant for threads that work side by side.
 class LoopShare {
   public:
     explicit LoopShare(size_t threads);

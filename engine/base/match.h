@@ -16,13 +16,13 @@ struct Overloaded : Cases... {
 template <class... Cases>
 Overloaded(Cases...) -> Overloaded<Cases...>;
 
-// match(value, [](double x) {…}, [](const auto&) {…}) calls the case that fits the held alternative best.
+// match(value, [](double x) {…}, [](const auto&) {…}) calls the case that best fits the alternative held.
 template <class Variant, class... Cases>
 decltype(auto) match(Variant&& value, Cases&&... cases) {
     return std::visit(Overloaded{std::forward<Cases>(cases)...}, std::forward<Variant>(value));
 }
 
-// The place of a type among the alternatives of a variant.
+// The position of a type among the alternatives of a variant.
 template <class Variant, class T>
 constexpr size_t place_among = []<size_t... i>(std::index_sequence<i...>) {
     static_assert((std::is_same_v<std::variant_alternative_t<i, Variant>, T> + ...) == 1);
@@ -30,8 +30,8 @@ constexpr size_t place_among = []<size_t... i>(std::index_sequence<i...>) {
 }
 (std::make_index_sequence<std::variant_size_v<Variant>>());
 
-// The rows of a table by the alternative of a variant that each is about, which it gives as its `place`. A
-// row that is missing or there twice doesn't compile.
+// Sorts the rows of a table by the alternative of a variant that each belongs to, which is the row's `place`.
+// Doesn't compile if a row is missing or repeated.
 template <class Variant, class Row, size_t count>
 consteval std::array<const Row*, count> rows_by_place(const Row (&rows)[count]) {
     static_assert(count == std::variant_size_v<Variant>);

@@ -1,4 +1,4 @@
-// Memory for pictures and other large things.
+// Allocates memory for pictures and other large things.
 #pragma once
 
 #include <cstddef>
@@ -6,15 +6,14 @@
 
 namespace stage {
 
-// Aligned for vectors of any instruction set and not cleared; null when there is none left. `free` takes it
-// back.
+// Returns memory that is aligned for vectors of any instruction set and not cleared, or null if there is none
+// left. Release it with `free`.
 //
-// Large pieces get large pages, for which the system needs a twentieth of the time that small ones take. That
-// was half of what passed before the first frame of a film. `new` gives out the same, so that every vector
-// has it.
+// Large blocks use large pages, which the system provides in a twentieth of the time. That used to be half
+// the time before the first frame of a film. `new` uses this function too, so every vector benefits.
 void* allocate_memory(size_t size);
 
-// Bytes that this machine has in all.
+// The total memory of this machine in bytes.
 uint64_t machine_memory();
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Messages are fixed patterns with a "{}" for each inserted value.
+// Messages are fixed patterns with "{}" wherever a value is inserted.
 #pragma once
 
 #include <concepts>
@@ -10,7 +10,7 @@
 
 namespace stage {
 
-// A value as it stands in a sentence: texts as they are, numbers without exponent.
+// A value as written in a sentence: texts unchanged, numbers without an exponent.
 class MessageValue {
   public:
     MessageValue(std::string_view text) : view_(text) {}
@@ -31,14 +31,15 @@ class MessageValue {
 
 std::string fill_pattern(std::string_view pattern, std::initializer_list<MessageValue> values);
 
-// Fills each "{}" once, from left to right: an inserted text may hold "{}" itself, and other braces stay.
+// Replaces each "{}" once, from left to right. Inserted texts may contain "{}" themselves, and other braces
+// are kept.
 template <class... Values>
 std::string fill(std::string_view pattern, const Values&... values) {
     return fill_pattern(pattern, {MessageValue(values)...});
 }
 
-// The text between double quotes, with \" \\ \n \r \t \0 and \u{7f} for what can't be seen.
-// An object rather than a function, since a call with a std::string would find std::quoted.
+// Puts a text in double quotes, with \" \\ \n \r \t \0 and \u{7f} for invisible characters. This is an
+// object, since calling a function with a std::string would find std::quoted instead.
 struct Quoted {
     std::string operator()(std::string_view text) const;
 };

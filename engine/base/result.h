@@ -1,4 +1,4 @@
-// Errors are values: a function that can fail returns a Result, and TRY hands a failure on.
+// Errors are values: a function that can fail returns a Result, and TRY passes errors on to the caller.
 #pragma once
 
 #include <expected>
@@ -9,7 +9,7 @@ namespace stage {
 template <class T, class E>
 using Result = std::expected<T, E>;
 
-// Makes an error of any Result whose error type can be built from `error`.
+// Returns a failure that converts to any Result whose error type can be built from `error`.
 template <class E>
 constexpr auto fail(E&& error) {
     return std::unexpected<std::decay_t<E>>(std::forward<E>(error));
@@ -17,7 +17,7 @@ constexpr auto fail(E&& error) {
 
 }  // namespace stage
 
-// `auto value = TRY(read(text));` is the value, or leaves the function with the error.
+// `auto value = TRY(read(text));` sets the value, or returns the error from the surrounding function.
 #define TRY(...)                                                              \
     ({                                                                        \
         auto&& try_result = (__VA_ARGS__);                                    \

@@ -1,4 +1,4 @@
-// Numbers from outside as whole numbers. A plain conversion of what doesn't fit is undefined.
+// Converts numbers from outside to integers. A plain conversion is undefined if the number doesn't fit.
 #pragma once
 
 #include <concepts>
@@ -7,12 +7,12 @@
 
 namespace stage {
 
-// Cuts off the fraction. Beyond the type's range it gives the nearest end, for NaN 0.
+// Drops the fraction. Numbers beyond the type's range give the nearest limit, NaN gives 0.
 template <std::integral T>
 constexpr T saturate(double value) {
     constexpr T least = std::numeric_limits<T>::min(), most = std::numeric_limits<T>::max();
     if (value != value) return 0;
-    // `most` of 64 bits rounds up as a double, to the first value that doesn't fit.
+    // The largest 64-bit integer becomes a double that is one too large, so that value must be excluded.
     if (value >= double(most)) return most;
     if (value <= double(least)) return least;
     return T(value);

@@ -12,15 +12,15 @@ namespace stage {
 using Sha256Digest = std::array<uint8_t, 32>;
 
 Sha256Digest sha256(std::string_view bytes);
-// In lower-case digits.
+// In lower-case hexadecimal.
 std::string digest_hex(const Sha256Digest& digest);
 
-// For data that comes piece by piece.
+// For data that arrives piece by piece.
 class Sha256 {
   public:
     Sha256();
     void add(std::string_view bytes);
-    // Once, at the end.
+    // Call this once, at the end.
     Sha256Digest finish();
 
   private:

@@ -1,4 +1,4 @@
-// Points and affine transforms of the plane.
+// Points and affine transforms in the plane.
 #pragma once
 
 #include <cmath>
@@ -40,12 +40,12 @@ struct Affine {
 
     bool operator==(const Affine&) const = default;
     Point operator*(Point p) const { return {a * p.x + c * p.y + e, b * p.x + d * p.y + f}; }
-    // The transform that applies `o` first.
+    // The combined transform, which applies `o` first.
     Affine operator*(const Affine& o) const {
         return {a * o.a + c * o.b, b * o.a + d * o.b,     a * o.c + c * o.d,
                 b * o.c + d * o.d, a * o.e + c * o.f + e, b * o.e + d * o.f + f};
     }
-    // Without the translation.
+    // Transforms a direction, without the translation.
     Point turn(Point v) const { return {a * v.x + c * v.y, b * v.x + d * v.y}; }
     double determinant() const { return a * d - b * c; }
 
@@ -57,10 +57,10 @@ struct Affine {
     }
 };
 
-// Without a test: the determinant must not be 0.
+// The determinant must not be 0, which isn't checked.
 Affine inverse(const Affine& m);
 bool is_finite(const Affine& m);
-// The largest factor by which the transform stretches a length.
+// The largest factor by which the transform can stretch a length.
 double largest_scale(const Affine& m);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Curves as lines, and the limits of every path that the engine handles.
+// Turns curves into lines, and sets the limits for every path that the engine handles.
 #pragma once
 
 #include <string_view>
@@ -8,11 +8,11 @@
 
 namespace stage {
 
-// Many polylines in one block of memory. Clear and reuse it: it then allocates nothing.
+// Many polylines in one block of memory. If cleared and reused, it allocates nothing.
 struct Polylines {
     struct Line {
-        size_t begin = 0, end = 0;  // of its points
-        bool closed = false;        // the last point connects to the first, which isn't repeated
+        size_t begin = 0, end = 0;  // its points
+        bool closed = false;        // the last point is joined to the first, which isn't repeated
     };
     std::vector<Point> points;
     std::vector<Line> lines;
@@ -26,7 +26,7 @@ struct Polylines {
         points.clear();
         lines.clear();
     }
-    // Ends the polyline that holds all points added since the last one. Without points it adds none.
+    // Ends a polyline with all points added since the last one. Without points, none is added.
     void end_line(bool closed) {
         const size_t begin = lines.empty() ? 0 : lines.back().end;
         if (points.size() > begin) lines.push_back({begin, points.size(), closed});
@@ -37,31 +37,31 @@ struct Polylines {
     }
 };
 
-// Appends one polyline for each subpath of the transformed path. No point of a curve is farther than
-// `tolerance`, measured after the transform, from its line. Subpaths that draw nothing are left out.
+// Appends a polyline for each subpath of the transformed path. No point of a curve is farther than
+// `tolerance` from its line, measured after the transform. Subpaths that draw nothing are left out.
 void flatten_path(PathView path, const Affine& transform, double tolerance, Polylines& out);
 
-// Appends the lines of one segment without its start.
+// Appends the lines of a segment, without its start.
 void flatten_segment(const PathSegment& segment, double tolerance, std::vector<Point>& out);
 
-// Moves to the first point of each polyline, then lines, and a Close where it is closed.
+// Writes each polyline as a Move, then lines, and a Close if it is closed.
 Path polylines_to_path(const Polylines& lines);
 
-// --- Limits. An error is the fixed text for users; the caller wraps it in its own error.
+// --- Limits. Errors are fixed texts for users; the caller wraps them in its own error type.
 
 constexpr double flatten_tolerance = 0.08;  // in output pixels
 constexpr double max_magnification = 65536;
 constexpr size_t max_path_elements = 1'000'000;
-constexpr size_t max_flat_points = 1'000'000;  // of one subpath
+constexpr size_t max_flat_points = 1'000'000;  // in one subpath
 constexpr double max_coordinate = 1e8;
 
-// For a path that is drawn under this transform, in the path's own units. `scale` is that of the output.
+// The tolerance for a path drawn with this transform, in the path's own units. `scale` is that of the output.
 Result<double, std::string_view> flatten_tolerance_for_transform(const Affine& transform, double scale);
 
 Result<void, std::string_view> check_path_limits(PathView path);
 
-// The points of one subpath (see split_subpaths), no two neighbours equal. It takes more time than
-// flatten_path to get by with fewer lines: for what goes on to polygon operations.
+// The points of a single subpath (see split_subpaths), with no two neighbours equal. Takes longer than
+// flatten_path to find fewer lines, for use in polygon operations.
 Result<std::vector<Point>, std::string_view> flatten_path_checked(PathView subpath, double tolerance);
 
 }  // namespace stage

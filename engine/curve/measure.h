@@ -1,4 +1,4 @@
-// Boxes, lengths, areas and nearest points of curves.
+// Bounding boxes, lengths, areas and nearest points of curves.
 #pragma once
 
 #include <limits>
@@ -27,40 +27,40 @@ struct Box {
     }
 };
 
-// Exact: of the curve itself, not of its control points.
+// The exact box of the curve itself, not of its control points.
 Box bounding_box(const PathSegment& segment);
-// Of all lines and curves. Moves that draw nothing don't count, unless the path has nothing else.
+// Covers all lines and curves. Moves that draw nothing are ignored, unless the path has nothing else.
 Box bounding_box(PathView path);
-// Around the control points: never smaller, and cheap.
+// The box around the control points, which is quick to compute and never smaller.
 Box control_box(PathView path);
 
-// Lines and quadratics exactly, cubics to the given accuracy.
+// Exact for lines and quadratics, and to the given accuracy for cubics.
 double arc_length(const PathSegment& segment, double accuracy);
-// Of all segments, closing lines included.
+// The length of all segments, including closing lines.
 double arc_length(PathView path, double accuracy);
 
-// A segment measured once, for finding places along it.
+// A segment that is measured once, to find positions along it quickly.
 class MeasuredSegment {
   public:
     MeasuredSegment(const PathSegment& segment, double accuracy);
     const PathSegment& segment() const { return segment_; }
     double length() const { return length_; }
-    // The t at which the segment is that long, 0 to 1.
+    // The t from 0 to 1 at which the segment has this length.
     double parameter_at(double length) const;
 
   private:
-    // So short that one rule measures it and any part of it.
+    // Short enough that a single quadrature measures it or any part of it.
     struct Stretch {
-        double t, length;  // at its end, from the segment's start
+        double t, length;  // at its end, counted from the start of the segment
     };
     void measure(double t0, double t1, double known, double accuracy, int depth);
     double speed(double t) const;
     double quick_length(double t0, double t1) const;
 
     PathSegment segment_;
-    Point d0_, d1_, d2_;  // of the derivative (d2·t + d1)·t + d0
+    Point d0_, d1_, d2_;  // the derivative is (d2·t + d1)·t + d0
     double accuracy_, length_ = 0;
-    std::vector<Stretch> stretches_;  // none for a line
+    std::vector<Stretch> stretches_;  // empty for a line
 };
 
 struct NearestPoint {
@@ -69,8 +69,8 @@ struct NearestPoint {
 };
 NearestPoint nearest_point(const PathSegment& segment, Point to);
 
-// Of the closed subpaths; open ones count as if closed. Above 0 where the path turns from the x axis to the
-// y axis, which is clockwise on a screen.
+// Open subpaths count as if closed. Positive if the path turns from the x axis to the y axis, which is
+// clockwise on the screen.
 double signed_area(PathView path);
 double signed_area(std::span<const Point> polygon);
 

@@ -1,8 +1,9 @@
-// Regions: what paths and polygons cover, and their union, difference, intersection and the like.
+// Regions covered by paths and polygons, and their union, difference, intersection and so on.
 //
-// Contours are Polylines whose lines all count as closed. Results hold no overlaps: each contour turns
-// positively (see signed_area) around filled area and negatively around a hole, and both FillRule::NonZero
-// and FillRule::EvenOdd fill them alike. They are exact to 2^-29 of the size of all that goes in.
+// Contours are Polylines, all of which count as closed. Results never overlap: each contour turns in the
+// positive direction (see signed_area) around a filled area and in the negative direction around a hole, so
+// FillRule::NonZero and FillRule::EvenOdd fill them in the same way. They are accurate to 2^-29 of the size
+// of the input.
 #pragma once
 
 #include "curve/flatten.h"
@@ -14,19 +15,20 @@ enum class OverlayRule : uint8_t {
     Union,
     Difference,
     Xor
-};  // Difference: the first minus the second
+};  // Difference is the first without the second
 
-// The subpaths as polygons of three points or more; open ones count as closed, shorter ones are dropped.
+// Turns subpaths into polygons with at least three points. Open ones count as closed; shorter ones are
+// dropped.
 Result<Polylines, std::string_view> path_to_contours(PathView path, double tolerance);
-// One closed subpath for each contour.
+// Returns a closed subpath for each contour.
 Path contours_to_path(const Polylines& contours);
 
-// The region that the contours fill under the rule.
+// The region that the contours fill under this rule.
 Polylines overlay_contours(const Polylines& contours, FillRule rule);
-// The region made of two, each filled under the same rule.
+// Combines two regions, each filled under the same rule.
 Polylines overlay_contours(const Polylines& a, const Polylines& b, OverlayRule how, FillRule rule);
 
-// The same on paths, flattened with the tolerance.
+// The same for paths, which are flattened with this tolerance.
 Result<Path, std::string_view> simplify_path(PathView path, FillRule rule, double tolerance);
 Result<Path, std::string_view> boolean_paths(PathView a, PathView b, OverlayRule how, FillRule rule,
                                              double tolerance);

@@ -20,7 +20,7 @@ constexpr int verb_points(Verb verb) {
 
 struct PathView;
 
-// Every subpath begins with a Move; after a Close the current point is the subpath's start again.
+// Every subpath begins with a Move. After a Close the current point is the start of the subpath again.
 struct Path {
     std::vector<Verb> verbs;
     std::vector<Point> points;
@@ -44,7 +44,7 @@ struct Path {
     }
 };
 
-// A path, or a part of one, that someone else keeps alive. What only reads a path takes this.
+// A path, or part of one, that belongs to somebody else. Functions that only read a path take this.
 struct PathView {
     std::span<const Verb> verbs;
     std::span<const Point> points;
@@ -56,10 +56,10 @@ struct PathView {
     bool closed() const { return !verbs.empty() && verbs.back() == Verb::Close; }
 };
 
-// One view for each Move; what follows a Close without a new Move stays in the same subpath.
+// Returns one view for each Move. Segments that follow a Close without a new Move stay in the same subpath.
 std::vector<PathView> split_subpaths(PathView path);
 std::vector<PathView> split_subpaths(Path&& path) = delete;  // the views would outlive it
-// The same subpaths in the same order, each run backwards.
+// The same subpaths in the same order, each in the opposite direction.
 Path reverse_subpaths(PathView path);
 
 enum class FillRule : uint8_t { NonZero, EvenOdd, Positive };
@@ -67,12 +67,12 @@ enum class Join : uint8_t { Bevel, Miter, Round };
 enum class Cap : uint8_t { Butt, Square, Round };
 
 struct StrokeStyle {
-    std::vector<double> dashes = {};  // dash and gap lengths in turn; empty means solid
+    std::vector<double> dashes = {};  // lengths of dashes and gaps in turn; empty: a solid line
     double width = 1;
     double miter_limit = 4;
     double dash_offset = 0;
     Join join = Join::Miter;
-    Cap cap = Cap::Butt;  // of both ends
+    Cap cap = Cap::Butt;  // at both ends
 
     bool operator==(const StrokeStyle&) const = default;
 };

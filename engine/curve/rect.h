@@ -4,7 +4,7 @@
 
 namespace stage {
 
-// Closed, clockwise on a screen from the first corner.
+// A closed path that begins at `from` and runs clockwise on the screen.
 Path rect_path(Point from, Point to);
 
 }  // namespace stage

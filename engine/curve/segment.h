@@ -1,4 +1,4 @@
-// The lines and curves of a path, one by one, with their start points.
+// Goes through the lines and curves of a path one by one, each with its start point.
 #pragma once
 
 #include "curve/path.h"
@@ -13,8 +13,8 @@ struct PathSegment {
     Point end() const { return p[verb_points(verb)]; }
 };
 
-// for (const PathSegment& segment : segments(path)) gives every line and curve. A Close gives the line back
-// to the subpath's start, unless the path is there already. Copies no path and allocates nothing.
+// for (const PathSegment& segment : segments(path)) visits every line and curve. A Close gives the line back
+// to the start of the subpath, unless the path is there already. Copies nothing and allocates nothing.
 class SegmentRange {
   public:
     struct End {};
@@ -50,22 +50,22 @@ class SegmentRange {
 inline SegmentRange segments(PathView path) {
     return SegmentRange(path);
 }
-SegmentRange segments(Path&& path) = delete;  // it would be gone before the first segment
+SegmentRange segments(Path&& path) = delete;  // it would be destroyed before the first segment
 
-// Adds a Line, Quad or Cubic from the path's current point, which must be the segment's start.
+// Adds a Line, Quad or Cubic that starts at the path's current point.
 void append_segment(Path& path, const PathSegment& segment);
 
 PathSegment line_segment(Point from, Point to);
-// The same curve as a cubic. A line's control points lie on its ends.
+// The same curve as a cubic. The control points of a line are at its ends.
 PathSegment to_cubic(const PathSegment& segment);
 
 Point evaluate(const PathSegment& segment, double t);
-// The derivative by t.
+// The derivative with respect to t.
 Point derivative(const PathSegment& segment, double t);
-// The unit tangent at t. Where the curve stands still it is the direction towards the next control point that
-// differs, then that of the chord; 0 only for a segment that is a single point.
+// The unit tangent at t. If the curve's speed is 0 there, the direction to the next different control point,
+// else along the chord. It is 0 only if the whole segment is a single point.
 Point segment_tangent(const PathSegment& segment, double t);
-// The piece from t0 to t1. t0 > t1 gives it backwards.
+// The piece from t0 to t1, which is reversed if t0 > t1.
 PathSegment sub_segment(const PathSegment& segment, double t0, double t1);
 PathSegment reverse_segment(const PathSegment& segment);
 

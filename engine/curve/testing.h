@@ -1,4 +1,4 @@
-// What tests of geometry ask of an outline.
+// Helpers for testing outlines.
 #pragma once
 
 #include "curve/flatten.h"
@@ -17,7 +17,7 @@ inline int winding(std::span<const Point> polygon, Point at) {
     return turns;
 }
 
-// How often the polygons run around the point.
+// How often the polygons go around the point.
 inline int winding(const Polylines& polygons, Point at) {
     int turns = 0;
     for (size_t i = 0; i < polygons.size(); ++i) turns += winding(polygons[i], at);

@@ -1,4 +1,4 @@
-// What can be asked: one function for each request.
+// One function for each request, grouped by the file that contains it.
 #pragma once
 
 #include "driver/driver.h"

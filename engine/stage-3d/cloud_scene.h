@@ -10,26 +10,26 @@
 namespace stage {
 
 enum class CloudBlend : uint8_t {
-    Add,     // colours add up, in any order
-    Normal,  // near over far
+    Add,     // colours are added up, in any order
+    Normal,  // near covers far
 };
 enum class PointEdge : uint8_t { Soft, Glow };
 enum class LineWidthMode : uint8_t {
-    Screen,       // lines keep their width at any depth
-    Perspective,  // they are thinner far away
+    Screen,       // lines have the same width at any depth
+    Perspective,  // lines get thinner in the distance
 };
 
 struct CloudSettings {
-    std::optional<CameraSpec> camera;  // none: default_camera
+    std::optional<CameraSpec> camera;  // nothing: default_camera
     Transform3DValues transform;
-    double falloff = 0;  // 0 to 1: how much darker distant things are
+    double falloff = 0;  // from 0 to 1: how much darker things get in the distance
     CloudBlend blend = CloudBlend::Add;
     PointEdge edge = PointEdge::Soft;
     LineWidthMode width_mode = LineWidthMode::Screen;
     bool operator==(const CloudSettings&) const = default;
 };
 
-// Sizes are in pixels where the depth equals the camera's zoom.
+// Sizes are in pixels at the depth where the camera shows them unchanged, which is its zoom.
 struct CloudScenePoint {
     Rgba color;
     Vec3 position;
@@ -44,7 +44,7 @@ struct CloudSceneSegment {
 };
 
 struct CloudScene {
-    uint32_t width = 0, height = 0;  // of the picture
+    uint32_t width = 0, height = 0;  // size of the picture
     CloudSettings settings;
     RawVector<CloudScenePoint> points;
     RawVector<CloudSceneSegment> segments;

@@ -1,4 +1,4 @@
-// Why a cloud, or a layer in space, can't be drawn.
+// Reasons why a cloud, or a layer in space, can't be drawn.
 #pragma once
 
 #include <string>
@@ -16,13 +16,13 @@ struct ThreeDError {
         std::string text;
     };
     struct Invalid {
-        std::string_view text;  // a literal
+        std::string_view text;  // must be a literal
     };
     std::variant<Detail, Invalid> what;
 
     ThreeDError(Detail detail) : what(std::move(detail)) {}
     ThreeDError(Invalid invalid) : what(invalid) {}
-    ThreeDError(const GpuResourceError& error);  // its text
+    ThreeDError(const GpuResourceError& error);  // takes its text
 };
 
 // The text to show.
@@ -30,7 +30,7 @@ inline std::string fmt_three_d_error(const ThreeDError& error) {
     return std::visit([](const auto& why) { return std::string(why.text); }, error.what);
 }
 
-// `return three_d_fail("…");`
+// Example: `return three_d_fail("…");`
 inline std::unexpected<ThreeDError> three_d_fail(std::string_view literal) {
     return fail(ThreeDError(ThreeDError::Invalid{literal}));
 }

@@ -1,4 +1,4 @@
-// The generators of clouds: a few numbers become points and the lines between them.
+// The generators of clouds, which turn a few numbers into points and the lines between them.
 #pragma once
 
 #include "stage-3d/cloud_scene.h"
@@ -12,11 +12,12 @@ struct SurfaceFormulas {
     SurfaceExpr x, y, z;
 };
 
-// More points and lines than a GPU buffer holds can't be drawn, so none are made.
+// Larger clouds wouldn't fit into a GPU buffer, so they aren't generated.
 constexpr size_t max_cloud_records = 134'217'728 / 48;
 
-// Appends to the scene, which is of no use after an error. `name` is that of cloud_generators(), the numbers
-// are checked and may be fewer than the generator has. Formulas are given exactly for "surface".
+// Appends to the scene, which must not be used after an error. `name` is one from cloud_generators(). The
+// numbers have been checked, and there may be fewer than the generator takes. Formulas must be given for
+// "surface" and for no other generator.
 Result<void, ThreeDError> generate_cloud(std::string_view name, std::span<const GeneratorNumber> numbers,
                                          Rgba point_color, Rgba line_color, const SurfaceFormulas* formulas,
                                          CloudScene& scene);

@@ -1,5 +1,5 @@
-// From a layer's own space through a camera to the screen. In the camera's space x points to the right, y
-// down, and z is the depth in front of it.
+// Maps a layer's own space through a camera to the screen. In the camera's space, x points right, y points
+// down, and z is the depth in front of the camera.
 #pragma once
 
 #include <array>
@@ -15,7 +15,7 @@ namespace stage {
 using Matrix3 = std::array<std::array<double, 3>, 3>;  // rows
 Matrix3 mul_matrix3(const Matrix3& a, const Matrix3& b);
 bool is_identity_matrix3(const Matrix3& m);
-// About x, then y, then z of the turned axes; in degrees.
+// Rotates about x, then about the turned y, then about the turned z. Angles are in degrees.
 Matrix3 euler_rotation_matrix(Vec3 angles);
 inline Vec3 operator*(const Matrix3& m, Vec3 v) {
     auto row = [&](int i) { return m[i][0] * v.x + m[i][1] * v.y + m[i][2] * v.z; };
@@ -24,11 +24,11 @@ inline Vec3 operator*(const Matrix3& m, Vec3 v) {
 
 struct CameraProjection {
     CameraSpec camera;
-    Matrix3 matrix{};  // point of the camera's space = matrix * point of the layer + offset
+    Matrix3 matrix{};  // a point in the camera's space is matrix * point in the layer + offset
     Vec3 offset;
-    Point center;  // the screen point straight ahead
-    // The layer stands parallel to the screen where pixels keep their size: a 2D transform, the matrix's
-    // upper left part and flat_offset, draws it.
+    Point center;  // the point on the screen that the camera faces
+    // True if the layer is parallel to the screen, at the depth where pixels keep their size. Then a 2D
+    // transform is enough to draw it: the upper left part of the matrix and flat_offset.
     bool flat = false;
     Vec3 flat_offset;
 
@@ -39,7 +39,7 @@ struct CameraProjection {
     }
 };
 
-// Shows the plane z = 0 of an untransformed layer as it is.
+// Shows an untransformed layer at z = 0 unchanged.
 CameraSpec default_camera(uint32_t width, uint32_t height);
 
 Result<CameraProjection, ThreeDError> build_camera_projection(uint32_t width, uint32_t height,
@@ -48,12 +48,12 @@ Result<CameraProjection, ThreeDError> build_camera_projection(uint32_t width, ui
 
 Result<Vec3, ThreeDError> normalize_look_direction(Vec3 direction);
 
-// The part of a closed polygon that lies at this depth or beyond it, or up to this depth. Crossing points are
-// interpolated along the edges in x and y, whatever these stand for.
+// The part of a closed polygon at this depth or beyond, or else up to this depth. Where edges cross the
+// depth, x and y are interpolated, whatever they stand for.
 std::vector<Vec3> clip_polygon_at_depth(std::span<const Vec3> polygon, bool keep_beyond, double depth);
 
-// Whether all points lie on the line through the origin, but for rounding errors of numbers as large as
-// `scale`.
+// Whether all points are on the line through the origin, allowing for the rounding errors of numbers as large
+// as `scale`.
 bool check_points_collinear(std::span<const Point> points, Point direction, Point origin, double scale);
 
 }  // namespace stage

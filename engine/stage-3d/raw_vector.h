@@ -1,4 +1,5 @@
-// Lists of many megabytes whose new elements aren't set: whoever makes them longer fills them, on all cores.
+// Vectors for many megabytes, whose new elements aren't initialised. Whoever resizes them fills them, on all
+// cores.
 #pragma once
 
 #include <cstddef>
@@ -30,7 +31,7 @@ struct RawAllocator {
         std::construct_at(at, std::forward<Values>(values)...);
     }
 };
-// resize() leaves new elements unset; push_back and insert work as ever.
+// resize() leaves new elements uninitialised; push_back and insert work as usual.
 template <class T>
 using RawVector = std::vector<T, RawAllocator<T>>;
 

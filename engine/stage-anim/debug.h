@@ -1,4 +1,4 @@
-// This library's errors as logs and cause chains show them.
+// How this library's errors appear in logs and error chains.
 #pragma once
 
 #include "stage-anim/error.h"
@@ -8,7 +8,7 @@ namespace stage {
 std::string debug_motion_error(const MotionError& error, bool pretty);
 std::string debug_anim_error(const AnimError& error, bool pretty);
 
-// The error that a cause chain shows after this one, or nullptr.
+// The next error in the chain, or nullptr.
 const KeyError* anim_error_cause(const AnimError& error);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// The errors of animated values: of sampling a channel, of editing its keys and of expressions.
+// Errors of animated values: when sampling a channel, editing its keys or evaluating expressions.
 #pragma once
 
 #include <string>
@@ -30,7 +30,7 @@ struct MotionError {
         std::string text;
     };
     struct Expr {
-        size_t at;  // in bytes of the expression's text
+        size_t at;  // byte position in the expression's text
         std::string message;
     };
     struct Unsupported {
@@ -68,7 +68,7 @@ struct AnimError {
         ValueKind kind;
     };
     struct OutOfLimit {
-        std::string_view what;  // a literal
+        std::string_view what;  // must be a literal
         double value, limit;
     };
 
@@ -82,7 +82,7 @@ struct AnimError {
 };
 std::string fmt_anim_error(const AnimError& error);
 
-// fail(), for the plain alternatives: `return refuse(AnimError::BadTime{time});`
+// Like fail(), for the simple alternatives: `return refuse(AnimError::BadTime{time});`
 inline std::unexpected<AnimError> refuse(AnimError::What what) {
     return fail(AnimError(std::move(what)));
 }

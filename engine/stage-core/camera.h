@@ -1,4 +1,4 @@
-// The camera and the place of layers in space: their properties, and their values at one time.
+// The camera, and the position of layers in space: their properties, and their values at one time.
 #pragma once
 
 #include <string_view>
@@ -19,13 +19,13 @@ struct Vec3 {
 
 enum class CameraType : uint8_t {
     OneNode,
-    TwoNode,  // looks at its target
+    TwoNode,  // faces its target
 };
 
 // Lengths are in pixels, angles in degrees.
 struct CameraSpec {
     CameraType type = CameraType::OneNode;
-    Vec3 target;  // only of a two-node camera
+    Vec3 target;  // only for a two-node camera
     Vec3 position, orientation, rotation;
     double zoom = 0;  // the distance at which a pixel keeps its size
     double near = 0.01, far = 1e9;
@@ -40,13 +40,13 @@ struct Transform3DValues {
     bool operator==(const Transform3DValues&) const = default;
 };
 
-// The properties of a layer's 3D transform. The camera's are those of camera_prop_defs.
+// The properties of a layer's 3D transform. For the camera, see camera_prop_defs.
 const std::vector<PropDef>& build_camera_prop_defs();
 
-// The camera's properties; their defaults show a frame of that size as it is.
+// The camera's properties. With their defaults, a frame of this size looks unchanged.
 std::vector<PropDef> camera_prop_defs(CameraType type, uint32_t width, uint32_t height);
 
-// A number property with the label that its name has in both tables. The name must be a literal.
+// A number property, with the label that both tables use for its name. The name must be a literal.
 PropDef camera_prop_label(std::string_view name, PropUnit unit, std::optional<PropRange> range,
                           double default_value);
 

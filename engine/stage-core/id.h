@@ -1,4 +1,4 @@
-// Identifiers of scenes, artboards, layers, media and parts.
+// IDs of scenes, artboards, layers, media and parts.
 #pragma once
 
 #include <cstddef>
@@ -19,10 +19,10 @@ std::string fmt_id_error(const IdError& error);
 
 constexpr size_t max_id_length = 64;
 
-// Some of a-z, 0-9, "_" and "-". Gives the text back as it is.
+// Accepts a-z, 0-9, "_" and "-", and at least one character. Returns the text unchanged.
 Result<std::string, IdError> check_id(std::string id);
 
-// Whether the ID has the form of those that the program gives by itself, like layer-12.
+// Whether the ID looks like those that the program assigns itself, such as layer-12.
 bool is_auto_id(std::string_view id);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// The names that documents, commands and messages share, each list in the order of its type.
+// Names used in documents, commands and messages, each list in the order of its type.
 #pragma once
 
 #include <algorithm>
@@ -13,7 +13,7 @@ namespace stage {
 enum class LayerType : uint8_t { Shape, Solid, Cloud, Text, Media, Group, Artboard };
 inline constexpr std::array<std::string_view, 7> layer_type_names = {"shape", "solid", "cloud",   "text",
                                                                      "media", "group", "artboard"};
-// Messages list them in another order, and so does everything that numbers layers by their kind.
+// The order in which messages list them, and in which they are numbered elsewhere.
 inline constexpr std::array<LayerType, 7> listed_layer_types = {
     LayerType::Shape,    LayerType::Text,  LayerType::Media, LayerType::Group,
     LayerType::Artboard, LayerType::Solid, LayerType::Cloud};
@@ -112,12 +112,12 @@ inline constexpr std::array<std::string_view, 41> blend_mode_names = {
     "linear_dodge_clamped",
 };
 
-// Which of a picture's values cut out another one.
+// Which values of a picture cut another one.
 enum class MatteMode : uint8_t { Alpha, AlphaInverted, Luma, LumaInverted };
 inline constexpr std::array<std::string_view, 4> matte_mode_names = {"alpha", "alpha_inverted", "luma",
                                                                      "luma_inverted"};
 
-// Stencils cut what lies below them, also where they show nothing themselves.
+// Stencils cut what is below them, even where they show nothing themselves.
 constexpr bool is_stencil(BlendMode mode) {
     return mode == BlendMode::StencilAlpha || mode == BlendMode::StencilLuma;
 }
@@ -132,7 +132,7 @@ constexpr std::string_view blend_mode_name(BlendMode mode) {
     return blend_mode_names[size_t(mode)];
 }
 
-// find_name<BlendMode>(blend_mode_names, "normal")
+// Example: find_name<BlendMode>(blend_mode_names, "normal").
 template <class Enum>
 constexpr std::optional<Enum> find_name(std::span<const std::string_view> names, std::string_view name) {
     auto at = std::ranges::find(names, name);

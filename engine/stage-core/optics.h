@@ -1,4 +1,4 @@
-// The optical finishing of every frame of a project.
+// Optical effects that are applied to every frame of a project.
 #pragma once
 
 #include <cstdint>
@@ -37,7 +37,7 @@ inline constexpr OpticsRange optics_ranges[] = {
     {"grain", &OpticsSettings::grain, 0, 1},
 };
 
-// Settings are in range when they equal their clamped copy; NaN stays, and differs from itself.
+// Settings are in range if they equal their clamped copy. NaN is kept, and never equals itself.
 OpticsSettings clamp_optics_settings(OpticsSettings settings);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// The one error of the engine: whatever the libraries below refuse ends here, with its text for users.
+// The engine's error type. All errors of the libraries below end up here, with a text for users.
 #pragma once
 
 #include <concepts>
@@ -19,16 +19,16 @@
 
 namespace stage {
 
-// TRY passes the errors of the libraries on as they are.
+// Converts from the errors of other libraries, so that TRY can pass them on.
 struct EngineError {
     struct Invalid {
-        std::string text;  // the whole message
+        std::string text;  // the complete message
     };
     struct Encoding {
-        std::string text;  // what the PNG encoder says
+        std::string text;  // from the PNG encoder
     };
     struct Png {
-        SystemError error;  // of writing a PNG file
+        SystemError error;  // when writing a PNG file
     };
 
     using What = std::variant<ThreeDError, EffectError, SimError, ShapeError, Invalid, AnimError, Encoding,
@@ -42,7 +42,7 @@ struct EngineError {
 // The text for users.
 std::string fmt_engine_error(const EngineError& error);
 
-// `return invalid("…");`
+// Example: `return invalid("…");`
 inline std::unexpected<EngineError> invalid(std::string text) {
     return fail(EngineError(EngineError::Invalid{std::move(text)}));
 }

@@ -1,4 +1,4 @@
-// The fonts that a document brings with it: text is drawn with no others.
+// The fonts that come with a document. Text never uses any others.
 #pragma once
 
 #include <filesystem>
@@ -15,17 +15,17 @@ class FontRegistry;  // stage-text/fonts.h
 
 struct DocumentFonts {
     std::shared_ptr<const FontRegistry> registry;
-    // From the names in the document to registered families; "" leads to the first one.
+    // From names in the document to registered families. "" refers to the first one.
     std::map<std::string, std::string, std::less<>> aliases;
-    std::vector<std::string> families;  // registered ones, each once
+    std::vector<std::string> families;  // registered families, each listed once
 };
 using DocumentFontsPtr = std::shared_ptr<const DocumentFonts>;
 
 Result<DocumentFontsPtr, EngineError> resolve_document_fonts(std::span<const DocFont> fonts,
                                                              const std::filesystem::path& folder);
 
-// Sets every text that the text layers among these can show, and refuses characters that no font has. The
-// first failure in their order is the answer.
+// Sets every text that these layers can show, and fails if a character is missing from all fonts. Returns the
+// first error in the layers' order.
 Result<void, EngineError> prepare_text_layer(const DocumentFonts& fonts, std::span<const LayerPtr> layers);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// A version of a document, ready to be drawn at any time.
+// A version of a document that is ready to be drawn at any time.
 //
 //     EngineCaches caches;
 //     CheckedDocumentPtr checked = TRY(check_engine_document(session.current, folder));
@@ -7,7 +7,7 @@
 //     caches = prune_engine_caches(std::move(document));
 //     checked = TRY(check_engine_document(session.current, folder, caches.document.get()));
 //
-// One thread at a time uses a prepared document.
+// Only one thread may use a prepared document at a time.
 #pragma once
 
 #include "stage-engine/document/caches.h"
@@ -19,7 +19,7 @@ struct PropOverride {
     PropValue value;
 };
 
-// An artboard at one time, which several layers may show.
+// An artboard at one moment, which several layers may show.
 struct ArtboardMoment {
     const DocArtboard* artboard;
     int64_t frame;
@@ -34,20 +34,20 @@ struct ShownArtboard {
 struct PreparedDocument {
     CheckedDocumentPtr checked;
     EngineCaches caches;
-    // Values that a live preview puts in the place of the document's own, by layer.
+    // Values that a live preview uses instead of the document's own, by layer.
     std::map<std::string, std::vector<PropOverride>, std::less<>> preview_overrides = {};
-    std::map<ArtboardMoment, ShownArtboard> shown_artboards = {};  // in the frame that is being evaluated
-    uint64_t generation = 0;  // no other prepared document of this process has the same
+    std::map<ArtboardMoment, ShownArtboard> shown_artboards = {};  // in the frame being evaluated
+    uint64_t generation = 0;  // unique among all prepared documents of this process
 
     const Project& project() const { return checked->project(); }
 };
 
-// A failure leaves the caches as they were, else they move into the result.
+// After an error, the caches are unchanged; otherwise they are moved into the result.
 Result<PreparedDocument, EngineError> prepare_engine_document(CheckedDocumentPtr checked,
                                                               EngineCaches& caches);
-// What the next version can use.
+// Keeps what the next version can use.
 EngineCaches prune_engine_caches(PreparedDocument document);
-// Other files from now on: what was read of the old ones is dropped, but not the fonts.
+// Uses files from another folder from now on. Everything read from the old ones is dropped, except for fonts.
 PreparedDocument set_engine_media_root(PreparedDocument document, std::filesystem::path folder);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// The files that a document names: the only way to them leads through here.
+// The files that a document refers to. They must only be accessed through these functions.
 #pragma once
 
 #include <filesystem>
@@ -11,16 +11,16 @@
 
 namespace stage {
 
-// Why a document may not use a file.
+// Reasons why a document may not use a file.
 enum class FileRefusal : uint8_t { BadText, Climbs, Missing, LinkedOutside, NotAFile };
 std::string_view file_refusal_text(FileRefusal refusal);
 
-// A file inside the project's folder, links followed, as it is now. Its path is the real one.
+// The current state of a file in the project's folder, with its real path after following all links.
 Result<FileIdentity, FileRefusal> resolve_project_file(const std::filesystem::path& folder,
                                                        std::string_view path);
 
-// The same for a file that is to be opened now: links may have changed since the document was checked.
-// `label` names it in the message.
+// The same for a file that is about to be opened, since links may have changed after the document was
+// checked. `label` is its name in the error message.
 Result<FileIdentity, EngineError> find_project_file(const std::filesystem::path& folder,
                                                     std::string_view label, std::string_view path);
 

@@ -1,4 +1,4 @@
-// Why an effect can't be drawn.
+// Reasons why an effect can't be drawn.
 #pragma once
 
 #include <string>
@@ -29,7 +29,7 @@ struct EffectError {
     };
     struct Shader {
         std::string reason;
-    };  // of a shader that a user wrote
+    };  // in a shader written by a user
     struct TooLarge {
         uint64_t width, height;
         uint32_t max;

@@ -1,4 +1,4 @@
-// What carries effects out: compiled shaders, and the passes of a run drawn one after another.
+// Executes effects: keeps compiled shaders, and draws the passes of a run one after another.
 #pragma once
 
 #include <map>
@@ -10,7 +10,7 @@
 
 namespace stage {
 
-// A picture in the working format, and where it lies on the layer's grid.
+// A picture in the working format, and its position on the layer's grid.
 struct EffectTexture {
     Picture picture;
     int32_t x = 0, y = 0;
@@ -20,42 +20,42 @@ struct EffectTexture {
 
 struct CustomEffect;
 
-// Where shaders find what they read, and for compute shaders what they write.
+// Where shaders find their inputs, and where compute shaders write.
 struct EffectLayout {
     GpuHandle<WGPUBindGroupLayout> group;
     GpuHandle<WGPUPipelineLayout> pipeline;
 };
 
-using ShaderEntry = std::pair<std::string, std::string>;  // a shader and its entry point
+using ShaderEntry = std::pair<std::string, std::string>;  // a shader and one of its entry points
 
-// One for each device, used by the thread that draws.
+// There is one for each device, used only by the thread that draws.
 struct EffectRuntime {
     SharedGpu gpu;
-    bool on_cpu = false;  // passes that have a loop are drawn by it
+    bool on_cpu = false;  // use the loops of passes that have one
     EffectLayout drawing, computing;
     std::map<std::string, GpuHandle<WGPUShaderModule>, std::less<>> modules;  // by shader
     std::map<ShaderEntry, GpuPipeline> pipelines;
     std::map<ShaderEntry, GpuHandle<WGPUComputePipeline>> compute_pipelines;
     std::map<std::string, std::shared_ptr<const CustomEffect>, std::less<>> custom;  // by id
-    uint64_t clock = 0;  // counts the uses of custom effects
+    uint64_t clock = 0;  // counts how often custom effects are used
 };
 Result<std::shared_ptr<EffectRuntime>, EffectError> create_effect_runtime(SharedGpu gpu);
-// For tests and measurements: with loops or without.
+// For tests and measurements: lets the caller choose whether to use loops.
 Result<std::shared_ptr<EffectRuntime>, EffectError> create_effect_runtime(SharedGpu gpu, bool on_cpu);
 
-// The first source that is compiled under a name serves it from then on.
+// The first source compiled under a name is used from then on.
 Result<const GpuPipeline*, EffectError> effect_pipeline(EffectRuntime& runtime, std::string_view shader,
                                                         std::string_view source, std::string_view entry);
 Result<WGPUComputePipeline, EffectError> compute_pipeline(EffectRuntime& runtime, std::string_view shader,
                                                           std::string_view source, std::string_view entry);
 void forget_shader_kind(EffectRuntime& runtime, std::string_view shader);
 
-// Carries out the passes that `result` needs. `given` are the pictures that existed before the first of them.
+// Executes the passes needed for `result`. `given` are the pictures that existed before the first pass.
 Result<EffectTexture, EffectError> draw_passes(EffectRuntime& runtime, const PassContext& run,
                                                std::span<const EffectTexture> given, const PassImage& result);
 Result<void, EffectError> submit_effect_commands(GpuCommands& commands);
 
-// "{label}: 표본 1개인 …"
+// The message begins with "{label}: 표본 1개인".
 Result<void, EffectError> check_effect_texture(const EffectTexture& texture, std::string_view label);
 EffectError gpu_effect_error(const GpuResourceError& error);
 

@@ -1,4 +1,4 @@
-// A hash of texts that is the same in every run of the program.
+// A text hash that is the same in every run of the program.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,7 @@
 
 namespace stage {
 
-// SipHash-1-3 without a key over the text and a byte of 255.
+// SipHash-1-3 without a key, applied to the text followed by a byte of 255.
 uint64_t text_hash(std::string_view text);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Small pictures for the tests of effects, and what effects make of them.
+// Small pictures for testing effects, and functions that apply effects to them.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -14,25 +14,25 @@ struct TestPicture {
 
     TestPicture(PixelRect rect, Vec4 color = {})
         : rect(rect), texels(size_t(rect.width) * rect.height, color) {}
-    // Places on the grid; transparent outside.
+    // Takes positions on the grid. Transparent outside the picture.
     Vec4 at(int x, int y) const;
     Vec4& operator()(int x, int y) { return texels[size_t(y - rect.y) * rect.width + (x - rect.x)]; }
 };
 
-// A soft disc of changing colours, half transparent at its rim, in a transparent surround.
+// A soft disc with changing colours, half-transparent at its edge, with transparent surroundings.
 TestPicture colored_disc(PixelRect rect);
 
-// One device for all tests of the program.
+// All tests of the program share one device.
 EffectRuntime& test_runtime();
 
 EffectTexture upload(const TestPicture& picture);
 TestPicture download(const EffectTexture& texture);
 
-// Runs an effect with these settings over its defaults.
+// Runs an effect with its defaults, except for these settings.
 TestPicture run_effect(std::string_view kind, const EffectSettings& settings, const TestPicture& input,
                        const EffectContext& context = {}, const TestPicture* backdrop = nullptr);
 
-// The passes of an effect, without a GPU.
+// Records the passes of an effect without a GPU.
 PassContext record_on_paper(std::string_view kind, const EffectSettings& settings, const PixelRect& input,
                             const EffectContext& context = {});
 Result<EffectPlan, EffectError> plan_on_paper(std::string_view kind, const EffectSettings& settings,

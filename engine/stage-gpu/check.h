@@ -1,4 +1,4 @@
-// Checks and texts that several passes share.
+// Checks and texts shared by several passes.
 #pragma once
 
 #include <span>
@@ -8,7 +8,7 @@
 
 namespace stage {
 
-// [0.5, 1.0]
+// Returns [0.5, 1.0], for example.
 std::string number_list(std::span<const double> numbers);
 std::string number_list(std::span<const float> numbers);
 template <class T>
@@ -16,10 +16,10 @@ std::string number_list(std::initializer_list<T> numbers) {
     return number_list(std::span<const T>(numbers.begin(), numbers.size()));
 }
 
-// Each component 0 to 1.
+// Each component must be from 0 to 1.
 Result<void, GpuResourceError> check_color(const Rgba& color);
 
-// "합성 입력 크기 …": pictures that are combined texel by texel.
+// Checks pictures that are combined texel by texel. The message begins with "합성 입력 크기".
 Result<void, GpuResourceError> check_same_size(uint32_t width, uint32_t height, uint32_t wanted_width,
                                                uint32_t wanted_height);
 

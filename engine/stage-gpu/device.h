@@ -1,4 +1,4 @@
-// The GPU device that a renderer draws with.
+// The GPU device that a renderer uses.
 #pragma once
 
 #include <chrono>
@@ -33,15 +33,15 @@ struct GpuError {
 };
 std::string fmt_gpu_error(const GpuError& error);
 
-// Both may be called on any thread, and neither may call the GPU.
+// These may be called on any thread and must not call the GPU.
 struct GpuEvents {
-    std::function<void(const std::string& reason)> lost;  // the device is gone: make another one
-    std::function<void(const std::string& text)> error;   // an error that no scope caught
+    std::function<void(const std::string& reason)> lost;  // the device is gone and must be replaced
+    std::function<void(const std::string& text)> error;   // an error that no scope has caught
 };
 
 struct GpuPool;
 
-// One device with its queue. It is used by one thread at a time; several devices work side by side.
+// A device and its queue. Only one thread may use it at a time, but several devices can work side by side.
 struct StageGpu {
     GpuHandle<WGPUInstance> instance;
     GpuHandle<WGPUAdapter> adapter;
@@ -49,9 +49,9 @@ struct StageGpu {
     GpuHandle<WGPUQueue> queue;
     std::string adapter_name;
     std::string driver;
-    uint64_t identity = 0;  // never the same for two devices of a process
+    uint64_t identity = 0;  // unique among all devices of the process
     WGPULimits limits;
-    bool software = false;  // a driver that draws on the processor: loops of our own are ten times faster
+    bool software = false;  // the driver draws on the processor, where our own loops are ten times faster
     std::chrono::nanoseconds patience = std::chrono::seconds(30);  // until ordered pixels are there
 
     std::shared_ptr<GpuPool> pool;  // see objects.h
@@ -63,16 +63,17 @@ struct StageGpu {
 };
 using SharedGpu = std::shared_ptr<StageGpu>;
 
-// Blocks until the GPU library has answered. Without a GPU it finds the software driver by itself, which is
-// used like a graphics card when STAGE_AS_CARD is set: machines without one so test what others run.
+// Blocks until the GPU library has answered. If there is no GPU, the software driver is found automatically.
+// With STAGE_AS_CARD set, it is used like a graphics card, so that machines without one can test what others
+// run.
 Result<SharedGpu, GpuError> create_stage_gpu(GpuEvents events = {});
 
-// Why the device was lost, or nothing while it works.
+// Why the device was lost, or nothing if it still works.
 std::optional<std::string> gpu_loss(const StageGpu& gpu);
 
-// Waits until everything that was submitted is done. False when the time ran out first.
+// Waits until all submitted work is done. Returns false if the time runs out first.
 bool gpu_finish(StageGpu& gpu, std::chrono::nanoseconds limit);
-// Whether it is done already; it may take a moment to notice.
+// Whether all work is done. May take a moment to notice.
 bool gpu_queue_empty(StageGpu& gpu);
 
 }  // namespace stage

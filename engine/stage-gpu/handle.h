@@ -21,7 +21,7 @@ template <class Object>
 class GpuHandle {
   public:
     GpuHandle() = default;
-    // Takes over what a create function returned.
+    // Takes ownership of an object returned by a create function.
     explicit GpuHandle(Object object) : object_(object) {}
     GpuHandle(const GpuHandle& other) : object_(other.object_) {
         if (object_) gpu_keep(object_);

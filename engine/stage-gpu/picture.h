@@ -1,4 +1,4 @@
-// A picture that lies in memory, in a texture or in both, and moves when somebody needs it elsewhere.
+// A picture in memory, in a texture or both. It is copied from one to the other when needed.
 #pragma once
 
 #include <functional>
@@ -8,28 +8,30 @@
 
 namespace stage {
 
-// Rows without padding, in the order R, G, B, A: 8 bits or half floats, as the representation says.
+// Rows without padding, in the order R, G, B, A: either 8 bits or half floats, depending on the
+// representation.
 using PixelBytes = std::shared_ptr<const uint8_t>;
 
-// Draws rows of a picture one after the other. Any thread may call it.
-// Without rows it only prepares what all of them need.
+// Draws rows of a picture, one after another. Any thread may call this. With no rows given, it only prepares
+// what all rows need.
 using PictureRows = std::function<void(uint32_t begin, uint32_t end, uint8_t* to)>;
-// Makes all pixels at once. Any thread may call it.
+// Makes all pixels at once. Any thread may call this.
 using PictureMaker = std::function<PixelBytes()>;
 
-// Reads the pixels of a file once more, or tells why that fails. Any thread may call it.
+// Reads the pixels from a file again, or returns why that fails. Any thread may call this.
 using PictureReader = std::function<Result<PixelBytes, std::string>()>;
 
-// Never changes once it is made. Copies share the pixels, so a picture moves once for all of them.
+// Never changes after it is made. Copies share the pixels, so a picture is transferred only once for all of
+// them.
 class Picture {
   public:
     Picture() = default;
     Picture(PixelBytes pixels, uint32_t width, uint32_t height, PixelRepresentation representation);
     Picture(StageTexture texture, PixelRepresentation representation);
-    // Drawn when somebody needs its pixels.
+    // Drawn only when somebody needs its pixels.
     Picture(PictureRows rows, uint32_t width, uint32_t height, PixelRepresentation representation);
     Picture(PictureMaker make, uint32_t width, uint32_t height, PixelRepresentation representation);
-    // Of a file, as straight 8-bit sRGB: see let_go.
+    // For a picture from a file, in straight 8-bit sRGB: see let_go.
     Picture(PixelBytes pixels, PictureReader read_again, uint32_t width, uint32_t height);
 
     explicit operator bool() const { return places_ != nullptr; }
@@ -37,41 +39,42 @@ class Picture {
     uint32_t height() const { return height_; }
     PixelRepresentation representation() const { return representation_; }
     size_t bytes() const { return size_t(width_) * height_ * bytes_per_pixel(representation_); }
-    // The same pixels, whichever object they lie in.
+    // True if both have the same pixels in memory.
     bool same_as(const Picture& other) const { return places_ == other.places_; }
 
-    // Uploads or reads back on the first call; later ones cost nothing.
+    // These upload or read back at the first call; later ones cost nothing.
     Result<StageTexture, GpuResourceError> texture(StageGpu& gpu) const;
     Result<PixelBytes, GpuResourceError> pixels(StageGpu& gpu) const;
 
-    // All pixels brought into the working space, 8 bytes each, which `decode` gives and which are kept as
-    // long as frames ask for them. Null for the first one that asks, since most pictures are drawn once, and
-    // when memory runs short.
+    // All pixels in the working space, with 8 bytes each. They are made by `decode` and kept for as long as
+    // frames use them. Returns null at the first request, since most pictures are drawn only once, and also
+    // if memory is short.
     PixelBytes decoded(StageGpu& gpu, bool gamma, const std::function<PixelBytes()>& decode) const;
 
-    // Of a file that is shown so many times smaller than it is: about as large as that, in the working space,
-    // and kept as long as the same is asked for. Null: the picture itself will do.
+    // For a picture from a file that is shown reduced by this factor: a copy of about that size in the
+    // working space, kept for as long as the same is requested. Returns null if the picture itself can be
+    // used.
     Result<Picture, GpuResourceError> reduced(double times_smaller, bool gamma) const;
-    // The pixels of media, which need no GPU.
+    // The pixels of media, for which no GPU is needed.
     Result<PixelBytes, GpuResourceError> media_pixels() const;
 
-    // A film has more pictures than memory has room for. Those of files let go of what the last frames didn't
-    // need, and read it again when it is.
+    // A film has more pictures than fit into memory. Those from files free whatever recent frames didn't
+    // need, and read it again when needed.
     void begin_frame() const;
     uint64_t spare_bytes() const;
     void let_go() const;
 
-    // Where it lies already, or null.
+    // These return the picture if it is there already, otherwise null.
     StageTexture texture_here() const;
     PixelBytes pixels_here() const;
-    PictureRows rows_here() const;  // null once it is drawn
-    // Whether it has a maker that nobody has needed yet.
+    PictureRows rows_here() const;  // null after it has been drawn
+    // Whether it is still to be made because nobody has needed it yet.
     bool waits() const;
 
-    // Its memory counts as kept from frame to frame for as long as somebody holds the result.
+    // For as long as the result exists, the picture's memory counts as kept from frame to frame.
     std::shared_ptr<void> count_as_kept(StageGpu& gpu) const;
 
-    // Draws it now, and lets go of everything that it is drawn from.
+    // Draws the picture now, and frees everything that it is drawn from.
     void draw(StageGpu& gpu) const;
 
   private:
@@ -81,18 +84,19 @@ class Picture {
     PixelRepresentation representation_{};
 };
 
-// Memory for the pixels of a picture, not cleared. It goes back to the device's pool: fresh pages would cost
-// as much as filling them. Throws std::bad_alloc like any other allocation: whoever draws a frame catches it.
+// Memory for the pixels of a picture, which isn't cleared. It is returned to the device's pool, since new
+// pages would cost as much as filling them. Throws std::bad_alloc like any other allocation; this is caught
+// where frames are drawn.
 std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes);
 
-// As check_texture_format_usage, wherever the picture lies.
+// Like check_texture_format_usage, wherever the picture is.
 Result<void, GpuResourceError> check_picture(const Picture& picture, WGPUTextureFormat format);
-// In the working format?
+// Checks that the picture is in the working format.
 inline Result<void, GpuResourceError> check_working(const Picture& picture) {
     return check_picture(picture, WGPUTextureFormat_RGBA16Float);
 }
 
-// Rgba8Unorm or Rgba16Float.
+// Either Rgba8Unorm or Rgba16Float.
 WGPUTextureFormat texture_format_of(PixelRepresentation representation);
 
 }  // namespace stage

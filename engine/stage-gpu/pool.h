@@ -1,4 +1,4 @@
-// What a device keeps from frame to frame because it is dear to make.
+// Things that a device keeps from frame to frame because they are expensive to make.
 #pragma once
 
 #include <algorithm>
@@ -15,19 +15,19 @@
 
 namespace stage {
 
-// What frames may leave for the next ones, in all: drawn layers, and pictures in the working space. Films of
-// many large layers need a gigabyte; the rest of a small machine's memory belongs to others.
+// How much frames may keep for later ones in total: drawn layers, and pictures in the working space. Films
+// with many large layers need a gigabyte; on small machines, most memory is left to others.
 inline uint64_t max_kept_bytes() {
     return std::clamp<uint64_t>(machine_memory() / 16, 256 << 20, 1 << 30);
 }
-// Idle textures, and idle memory for pixels.
+// For unused textures, and for unused pixel memory.
 constexpr uint64_t max_idle_bytes = 256 << 20;
 
-// Idle objects. Each knows its size, bytes(), and the frame in which it was last handed out, `used`.
+// Unused objects. Each has a size, bytes(), and remembers the last frame that used it in `used`.
 template <class Object>
 class IdleObjects {
   public:
-    // A frame with many pictures of different sizes leaves more than is worth keeping.
+    // Frees the oldest objects, since a frame with many different pictures leaves more than is worth keeping.
     void put(std::unique_ptr<Object> object) {
         std::lock_guard guard(lock_);
         bytes_ += object->bytes();
@@ -38,7 +38,7 @@ class IdleObjects {
     template <class Fits>
     std::unique_ptr<Object> take(Fits&& fits) {
         std::lock_guard guard(lock_);
-        // From the back: what was put back last lies in the processor's caches.
+        // Searches from the back, since what was returned last is still in the processor's caches.
         auto at =
             std::find_if(idle_.rbegin(), idle_.rend(), [&](const auto& object) { return fits(*object); });
         if (at == idle_.rend()) return nullptr;
@@ -48,7 +48,7 @@ class IdleObjects {
         return object;
     }
 
-    // Lets go of what two frames didn't need.
+    // Frees what two frames in a row didn't need.
     void age(uint64_t frame) {
         std::lock_guard guard(lock_);
         std::erase_if(idle_, [&](const auto& object) {
@@ -66,7 +66,7 @@ class IdleObjects {
     }
 
     std::mutex lock_;
-    std::vector<std::unique_ptr<Object>> idle_;  // in the order in which they came back
+    std::vector<std::unique_ptr<Object>> idle_;  // in the order in which they were returned
     uint64_t bytes_ = 0;
 };
 
@@ -87,13 +87,13 @@ struct DecodedPixels {
     std::shared_ptr<const uint8_t> pixels;
     bool gamma;
     std::shared_ptr<void> counted;
-    std::atomic<uint64_t> used = 0;  // in which frame
+    std::atomic<uint64_t> used = 0;  // the frame that last used them
 
     DecodedPixels(std::shared_ptr<const uint8_t> pixels, bool gamma, std::shared_ptr<void> counted)
         : pixels(std::move(pixels)), gamma(gamma), counted(std::move(counted)) {}
 };
 
-// Held here and not by their pictures, of which a document may have more than memory has room for.
+// Kept here instead of in the pictures, as a document may have more of them than fit into memory.
 class DecodedPictures {
   public:
     void add(std::shared_ptr<DecodedPixels> decoded) {
@@ -116,12 +116,12 @@ struct GpuPool {
     std::atomic<uint64_t> pixels_in_use = 0;  // bytes
     DecodedPictures decoded;
     std::atomic<uint64_t> frame = 0;
-    // Bytes that are kept from frame to frame, and how many may be.
+    // The number of bytes kept from frame to frame, and its limit.
     std::shared_ptr<std::atomic<uint64_t>> kept = std::make_shared<std::atomic<uint64_t>>();
     uint64_t max_kept = max_kept_bytes();
 
-    // Parameter buffers by their place in a submission. Each submission writes its own blocks just before its
-    // commands, so all of them can use the same buffers, even while others are being recorded.
+    // Buffers for parameters, by their position in a submission. Each submission writes its own data just
+    // before its commands, so all of them can use the same buffers, even while others are being recorded.
     std::vector<GpuHandle<WGPUBuffer>> parameters;
 
     GpuBuffer mask_weights;
@@ -131,7 +131,7 @@ struct GpuPool {
     std::map<std::tuple<const char*, std::string, WGPUTextureFormat>, GpuPipeline, std::less<>> pipelines;
 };
 
-// Counts as kept for as long as the result lives.
+// Counts these bytes as kept for as long as the result exists.
 inline std::shared_ptr<void> count_kept(const GpuPool& pool, uint64_t bytes) {
     *pool.kept += bytes;
     return {pool.kept.get(), [kept = pool.kept, bytes](void*) { *kept -= bytes; }};

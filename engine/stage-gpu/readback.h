@@ -1,4 +1,4 @@
-// Pixels of textures back in memory.
+// Reads the pixels of textures back into memory.
 #pragma once
 
 #include <chrono>
@@ -8,19 +8,20 @@
 
 namespace stage {
 
-// All pixels of an Rgba8Unorm or Rgba16Float texture, rows without padding. Blocks.
+// Returns all pixels of an Rgba8Unorm or Rgba16Float texture in rows without padding. Blocks.
 Result<std::vector<uint8_t>, GpuError> gpu_read_texture(StageGpu& gpu, const GpuTexture& texture);
 
-// Memory that the GPU copies 8-bit pictures of one size into. It is kept from frame to frame.
+// Memory into which the GPU copies 8-bit pictures of one size. Kept from frame to frame.
 struct PixelReadback {
     uint32_t width = 0, height = 0;
     uint64_t size = 0;
-    GpuHandle<WGPUBuffer> buffer{};  // none while a read is under way, and after one that failed
-    std::vector<uint8_t> bytes{};    // for its user
+    GpuHandle<WGPUBuffer> buffer{};  // null during a read and after a failed one
+    std::vector<uint8_t> bytes{};    // for the caller to use
 };
 Result<PixelReadback, GpuResourceError> create_pixel_readback(StageGpu& gpu, uint32_t width, uint32_t height);
 
-// Appends the rows of each region, in the texture's own order of channels. No region means the whole texture.
+// Appends the rows of each region, in the texture's own order of channels. Without regions, reads the whole
+// texture.
 Result<void, GpuResourceError> read_texture_pixels(StageGpu& gpu, PixelReadback& target,
                                                    const GpuTexture& texture,
                                                    std::span<const PixelRect> regions,
@@ -32,8 +33,8 @@ struct PixelRead {
     GpuHandle<WGPUBuffer> buffer;
     WGPUFuture done, mapped;
     std::chrono::steady_clock::time_point deadline;
-    std::shared_ptr<std::optional<std::string>> failure;  // of the mapping
-    uint64_t bytes = 0;                                   // that finish_pixel_read writes
+    std::shared_ptr<std::optional<std::string>> failure;  // if mapping the buffer failed
+    uint64_t bytes = 0;                                   // how many finish_pixel_read writes
 };
 Result<PixelRead, GpuResourceError> start_pixel_read(StageGpu& gpu, PixelReadback& target,
                                                      const GpuTexture& texture,

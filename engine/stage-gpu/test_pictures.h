@@ -1,4 +1,4 @@
-// Random pictures, and the comparison of what both executors make of them.
+// Makes random pictures, and compares the results of the GPU and the processor.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -20,8 +20,8 @@ inline uint16_t half_of(float value) {
     return std::bit_cast<uint16_t>(_Float16(value));
 }
 
-// Premultiplied where the representation is; with transparent, opaque and half-transparent pixels, and some
-// colours beyond the range of 0 to 1.
+// Premultiplied if the representation is. Has transparent, opaque and half-transparent pixels, and some
+// colours outside 0 to 1.
 inline Picture random_picture(uint32_t width, uint32_t height, PixelRepresentation representation,
                               uint32_t seed) {
     std::mt19937 random(seed);
@@ -65,8 +65,8 @@ class GpuTest : public testing::Test {
 
     using Work = std::function<Result<Picture, GpuResourceError>(const Compositor&)>;
 
-    // The work done by the GPU, and by processors of three ages. `steps`: by how many
-    // half-float or 8-bit steps texels may differ.
+    // Does the work on the GPU, and with the instruction sets of three generations of processors. Texels may
+    // differ by `steps` half-float or 8-bit steps.
     static void expect_same(bool gamma, const Work& work, int steps = 1) {
         Picture made[4];
         for (int i = 0; i < 4; ++i) {

@@ -1,4 +1,4 @@
-// Waiting for an answer of the GPU library.
+// Waits for an answer from the GPU library.
 #pragma once
 
 #include <chrono>
@@ -8,7 +8,7 @@
 
 namespace stage {
 
-// False when the time ran out first. The callback has run when it returns true.
+// Returns false if the time runs out first. If it returns true, the callback has been called.
 inline bool gpu_wait(WGPUInstance instance, WGPUFuture future,
                      std::chrono::nanoseconds limit = std::chrono::nanoseconds::max()) {
     WGPUFutureWaitInfo wait{future};

@@ -1,7 +1,8 @@
-// The part of the GPU library's C interface that the engine uses. The library comes without a header, so the
-// declarations stand here; its own texts name a wrong number or a misplaced field at once.
+// The part of the GPU library's C interface that the engine uses. The library has no header file, so it is
+// declared here. A wrong number or a misplaced field is easy to spot, since the library's messages name it.
 //
-// Numbers hold for the pinned version of the library (package.json): texture formats move between versions.
+// The numbers are valid for the library version pinned in package.json; texture formats change between
+// versions.
 #pragma once
 
 #include <cstddef>
@@ -9,7 +10,7 @@
 #include <string>
 #include <string_view>
 
-// Objects are counted: what a create function returns is owned, and a Release gives it back.
+// Objects are reference-counted: the result of a create function must be given back with a Release.
 typedef struct WGPUInstanceImpl* WGPUInstance;
 typedef struct WGPUAdapterImpl* WGPUAdapter;
 typedef struct WGPUDeviceImpl* WGPUDevice;
@@ -27,7 +28,7 @@ typedef struct WGPUCommandEncoderImpl* WGPUCommandEncoder;
 typedef struct WGPUCommandBufferImpl* WGPUCommandBuffer;
 typedef struct WGPURenderPassEncoderImpl* WGPURenderPassEncoder;
 typedef struct WGPUComputePassEncoderImpl* WGPUComputePassEncoder;
-typedef struct WGPUSamplerImpl* WGPUSampler;  // never made: shaders filter for themselves
+typedef struct WGPUSamplerImpl* WGPUSampler;  // never created, since shaders do their own filtering
 
 typedef uint32_t WGPUBool;
 typedef uint64_t WGPUFlags;
@@ -121,7 +122,7 @@ constexpr uint64_t WGPU_WHOLE_SIZE = UINT64_MAX;
 
 struct WGPUStringView {
     const char* data = nullptr;
-    size_t length = SIZE_MAX;  // up to the closing zero, or no text at all
+    size_t length = SIZE_MAX;  // up to the terminating zero, or no text at all
 
     WGPUStringView() = default;
     WGPUStringView(std::string_view text) : data(text.data()), length(text.size()) {}
@@ -164,7 +165,7 @@ struct WGPULimits {
     uint32_t minStorageBufferOffsetAlignment = 0;
     uint32_t maxVertexBuffers = 0;
     uint64_t maxBufferSize = 0;
-    uint32_t more[17] = {};  // limits that the engine never comes near
+    uint32_t more[17] = {};  // limits that the engine never gets close to
 };
 
 struct WGPUInstanceDescriptor {
@@ -192,7 +193,7 @@ struct WGPUAdapterOptions {
     const void* surface = nullptr;
 };
 
-// How a result is delivered: the callback runs inside a wait, or wherever the mode allows.
+// How a result is delivered: the callback runs during a wait, or wherever the mode allows.
 template <class Callback>
 struct WGPUCallbackInfo {
     const WGPUChain* next = nullptr;
@@ -209,14 +210,14 @@ typedef void WGPUScopeCallback(WGPURequestStatus, WGPUErrorType, WGPUStringView 
 typedef void WGPULostCallback(const WGPUDevice*, WGPUDeviceLostReason, WGPUStringView message, void*, void*);
 typedef void WGPUErrorCallback(const WGPUDevice*, WGPUErrorType, WGPUStringView message, void*, void*);
 
-struct WGPUErrorCallbackInfo {  // has no mode: errors are delivered as they happen
+struct WGPUErrorCallbackInfo {  // has no mode, since errors are delivered immediately
     const WGPUChain* next = nullptr;
     WGPUErrorCallback* callback = nullptr;
     void* userdata1 = nullptr;
     void* userdata2 = nullptr;
 };
 
-struct WGPULabelled {  // descriptors that hold nothing but a label
+struct WGPULabelled {  // for descriptors that contain only a label
     const WGPUChain* next = nullptr;
     WGPUStringView label{};
 };
@@ -354,7 +355,7 @@ struct WGPUMultisampleState {
 struct WGPUColorTarget {
     const WGPUChain* next = nullptr;
     WGPUTextureFormat format{};
-    const void* blend = nullptr;  // none: the result replaces the target
+    const void* blend = nullptr;  // null: the result replaces the target
     WGPUFlags writeMask = WGPUColorWriteMask_All;
 };
 struct WGPUFragmentState {
@@ -369,7 +370,7 @@ struct WGPUFragmentState {
 struct WGPURenderPipelineDescriptor {
     const WGPUChain* next = nullptr;
     WGPUStringView label{};
-    WGPUPipelineLayout layout = nullptr;  // none: taken from the shader
+    WGPUPipelineLayout layout = nullptr;  // null: derived from the shader
     WGPUVertexState vertex{};
     WGPUPrimitiveState primitive{};
     const void* depthStencil = nullptr;

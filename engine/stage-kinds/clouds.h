@@ -1,4 +1,4 @@
-// 3D clouds of points and lines: their part kinds, and the generators with their numbers.
+// 3D clouds of points and lines: the kinds of parts, and the generators with their parameters.
 #pragma once
 
 #include "stage-core/part/node.h"
@@ -8,24 +8,24 @@ namespace stage {
 enum class GeneratorLayout : uint8_t {
     Grid,    // rows and columns, joined by lines
     Line,    // one line through all points
-    Points,  // points alone
+    Points,  // only points
 };
 
 struct CloudGeneratorDef {
-    std::string_view name;  // without the "cloud_" of its part kind
+    std::string_view name;  // the part kind without "cloud_"
     std::string_view label;
     GeneratorLayout layout = GeneratorLayout::Grid;
-    std::vector<PropDef> params;  // the numbers of its layout, then its own
+    std::vector<PropDef> params;  // the parameters of its layout, then its own
 };
 
-// cloud_3d, then the kind of each generator.
+// cloud_3d, followed by the kind for each generator.
 const std::vector<PartKindDef>& build_cloud_part_kinds();
 
 const std::vector<CloudGeneratorDef>& cloud_generators();
 Result<const CloudGeneratorDef*, std::string> find_cloud_generator(std::string_view name);
 std::string_view cloud_generator_short_name(std::string_view kind);
 
-// The error is the text to show. Names are tested in byte order; a missing property isn't noticed here.
+// The error is the text to show. Names are checked in byte order; missing properties aren't reported here.
 Result<void, std::string> check_cloud_part_props(const PartNode& part, std::span<const PropDef> defs);
 
 struct GeneratorNumber {

@@ -1,4 +1,4 @@
-// The effects that a layer can carry: their parameters, presets, and the settings that change nothing.
+// The effects for layers: their parameters and presets, and the settings with which they change nothing.
 #pragma once
 
 #include <span>
@@ -24,12 +24,12 @@ struct EffectSetting {
     std::string_view name;  // of a parameter
     PropValue value;
 };
-using EffectSettings = std::vector<EffectSetting>;  // laid over the defaults
+using EffectSettings = std::vector<EffectSetting>;  // all other parameters have their defaults
 
 struct EffectPreset {
     std::string_view name;
     EffectSettings settings;
-    // On what the preset is shown: a number for the picture, one for what lies behind it, and the moment.
+    // What the preset is demonstrated on: numbers for the picture and for what is behind it, and the moment.
     uint8_t subject = 0;
     uint8_t backdrop = 255;  // 255: nothing
     uint64_t frame = 0;
@@ -39,24 +39,24 @@ struct EffectPreset {
 struct EffectDef {
     std::string_view kind;
     EffectCategory category = EffectCategory::Custom;
-    std::string_view summary;  // one Korean sentence
+    std::string_view summary;  // one sentence in Korean
     std::vector<PropDef> props = {};
     bool reads_backdrop = false;    // needs the picture behind the layer
-    bool varies_with_time = false;  // moves without keys
+    bool varies_with_time = false;  // moves even without keys
     std::vector<EffectPreset> presets = {};
-    std::vector<EffectSettings> neutral_settings = {};  // each of them leaves the layer as it is
+    std::vector<EffectSettings> neutral_settings = {};  // with any of these, the layer stays unchanged
 };
 
-// The effects of the catalogue in byte order, then the materials.
+// The effects of the catalogue in byte order, followed by the materials.
 std::span<const EffectDef> all_effect_defs();
 std::span<const EffectDef> catalogue_effect_defs();
 std::span<const EffectDef> material_defs();
 
 const EffectDef* find_effect_def(std::string_view kind);
 
-// The names of the formulas by which effects blend two colours; shaders know them by their places here.
+// The names of the formulas with which effects blend two colours. Shaders use their positions in this list.
 extern const std::span<const std::string_view> design_blend_names;
-// 0, which is normal, for a name that isn't listed.
+// Returns 0, which is "normal", for names that aren't in the list.
 uint32_t design_blend_index(std::string_view name);
 
 }  // namespace stage

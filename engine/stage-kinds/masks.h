@@ -1,4 +1,4 @@
-// The two kinds of mask parts: a path, and the points that vary its feather.
+// The two kinds of mask parts: paths, and points that vary a path's feather.
 #pragma once
 
 #include "stage-core/part/node.h"

@@ -1,14 +1,14 @@
-// All kinds of parts that a document can hold.
+// All kinds of parts that a document can contain.
 #pragma once
 
 #include "stage-core/part/node.h"
 
 namespace stage {
 
-// Built at the first use and never changed. A fault in the tables is reported by every use.
+// Built when first used, and never changed. If there is an error in the tables, every call returns it.
 Result<const PartKindRegistry*, std::string> part_kind_registry();
 
-// Tests the kinds one by one and lists them by name. The first fault ends the build.
+// Checks the kinds one by one and sorts them by name. Stops at the first error.
 Result<PartKindRegistry, std::string> index_part_kinds(std::vector<PartKindDef> kinds);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// The words in which the tables of this library are written: one call makes one row.
+// Functions for writing the tables of this library: each call makes a row.
 #pragma once
 
 #include <algorithm>
@@ -11,7 +11,7 @@ namespace stage::rows {
 using enum PropUnit;
 using Rows = std::vector<PropDef>;
 
-// Any number that a property can hold.
+// Any number that a property can have.
 inline constexpr PropRange anywhere{-max_magnitude, max_magnitude};
 
 template <size_t size>
@@ -19,12 +19,11 @@ struct Literal {
     consteval Literal(const char (&literal)[size]) { std::copy_n(literal, size, text); }
     char text[size];
 };
-// The choices of a text, which must outlive the tables.
+// The choices for a text, with a lifetime as long as the tables.
 template <Literal... choices>
 inline constexpr std::array one_of = {std::string_view(choices.text, sizeof(choices.text) - 1)...};
 
-// The blend modes that effects and paints have in common, between those that each lists before and after
-// them.
+// The blend modes shared by effects and paints. Each has others before and after them.
 inline constexpr auto& common_blends =
     one_of<"overlay", "darken", "lighten", "color_dodge", "color_burn", "hard_light", "soft_light",
            "difference", "exclusion", "hue", "saturation", "color", "luminosity">;
@@ -47,7 +46,7 @@ PropDef text(std::string_view name, std::string_view label, std::string_view val
 PropDef choice(std::string_view name, std::string_view label, std::span<const std::string_view> choices);
 PropDef of_kind(std::string_view name, std::string_view label, PropValue value);
 
-// Without keys.
+// Makes a property that can't have keys.
 PropDef fixed(PropDef row);
 PropDef with_default(PropDef row, PropValue value);
 
@@ -58,7 +57,7 @@ inline void append(Rows& rows, const Rows& shared) {
     rows.insert(rows.end(), shared.begin(), shared.end());
 }
 
-// One list of single rows and of rows that several tables share.
+// Joins single rows and lists of rows that several tables share.
 template <class... Pieces>
 Rows join(const Pieces&... pieces) {
     Rows rows;
@@ -66,7 +65,7 @@ Rows join(const Pieces&... pieces) {
     return rows;
 }
 
-// A kind of part that can't have children, and one that can. `placed` says where they belong.
+// A kind of part without children, and one with children. `placed` says where they may stand.
 template <class... Pieces>
 PartKindDef leaf(std::string_view name, std::string_view label, const Pieces&... pieces) {
     return {name, label, join(pieces...), {}, {}, false};

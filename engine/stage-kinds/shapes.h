@@ -1,4 +1,4 @@
-// The 43 kinds of shape parts, with their properties.
+// The kinds of shape parts and their properties.
 #pragma once
 
 #include "stage-core/part/node.h"

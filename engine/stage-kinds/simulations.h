@@ -1,4 +1,4 @@
-// The 47 kinds of simulation parts, with their properties.
+// The kinds of simulation parts and their properties.
 #pragma once
 
 #include "stage-core/part/node.h"

@@ -1,11 +1,11 @@
-// Everything that a draw list must keep to. The whole list is checked before anything is drawn.
+// The rules for draw lists. The whole list is checked before anything is drawn.
 #pragma once
 
 #include "stage-paint/fonts/font_cache.h"
 
 namespace stage {
 
-// Pictures that were found premultiplied, by the object that holds their pixels.
+// Remembers which pictures are known to be premultiplied, by the object that holds their pixels.
 class CheckedPictures {
   public:
     void drop_unused();
@@ -15,10 +15,10 @@ class CheckedPictures {
     std::vector<std::weak_ptr<const std::vector<uint8_t>>> known_;
 };
 
-// Gives the first fault.
+// Returns the first error.
 Result<void, PaintError> check_draw_list(const DrawList& list, FontCache& fonts, CheckedPictures& pictures);
 
-// Two or more, in ascending order within 0 to 1, and all their numbers finite.
+// There must be at least two, in ascending order from 0 to 1, and all their numbers must be finite.
 Result<void, PaintError> check_gradient_stops(const std::vector<PaintStop>& stops);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// What to draw: the one vocabulary in which shapes, text and layers hand vectors to the painter.
+// Describes what to draw. Shapes, texts and layers all use this to pass vectors to the painter.
 #pragma once
 
 #include <memory>
@@ -23,25 +23,25 @@ struct PaintStop {
     bool operator==(const PaintStop&) const = default;
 };
 
-// Geometry of brushes is in brush space.
+// The geometry of a brush is in brush space.
 struct LinearBrush {
     std::vector<PaintStop> stops;
     Point start, end;
 };
 struct RadialBrush {
     std::vector<PaintStop> stops;
-    Point centre, focus;  // from the focus, offset 0, to the circle around the centre, offset 1
+    Point centre, focus;  // the focus is at offset 0, the circle around the centre at offset 1
     double radius = 0;
 };
 struct ConicBrush {
     std::vector<PaintStop> stops;
     Point centre;
-    double angle = 0;  // degrees, where offset 0 starts
+    double angle = 0;  // degrees, where offset 0 is
 };
 struct DiamondBrush {
     std::vector<PaintStop> stops;
     Point centre;
-    double radius = 0;  // to a corner, along an axis
+    double radius = 0;  // from the centre to a corner, along an axis
     double angle = 0;
 };
 enum class ImageMode : uint8_t { Repeat, Reflect, Fit, Pad };  // Fit: to the path's bounding box
@@ -54,16 +54,16 @@ using ShapeBrush = std::variant<Rgba, LinearBrush, RadialBrush, ConicBrush, Diam
 
 struct ShapeItem {
     Path path;
-    std::optional<StrokeStyle> stroke;  // none: filled
+    std::optional<StrokeStyle> stroke;  // nothing: filled
     ShapeBrush brush;
-    Affine transform;                 // path space to target pixels
-    Affine brush_transform;           // brush space to path space
-    bool srgb_interpolation = false;  // of gradients; else in linear light
+    Affine transform;                 // from path space to target pixels
+    Affine brush_transform;           // from brush space to path space
+    bool srgb_interpolation = false;  // for gradients; otherwise they are mixed in linear light
     FillRule fill_rule = FillRule::NonZero;
 };
 
 struct FontFace {
-    SharedBytes bytes;  // caches know a font by this object, not by its content
+    SharedBytes bytes;  // caches identify a font by this object, not by its content
     uint32_t index = 0;
     bool operator==(const FontFace&) const = default;
 };
@@ -75,14 +75,14 @@ struct DrawGlyph {
 };
 
 struct GlyphRun {
-    std::vector<int16_t> coords;  // normalised variation coordinates, 2.14, one an axis
+    std::vector<int16_t> coords;  // normalised variation coordinates in 2.14 format, one for each axis
     std::vector<DrawGlyph> glyphs;
     std::optional<StrokeStyle> stroke;
     FontFace font;
-    Affine transform;  // run space to target pixels
+    Affine transform;  // from run space to target pixels
     Rgba color;
-    float size = 0;      // pixels an em
-    float embolden = 0;  // outlines grow by this much
+    float size = 0;      // pixels per em
+    float embolden = 0;  // how much the outlines grow
     float skew = 0;      // degrees
     float opacity = 1;
     bool hint = false;
@@ -120,7 +120,7 @@ enum class PaintBlend : uint8_t {
     Color,
     Luminosity,
     Plus,
-    // Only in colour glyphs. "Below" is what the group is drawn on.
+    // Only used in colour glyphs. "Below" is what the group is drawn on.
     BelowOver,
     InBelow,
     BelowIn,
@@ -130,7 +130,7 @@ enum class PaintBlend : uint8_t {
     Xor,
 };
 
-// A push opens a group, a pop closes the innermost one.
+// A push opens a group, and a pop closes the innermost one.
 struct PushOpacity {
     float alpha = 1;
 };
@@ -141,7 +141,7 @@ struct PushClip {
     Path path;
     Affine transform;
     FillRule fill_rule = FillRule::NonZero;
-    bool inverse = false;  // to all that lies outside of the path's area
+    bool inverse = false;  // clip to everything outside the path
 };
 struct PushBlur {
     float sigma = 0;
@@ -152,7 +152,7 @@ using DrawItem = std::variant<FillItem, StrokeItem, GlyphRun, std::shared_ptr<co
                               PushBlend, PushClip, PushBlur, Pop>;
 using DrawList = std::vector<DrawItem>;
 
-// No colour of an RGBA8 pixel may be above its alpha.
+// Checks that no colour of an RGBA8 pixel is greater than its alpha.
 bool check_premultiplied_pixels(std::span<const uint8_t> pixels);
 
 struct PaintError {

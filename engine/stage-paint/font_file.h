@@ -1,5 +1,5 @@
-// The tables of font files (ttf, otf, ttc), read with bounds: whatever a file says, nothing outside of it is
-// touched.
+// Reads the tables of font files (ttf, otf, ttc). Every access is checked, so nothing outside the file is
+// read, whatever the file says.
 #pragma once
 
 #include <algorithm>
@@ -11,7 +11,7 @@
 
 namespace stage {
 
-// Big-endian numbers. Those that don't lie inside are 0: ask `has` where it matters.
+// Big-endian numbers. Those outside the table read as 0; use `has` where that matters.
 struct FontTable {
     std::span<const uint8_t> bytes;
 
@@ -22,7 +22,7 @@ struct FontTable {
     int16_t i16(uint64_t at) const { return int16_t(number(at, 2)); }
     uint32_t u24(uint64_t at) const { return number(at, 3); }
     uint32_t u32(uint64_t at) const { return number(at, 4); }
-    // As much of that part as there is.
+    // Returns as much of this part as exists.
     FontTable part(uint64_t at, uint64_t count = UINT64_MAX) const {
         if (at >= size()) return {};
         return {bytes.subspan(size_t(at), size_t(std::min<uint64_t>(count, size() - at)))};
@@ -43,10 +43,10 @@ constexpr FontTag font_tag(const char (&text)[5]) {
     for (int i = 0; i < 4; ++i) tag = tag << 8 | uint8_t(text[i]);
     return tag;
 }
-// Four characters. Those that can't be seen become "?", as they go into messages.
+// The four characters of a tag for use in messages. Invisible ones become "?".
 std::string font_tag_text(FontTag tag);
 
-// One face of a file.
+// One face in a file.
 struct FontTables {
     struct Record {
         FontTag tag;
@@ -55,15 +55,15 @@ struct FontTables {
     FontTable file;
     std::vector<Record> records;
 
-    // Nothing when the table is missing or doesn't end inside the file.
+    // Returns nothing if the table is missing or extends beyond the file.
     std::optional<FontTable> find(FontTag tag) const;
-    // The first table that doesn't end inside the file.
+    // The first table that extends beyond the file.
     const Record* outside() const;
 };
 
-// 0 when the file isn't a font, or is a collection whose list of faces is cut off.
+// Returns 0 if the file isn't a font, or is a collection whose list of faces is incomplete.
 uint32_t font_face_count(std::span<const uint8_t> file);
-// Nothing when the file has no such face, or the list of its tables doesn't lie inside the file.
+// Returns nothing if there is no such face, or if the list of its tables extends beyond the file.
 std::optional<FontTables> read_font_tables(std::span<const uint8_t> file, uint32_t face);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Outlines of glyphs, read from a font file.
+// Reads the outlines of glyphs from a font file.
 #pragma once
 
 #include <memory>
@@ -10,25 +10,25 @@
 
 namespace stage {
 
-// Reads the glyphs of one face. For one thread at a time; opening one takes about as long as ten outlines.
-// All errors are the reason as a text.
+// Reads the glyphs of one face, in one thread at a time. Opening one takes about as long as reading ten
+// outlines. All errors are texts that give the reason.
 class GlyphReader {
   public:
-    // The bytes must live as long as glyphs are read.
+    // The bytes must stay in memory for as long as glyphs are read.
     static Result<GlyphReader, std::string> open(std::span<const uint8_t> file, uint32_t face);
     GlyphReader(GlyphReader&&) noexcept;
     GlyphReader& operator=(GlyphReader&&) noexcept;
     ~GlyphReader();
 
-    // Normalised variation coordinates, as a glyph run has them. Axes without one are at their default.
+    // Normalised variation coordinates, as in a glyph run. Axes without a coordinate are at their default.
     void set_coords(std::span<const int16_t> coords);
 
-    // One unit an em, with the pen at the origin and y growing downwards. That of a space is empty. An error
-    // without a text: the font has none for this glyph.
+    // One unit is an em, the pen is at the origin, and y points down. The outline of a space is empty. An
+    // error with an empty text means that the font has no outline for this glyph.
     Result<Path, std::string> outline(uint32_t glyph);
-    // Fitted to whole pixels in height, for drawing at so many pixels an em.
+    // The height is hinted to whole pixels, for drawing at `size` pixels per em.
     Result<Path, std::string> hinted_outline(uint32_t glyph, double size);
-    // Whether the face has a picture of the glyph, made of pixels.
+    // Whether the face has a bitmap of the glyph.
     bool has_bitmap(uint32_t glyph);
 
   private:
@@ -37,8 +37,9 @@ class GlyphReader {
     std::unique_ptr<State> state_;
 };
 
-// A glyph of a run in run space, with the pen at the origin: at the run's size and coordinates, but neither
-// emboldened nor slanted. Nothing when it can't be read. For single glyphs: opens the font each time.
+// A glyph of a run with the pen at the origin of run space. It has the run's size and coordinates, but is
+// neither emboldened nor slanted. Returns nothing if it can't be read. Meant for single glyphs, since it
+// opens the font each time.
 std::optional<Path> glyph_outline_path(const GlyphRun& run, uint32_t glyph);
 
 }  // namespace stage

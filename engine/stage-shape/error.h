@@ -1,4 +1,4 @@
-// What can be wrong with a shape.
+// Errors in shapes.
 #pragma once
 
 #include <string>
@@ -23,7 +23,7 @@ struct ShapeError {
 
     std::variant<PartPropError, Part, ExpressionPoint, Input> what;
 
-    // A bare text is an Input: so the limits of paths pass through TRY as they are.
+    // A plain text becomes an Input, so TRY can pass on the errors of path limits unchanged.
     ShapeError(std::string_view input);
     ShapeError(const char* input) : ShapeError(std::string_view(input)) {}
     ShapeError(PartPropError error);
@@ -31,10 +31,10 @@ struct ShapeError {
     ShapeError(ExpressionPoint error);
 };
 
-// The error as users read it.
+// The text that users see.
 std::string fmt_shape_part_error(const ShapeError& error);
 
-// A Part that says which part is to blame: "id (kind): message".
+// A Part error, which names the part at fault: "id (kind): message".
 ShapeError fmt_part_issue(const PartNode& part, std::string_view message);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// What shape parts need besides themselves: paths computed from expressions, and pictures.
+// What shape parts need from outside: paths computed from expressions, and pictures.
 #pragma once
 
 #include <map>
@@ -7,7 +7,7 @@
 
 namespace stage {
 
-// A picture that hasn't been rendered yet may stand here as blank pixels of its size.
+// A picture that hasn't been rendered yet can be replaced by blank pixels of the same size.
 struct ShapePicture {
     SharedBytes pixels;  // premultiplied RGBA8 without padding
     uint32_t width = 0, height = 0;

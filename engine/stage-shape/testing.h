@@ -1,5 +1,5 @@
-// Parts written as texts, for tests and sheets: part("shape_rect width=50 corners.tl=8"). What isn't written
-// has its default.
+// Makes parts from texts for tests and sheets: part("shape_rect width=50 corners.tl=8"). Everything that
+// isn't given has its default.
 #pragma once
 
 #include <stdexcept>
@@ -25,7 +25,7 @@ inline Point point(std::string_view text) {  // x,y
     return {parse_number(numbers.at(0)).value(), parse_number(numbers.at(1)).value()};
 }
 
-// 0,0;10,0;10,10/-3,0/3,0;z has two plain points, one with both handles, and is closed.
+// 0,0;10,0;10,10/-3,0/3,0;z has two simple points and one with both handles, and is closed.
 inline PathValue path_value(std::string_view text) {
     PathValue path;
     for (const std::string_view vertex : split(text, ';')) {

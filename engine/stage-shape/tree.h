@@ -1,4 +1,4 @@
-// The parts of a shape layer, checked and read into types.
+// The parts of a shape layer, checked and converted to types.
 #pragma once
 
 #include "stage-shape/ops/path_op.h"
@@ -6,7 +6,7 @@
 
 namespace stage {
 
-// ---- Where a path comes from
+// ---- Sources of paths
 
 struct CornerRadii {
     double tl = 0, tr = 0, br = 0, bl = 0;
@@ -22,14 +22,14 @@ struct Rect {
 struct Ellipse {
     Point center, radius;
     double start = 0, sweep = 360;  // degrees, clockwise from the top
-    double inner = 0;               // of the hole, as a part of the radius
+    double inner = 0;               // radius of the hole, relative to the outer radius
     bool whole() const { return start == 0 && sweep == 360 && inner == 0; }
 };
 struct Polygon {
     Point center;
     uint32_t points = 0;
     double radius = 0;
-    std::optional<double> inner = {};  // of every second corner: a star
+    std::optional<double> inner = {};  // radius of every second corner, which makes a star
     double rotation = 0;               // degrees
 };
 }  // namespace source
@@ -43,7 +43,7 @@ struct PathSource {
 // ---- How paths are painted
 
 enum class StrokeAlign : uint8_t { Center, Inside, Outside };
-// The markers stand last.
+// The markers must be last.
 enum class StrokeCap : uint8_t {
     Same,
     Butt,
@@ -57,27 +57,27 @@ enum class StrokeCap : uint8_t {
 };
 
 struct WidthPoint {
-    double position = 0;  // along the path, 0 to 1
+    double position = 0;  // along the path, from 0 to 1
     double factor = 1;
 };
 struct Taper {
-    double length = 0;  // as a part of the path's length
+    double length = 0;  // relative to the length of the path
     double width = 0;   // at the end, as a factor
     double ease = 0;
 };
 struct TaperProfile {
     Taper start, end;
-    double amount = 0, wavelength = 100, phase = 0;  // of the wave; without an amount there is none
+    double amount = 0, wavelength = 100, phase = 0;  // of the wave; an amount of 0 means that there is none
 };
 struct SideWidths {
     double top = 1, right = 1, bottom = 1, left = 1;
 };
 
-// What only an outline can show, not the painter's own stroke.
+// Features that need an outline, since the painter's own strokes don't support them.
 struct StrokeExtras {
     std::optional<SideWidths> sides = {};
-    bool fit_dashes = false;  // a whole number of periods on each side of the path
-    bool close_open = false;  // open paths may be aligned as if they were closed
+    bool fit_dashes = false;  // fit a whole number of periods to each side of the path
+    bool close_open = false;  // align open paths as if they were closed
     StrokeCap start_cap = StrokeCap::Same, end_cap = StrokeCap::Same;
 
     bool any() const {
@@ -89,7 +89,7 @@ struct StrokeExtras {
 struct StrokeSpec {
     StrokeStyle style;
     StrokeAlign align = StrokeAlign::Center;
-    FillRule region = FillRule::NonZero;  // of what lies inside the path
+    FillRule region = FillRule::NonZero;  // decides what is inside the path
     std::vector<WidthPoint> widths = {};
     std::optional<TaperProfile> profile = {};
     StrokeExtras extras = {};
@@ -98,16 +98,16 @@ struct StrokeSpec {
 struct Feather {
     double sigma = 0;
     Point offset;
-    bool local = true;  // both in units of the shape, not of the output
+    bool local = true;  // both are in units of the shape instead of the output
     enum Side : uint8_t { Both, Inside, Outside } side = Both;
 };
 
 struct PaintSpec {
-    std::optional<StrokeSpec> stroke = {};  // none: filled
+    std::optional<StrokeSpec> stroke = {};  // nothing: filled
     FillRule rule = FillRule::NonZero;
     ShapeBrush brush;
     Affine brush_transform = {};
-    bool clear_outside = false;  // nothing is drawn beside the picture of an image brush
+    bool clear_outside = false;  // draw nothing outside the picture of an image brush
     float opacity = 1;
     PaintBlend blend = PaintBlend::Normal;
     bool srgb_interpolation = false;
@@ -119,7 +119,7 @@ struct PaintSpec {
 struct ShapeSpec {
     std::vector<PathSource> sources;
     std::vector<PathOp> ops;
-    std::vector<PaintSpec> paints;  // bottom first
+    std::vector<PaintSpec> paints;  // from bottom to top
 };
 
 struct MeshSpec {
@@ -139,7 +139,7 @@ struct Brush {
 };
 struct Clone {
     ShapePicture picture;
-    Point source;  // the place in the picture that goes to the first point
+    Point source;  // the point in the picture that is drawn at the first point
 };
 struct Erase {};
 }  // namespace freehand
@@ -159,30 +159,28 @@ struct ClipSpec {
 struct ShapeTree;
 using ShapeTreeItem = std::variant<ShapeSpec, MeshSpec, FreehandSpec, ShapeTree>;
 
-// One level: a layer's parts, or those of a group.
+// One level of the tree: the parts of a layer or of a group.
 struct ShapeTree {
-    std::vector<ShapeTreeItem> items;  // bottom first
-    std::vector<ClipSpec> clips;       // of all items
+    std::vector<ShapeTreeItem> items;  // from bottom to top
+    std::vector<ClipSpec> clips;       // for all items
     Affine transform;
     float opacity = 1;
 };
 
 // ---- Reading
 //
-// Callers run check_shape_part_tree on every enabled part of a layer, then check_shape_part_rules on all of
-// them. shape_parts_to_draw_list (geometry.h) does both and more.
+// Callers first run check_shape_part_tree on every enabled part of a layer, and then read_shape_tree
+// on all of them. shape_parts_to_draw_list (geometry.h) does both and more.
 
-// Known kinds, every property there and valid, children where they may be. A layer's own parts have depth 1.
+// Checks that kinds are known, all properties exist and are valid, and children are allowed. The layer's own
+// parts have depth 1.
 Result<void, ShapeError> check_shape_part_tree(const PartNode& part, unsigned depth = 1);
 
-Result<ShapeTree, ShapeError> check_shape_part_rules(const PartResources& resources,
-                                                     std::span<const PartNode> parts);
+Result<ShapeTree, ShapeError> read_shape_tree(const PartResources& resources,
+                                              std::span<const PartNode> parts);
 
-// Both for one part, without any resources.
-Result<ShapeTree, ShapeError> check_shape_parts_supported(const PartNode& part);
-
-// The transform that the properties position, rotation, skew, scale and anchor describe.
-Result<Affine, ShapeError> check_part_transform_props(const PartNode& part);
+// The transform described by the properties position, rotation, skew, scale and anchor.
+Result<Affine, ShapeError> read_part_transform(const PartNode& part);
 
 struct ExpressionPathSettings {
     std::string_view x, y;  // of the part
@@ -190,6 +188,6 @@ struct ExpressionPathSettings {
     bool closed = false, smooth = false;
 };
 // May be called before the tree is checked.
-Result<ExpressionPathSettings, ShapeError> check_expression_path_part(const PartNode& part);
+Result<ExpressionPathSettings, ShapeError> read_expression_path(const PartNode& part);
 
 }  // namespace stage

@@ -10,12 +10,12 @@ namespace stage {
 
 struct SimError {
     struct Message {
-        std::string_view text;  // a literal
+        std::string_view text;  // must be a literal
     };
     struct Gpu {
         std::string text;
     };
-    // The configuration of one step couldn't be made.
+    // The configuration for a step couldn't be made.
     struct Sample {
         std::string text;
     };
@@ -31,7 +31,7 @@ struct SimError {
 };
 std::string fmt_sim_error(const SimError& error);
 
-// `return sim_fail("…");`
+// Example: `return sim_fail("…");`
 inline std::unexpected<SimError> sim_fail(std::string_view message) {
     return fail(SimError(SimError::Message{message}));
 }

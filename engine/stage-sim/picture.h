@@ -1,4 +1,4 @@
-// Pictures that colour or drive particles.
+// Pictures that colour or move particles.
 #pragma once
 
 #include "stage-sim/setup/config.h"
@@ -12,11 +12,12 @@ struct LinearPicture {
 };
 Result<void, SimError> check_linear_picture(const LinearPicture& picture);
 
-// The picture's colour in the middle of each cell, as sRGB with straight alpha.
+// The picture's colour at the centre of each cell, as sRGB with straight alpha.
 Result<std::vector<Rgba>, SimError> build_colour_grid(const LinearPicture& picture, uint32_t columns,
                                                       uint32_t rows);
 
-// Red pushes right and green down, half of each pushes nowhere. The picture must have passed its check.
+// Red pushes to the right and green down; half of either doesn't push at all. The picture must have been
+// checked.
 FlowMap build_flow_map(const LinearPicture& picture, double strength);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// What becomes of a layer's picture: moving cards, flying pieces, hair that grows on it.
+// Effects that take a layer's picture apart or cover it: moving cards, flying pieces and growing hair.
 #pragma once
 
 #include <optional>
@@ -11,7 +11,7 @@ namespace stage {
 struct CardsConfig {
     uint32_t columns = 0, rows = 0;
     double strength = 0;
-    // How the map that moves the cards lies over them.
+    // How the map that moves the cards is placed over them.
     Vec3 offset, angles;
     Point scale;
     std::string layer;
@@ -27,11 +27,11 @@ struct ShatterConfig {
     double gravity = 0;
     uint32_t seed = 0;
     Pattern pattern = Pattern::Grid;
-    Point origin;  // of the burst, as fractions of the picture
+    Point origin;  // of the burst, relative to the size of the picture
     double spin = 0, variation = 0, scatter = 0, depth = 0, drag = 0;
     bool collisions = false;
     double bounce = 0;
-    std::string map_layer;  // of the pattern Map
+    std::string map_layer;  // for the pattern Map
 };
 Result<ShatterConfig, SimError> build_shatter_config(const PartNode& part);
 
@@ -40,7 +40,7 @@ struct HairConfig {
     double length = 0, width = 0, wind = 0;
     Rgba color;
     double direction = 0;
-    double inherit = 0;    // how much of the picture's colour the strands take
+    double inherit = 0;    // how much of the picture's colour the strands have
     double influence = 0;  // how much the map changes their length
     std::optional<std::string> layer;
 };

@@ -1,4 +1,4 @@
-// A particle system over time.
+// Runs a particle system over time.
 #pragma once
 
 #include <functional>
@@ -8,28 +8,28 @@
 
 namespace stage {
 
-// The configuration at a time in seconds.
+// Returns the configuration at a time in seconds.
 using ConfigAt = std::function<Result<SharedSimConfig, SimError>(double time)>;
 
-// A ConfigAt that tests each configuration, and says of a failure that it happened while sampling.
+// Wraps a function so that each configuration is checked, and errors say that they occurred while sampling.
 ConfigAt checked_config_at(std::function<Result<SharedSimConfig, std::string>(double time)> config_at);
 
 struct ParticleSnapshot {
     std::vector<ParticleState> particles;
     uint64_t emitted = 0;
-    double carry = 0;  // what the rate has left over, in particles × steps a second
+    double carry = 0;  // the remainder from the emission rate, in particles × steps per second
 };
 
 struct ParticleSystemState {
     uint32_t live_step = 0;
-    std::optional<ParticleSnapshot> live;  // none before the first run and after a failure
+    std::optional<ParticleSnapshot> live;  // empty before the first run and after an error
     uint64_t cache_key = 0;
     std::map<uint32_t, ParticleSnapshot> snapshots;
     uint64_t snapshot_bytes = 0;
 };
 
-// The particles at a step. The way there doesn't matter: forward, back or at once, the frame is the same to
-// the last bit. Another key says that the configurations have changed.
+// Returns the particles at a step. Frames are identical to the last bit, whether one gets there forwards,
+// backwards or in a single jump. A different key means that the configurations have changed.
 Result<ParticleFrame, SimError> step_particle_system(ParticleSystemState& state, uint64_t cache_key,
                                                      uint32_t step, const ConfigAt& config_at);
 

@@ -1,4 +1,4 @@
-// What simulations need of vectors in space beyond their sums.
+// Vector functions that simulations need in addition to the basic ones.
 #pragma once
 
 #include <cmath>

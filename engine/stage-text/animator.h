@@ -1,5 +1,5 @@
-// What can move the characters of a text: animators, and the selectors that say how much each character
-// takes.
+// Animators, which can move the characters of a text, and selectors, which say how much each character is
+// affected.
 #pragma once
 
 #include <array>
@@ -13,7 +13,7 @@
 
 namespace stage {
 
-// A coordinate on a variation axis of a font.
+// A position on a font's variation axis.
 struct AxisValue {
     FontTag tag = 0;
     double value = 0;
@@ -24,34 +24,34 @@ enum class SelectorUnit : uint8_t { Characters, CharactersWithoutSpaces, Words, 
 enum class SelectorMode : uint8_t { Add, Subtract, Intersect, Min, Max, Difference };
 enum class SelectorShape : uint8_t { Square, RampUp, RampDown, Triangle, Round, Smooth, Custom };
 
-// A curve from (0, 0) over two control points to (1, 1).
+// A curve from (0, 0) to (1, 1) with two control points.
 struct SelectorCurve {
     double x1 = 0, y1 = 0, x2 = 1, y2 = 1;
 };
 
-// A window over the units of the text.
+// Selects a range of the text's units.
 struct RangeSelector {
     double start = 0;
-    std::optional<double> end;  // none: the end of the text
-    double offset = 0;          // added to both
+    std::optional<double> end;  // nothing: the end of the text
+    double offset = 0;          // added to both start and end
     double amount = 1;
-    double smoothness = 1;  // below 1 weights are sharpened around a half
+    double smoothness = 1;  // below 1, weights get more contrast around a half
     double ease_high = 0, ease_low = 0;
     SelectorShape shape = SelectorShape::Square;
-    double falloff_start = 0, falloff_end = 1;  // of a custom shape: between them the weight is 1
+    double falloff_start = 0, falloff_end = 1;  // for a custom shape: the weight is 1 between these
     SelectorCurve falloff;
-    bool in_units = false;  // start, end and offset count units; else they are shares of all units
+    bool in_units = false;  // start, end and offset are numbers of units instead of fractions
     bool random_order = false;
     uint32_t seed = 0;
     SelectorUnit unit = SelectorUnit::Characters;
     SelectorMode mode = SelectorMode::Add;
 };
 
-// Noise that changes with time.
+// Noise that changes over time.
 struct WiggleSelector {
     double max_amount = 1, min_amount = -1;
     double per_second = 2;
-    double correlation = 0.5;                      // what all units share of the noise
+    double correlation = 0.5;                      // how much of the noise is the same for all units
     double temporal_phase = 0, spatial_phase = 0;  // degrees
     uint32_t seed = 0;
     bool lock_dimensions = false;
@@ -67,22 +67,22 @@ struct TextVector {
 };
 
 struct ColorAdjust {
-    std::optional<Rgba> color;  // its alpha isn't used
+    std::optional<Rgba> color;  // its alpha is ignored
     std::optional<double> hue;  // degrees
     std::optional<double> saturation, lightness;
     std::optional<double> opacity;
 };
 
-// How the value meets the character's own opacity.
+// How the value is combined with the character's own opacity.
 enum class OpacityMode : uint8_t { Blend, Multiply, Fade };
-// Where a character that replaces another one sits in its place.
+// How a replacement is aligned within the space of the original character.
 enum class ReplacedAlign : uint8_t { Left, Center, Right, Push };
 
 struct TextAnimator {
     bool enabled = true;
-    std::optional<uint32_t> span;         // only the characters of this span
-    std::vector<TextSelector> selectors;  // none: all characters, wholly
-    bool positive_weights = false;        // else a selector may turn the effect around
+    std::optional<uint32_t> span;         // only affects the characters in this span
+    std::vector<TextSelector> selectors;  // empty: all characters are fully selected
+    bool positive_weights = false;        // otherwise a selector may reverse the effect
 
     std::optional<TextVector> anchor, position, scale;
     std::optional<double> skew, skew_axis, rotation, x_rotation, y_rotation;  // degrees
@@ -93,7 +93,7 @@ struct TextAnimator {
     std::optional<double> letter_spacing;
     std::optional<Point> line_spacing;
     std::optional<double> char_offset;
-    bool offset_all_chars = false;  // else only within a–z, A–Z and 0–9
+    bool offset_all_chars = false;  // otherwise only a–z, A–Z and 0–9 are changed
     std::optional<uint32_t> char_value;
     ReplacedAlign replaced_align = ReplacedAlign::Left;
     std::optional<Point> blur;

@@ -1,4 +1,4 @@
-// The styled text of one layer at one time, and what it looks like.
+// The styled text of a layer at one moment, and the result of composing it.
 #pragma once
 
 #include <cstdint>
@@ -21,10 +21,10 @@ struct TextError {
     std::string text;
     bool operator==(const TextError&) const = default;
 };
-// The error as users read it.
+// The text that users see.
 std::string fmt_text_error(const TextError& error);
 
-// --- What to set
+// --- The text
 
 struct FontFeature {
     FontTag tag = 0;
@@ -35,7 +35,7 @@ struct FontFeature {
 struct LineHeight {
     enum class Kind : uint8_t { Auto, Ratio, Pixels };
     Kind kind = Kind::Auto;
-    double value = 0;  // of the font size, or in pixels
+    double value = 0;  // relative to the font size, or in pixels
     bool operator==(const LineHeight&) const = default;
 };
 
@@ -53,7 +53,7 @@ struct TextBackground {
 enum class TextCase : uint8_t { AsIs, Upper, Lower, SmallCaps };
 enum class TextPosition : uint8_t { Normal, Superscript, Subscript };
 
-// A piece of the text in one style.
+// A piece of text in a single style.
 struct TextSpan {
     std::string text;
     std::vector<std::string> families;  // in order of preference; all must be registered
@@ -66,7 +66,7 @@ struct TextSpan {
     std::vector<TextStroke> strokes;
     double letter_spacing = 0;
     LineHeight line_height;
-    double baseline_shift = 0;  // upwards
+    double baseline_shift = 0;  // positive upwards
     double horizontal_scale = 1, vertical_scale = 1;
     TextPosition position = TextPosition::Normal;
     TextCase letter_case = TextCase::AsIs;
@@ -79,14 +79,14 @@ enum class TextList : uint8_t { None, Ordered, Unordered };
 
 struct ParagraphStyle {
     TextAlign align = TextAlign::Start;
-    TextAlign last_line_align = TextAlign::Start;  // of justified paragraphs
+    TextAlign last_line_align = TextAlign::Start;  // for justified paragraphs
     double start_indent = 0, end_indent = 0, first_line_indent = 0;
     double space_before = 0, space_after = 0;
-    double list_spacing = 0;  // between list items, in place of the space after
+    double list_spacing = 0;  // replaces the space after paragraphs between list items
     uint8_t level = 0;        // 0 to 5
     TextList list = TextList::None;
-    bool break_words = false;  // lines may also end between two letters, as in Chinese and Japanese
-    bool raised = false;       // lines are lifted by the room that their height adds
+    bool break_words = false;  // also break lines between two letters, as in Chinese and Japanese
+    bool raised = false;       // raise lines by the space that their line height adds
 };
 
 enum class TextBox : uint8_t { Auto, AutoHeight, Fixed };
@@ -94,62 +94,62 @@ enum class TextOverflow : uint8_t { Visible, Hidden, Clip, Ellipsis, Fit, FitFon
 enum class TextVerticalAlign : uint8_t { Top, Middle, Bottom };
 enum class TextTopTrim : uint8_t { None, CapHeight, XHeight };
 enum class TextDirection : uint8_t { Auto, LeftToRight, RightToLeft };
-// What characters turn around: themselves, their word, their line or the whole text.
+// The centre around which characters turn: their own, or that of their word, their line or the whole text.
 enum class TextAnchor : uint8_t { Character, Word, Line, Text };
 enum class GlyphOrder : uint8_t { ByCharacter = 0, FillsFirst = 3 };  // all other values: by character
 
 struct TextPathSpec {
     PathValue path;
     double first_margin = 0, last_margin = 0;
-    double strength = 1;                  // 0 leaves the text straight
-    double trim_start = 0, trim_end = 1;  // the part of the path that is used
-    double offset = 0;                    // in lengths of that part
+    double strength = 1;                  // at 0 the text stays straight
+    double trim_start = 0, trim_end = 1;  // the part of the path to use
+    double offset = 0;                    // relative to the length of that part
 };
 
 struct TextSource {
     std::vector<TextSpan> spans;
-    std::vector<ParagraphStyle> paragraphs;  // the last one also serves all further paragraphs
+    std::vector<ParagraphStyle> paragraphs;  // the last one also applies to all further paragraphs
     std::vector<TextAnimator> animators;
     std::optional<TextPathSpec> path;
 
     TextBox box = TextBox::Auto;
-    double width = 0, height = 0;  // of the box, as far as its kind has them
+    double width = 0, height = 0;  // of the box, if its kind has them
     bool wrap = true;
     TextOverflow overflow = TextOverflow::Visible;
-    uint32_t max_lines = 0;         // 0: no limit
+    uint32_t max_lines = 0;         // 0: unlimited
     double smallest_font_size = 1;  // for FitFontSize
     TextVerticalAlign vertical_align = TextVerticalAlign::Top;
     TextTopTrim top_trim = TextTopTrim::None;
     bool trim_bottom = false;  // the block ends at the last baseline
     TextDirection direction = TextDirection::Auto;
-    bool figma_rules = false;  // of `text.layout_rules`
+    bool figma_rules = false;  // set by `text.layout_rules`
     bool vertical = false;
 
     TextAnchor anchor_group = TextAnchor::Character;
-    Point anchor;  // from the group's middle, in its widths and in font sizes
+    Point anchor;  // from the group's middle, relative to its width and to the font size
     GlyphOrder glyph_order = GlyphOrder::ByCharacter;
     bool three_dimensional = false;
     double time = 0;  // seconds
 };
 
-// --- What it looks like
+// --- The result
 
 struct ComposedText {
-    DrawList backgrounds;  // and underlines: below the glyphs
+    DrawList backgrounds;  // and underlines, which are below the glyphs
     DrawList glyphs;
-    DrawList foregrounds;     // what strikes them through
-    std::optional<Box> clip;  // of the text box, when it cuts off what doesn't fit
+    DrawList foregrounds;     // lines through the text
+    std::optional<Box> clip;  // the text box, if it hides what doesn't fit
     double width = 0, height = 0;
-    double scale = 1;     // by which the text was shrunk to fit its box
-    std::string missing;  // the characters that no font has, one after the other
+    double scale = 1;     // how much the text was shrunk to fit its box
+    std::string missing;  // characters missing from all fonts, one after another
     GlyphOrder glyph_order = GlyphOrder::ByCharacter;
 };
 
-// The origin is the top left corner of the text box, y grows downwards. Several texts may be composed at
-// once.
+// The origin is the top left corner of the text box, and y grows downwards. Several texts may be composed at
+// the same time.
 Result<ComposedText, TextError> compose_text(const FontRegistry& fonts, const TextSource& source);
 
-// In painting order, the clip included.
+// In painting order, including the clip.
 DrawList composed_text_to_draw_items(const ComposedText& text);
 
 }  // namespace stage

@@ -1,5 +1,5 @@
-// Fonts made for tests, whose every measure is known: an em has 1000 units, letters of ASCII are 500 wide,
-// the space 250, all others 1000.
+// Makes fonts for tests with known measures: an em has 1000 units, ASCII letters are 500 wide, the space 250
+// and all other characters 1000.
 #pragma once
 
 #include <map>
@@ -44,7 +44,7 @@ struct FontSpec {
     bool has_ellipsis = true;
 };
 
-// Glyph 1 is the space, 2 any letter of ASCII, 3 anything else.
+// Glyph 1 is the space, 2 any ASCII letter, and 3 everything else.
 inline Tables font_tables(const FontSpec& spec = {}) {
     Tables tables;
     const uint32_t groups[][3] = {{0x20, 0x20, 1},     {0x21, 0x7E, 2},     {0xA0, 0x2025, 3},
@@ -68,7 +68,7 @@ inline Tables font_tables(const FontSpec& spec = {}) {
     return tables;
 }
 
-// The tables stand in the file in the order of their tags.
+// The tables are stored in the order of their tags.
 inline void append_face(Bytes& file, const Tables& tables) {
     const size_t start = file.data.size();
     file.u32({0x10000}).u16({int(tables.size()), 0, 0, 0});
@@ -98,7 +98,7 @@ inline FontRegistry test_fonts(const std::vector<FontSpec>& specs = {{}}) {
     return fonts;
 }
 
-// In the font above at size 20: letters 10 wide, spaces 5, all others 20.
+// Uses the font above at size 20: letters are 10 wide, spaces 5 and all others 20.
 inline TextSource source_of(std::string text, double width = 0) {
     TextSource source;
     source.spans.resize(1);
@@ -111,14 +111,14 @@ inline TextSource source_of(std::string text, double width = 0) {
     return source;
 }
 
-// Of the characters.
+// For all characters.
 inline std::vector<double> lefts(const ComposedFrame& frame) {
     std::vector<double> x;
     for (const CharPlacement& placement : frame.block.placements) x.push_back(placement.box.min.x);
     return x;
 }
 
-// Of the packages that the tests need.
+// From the packages that the tests need.
 inline SharedBytes noto(const std::string& name) {
     const auto file = read_file("/usr/share/fonts/" + name);
     if (!file) return nullptr;

@@ -1,4 +1,4 @@
-// How faults of JSON texts are worded and located.
+// The wording and location of errors in JSON texts.
 #pragma once
 
 #include <span>
@@ -12,14 +12,14 @@ namespace stage {
 struct JsonPlace {
     size_t line = 1, column = 0;
 };
-// After the first `end` bytes. Columns count bytes.
+// The place after the first `end` bytes. Columns count bytes.
 JsonPlace json_place(std::string_view text, size_t end);
-// "{} at line {} column {}"
+// Returns "{} at line {} column {}".
 std::string message_at(std::string_view message, JsonPlace place);
 
-// How the value of a node is called in a message: integer `5`, string "abc", map …
+// What a node's value is called in messages: integer `5`, string "abc", map …
 std::string json_found(const JsonTree& tree, uint32_t node);
-// `a`, `a` or `b`, one of `a`, `b`, `c`
+// Returns `a`, `a` or `b`, or: one of `a`, `b`, `c`.
 std::string json_names(std::span<const std::string_view> names);
 
 std::string missing_field(std::string_view name);
@@ -29,10 +29,10 @@ std::string unknown_variant(std::string_view name, std::span<const std::string_v
 std::string invalid_type(std::string_view found, std::string_view expected);
 std::string invalid_value(std::string_view found, std::string_view expected);
 std::string invalid_length(size_t length, std::string_view expected);
-// "1 element", "2 elements"
+// Returns "1 element", "2 elements" and so on.
 std::string element_count(size_t count);
 
-// Where a node lies, as seen from another: artboards[0].layers[2].kind, or "." for that node itself.
+// The path from one node to another, such as artboards[0].layers[2].kind, or "." if they are the same.
 std::string json_path(const JsonTree& tree, uint32_t node, uint32_t from = 0);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Files that hold one JSON value.
+// Files that contain a single JSON value.
 #pragma once
 
 #include "base/files.h"
@@ -6,7 +6,7 @@
 
 namespace stage {
 
-// None when there is no such file, or something else in it.
+// Returns nothing if the file doesn't exist or contains something else.
 inline std::optional<JsonValue> read_json_file_value(const std::string& path) {
     const auto text = read_file(path);
     auto value = text ? parse_json(*text) : fail(JsonFault());

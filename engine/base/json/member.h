@@ -1,4 +1,4 @@
-// Members of JSON that others wrote, where each may be missing or of another type.
+// Reads members of JSON from elsewhere, where any of them may be missing or have another type.
 #pragma once
 
 #include <initializer_list>
@@ -9,7 +9,7 @@ namespace stage {
 
 using JsonPath = std::initializer_list<std::string_view>;
 
-// What stands at the end of a path; null where there is nothing.
+// The value at the end of a path, or null if there is none.
 inline const JsonValue& json_at(const JsonValue& value, JsonPath path) {
     static const JsonValue none;
     const JsonValue* at = &value;
@@ -19,7 +19,7 @@ inline const JsonValue& json_at(const JsonValue& value, JsonPath path) {
     return *at;
 }
 
-// The same where it has that type; otherwise nullptr.
+// The value at the end of a path if it has that type, otherwise nullptr.
 template <class T>
 const T* json_at(const JsonValue& value, JsonPath path) {
     return json_at(value, path).get<T>();
@@ -30,7 +30,7 @@ inline std::string_view text_at(const JsonValue& value, JsonPath path, std::stri
     return text ? std::string_view(*text) : otherwise;
 }
 
-// A whole number of the signed range.
+// A whole number that fits a signed integer.
 inline int64_t whole_at(const JsonValue& value, JsonPath path, int64_t otherwise = 0) {
     const JsonValue& number = json_at(value, path);
     if (const auto* negative = number.get<int64_t>()) return *negative;
@@ -42,14 +42,14 @@ inline bool flag_at(const JsonValue& value, JsonPath path) {
     return json_at(value, path) == JsonValue(true);
 }
 
-// Empty where there is none.
+// An empty list if there is none.
 inline const JsonValue::Array& list_at(const JsonValue& value, JsonPath path) {
     static const JsonValue::Array none;
     const auto* list = json_at<JsonValue::Array>(value, path);
     return list ? *list : none;
 }
 
-// The texts of a list; other elements don't count.
+// The texts in a list; other elements are left out.
 inline std::vector<std::string> texts_at(const JsonValue& value, JsonPath path) {
     std::vector<std::string> texts;
     for (const JsonValue& element : list_at(value, path)) {

@@ -1,7 +1,7 @@
-// Reads and writes records by their descriptions.
+// Reads and writes records as their descriptions say.
 //
-// A record is described once, as a table of its members; a value by its form. One description serves files
-// and commands, which differ a little in what they accept and how they say what is wrong.
+// A record is described once, as a table of its members, and a value by its form. The same description serves
+// files and commands, which differ slightly in what they accept and how they word errors.
 //
 //     constexpr JsonMember clip_members[] = {
 //         json_member<&Clip::layer>("layer", Required, id_form),
@@ -27,22 +27,22 @@ namespace stage {
 enum class JsonDialect : uint8_t {
     File,
     Command,
-    Page,  // a command whose repeated names aren't refused: the last one counts, as in a page's own objects
+    Page,  // like Command, but of members with the same name the last one counts, as in a page's own objects
 };
 
 struct JsonReadFault {
-    std::string message;  // without its place
-    uint32_t node = 0;    // the value or member that it is about: json_path leads there
-    uint32_t end = 0;     // how much of the text was read when it was noticed, for json_place
+    std::string message;  // without the place
+    uint32_t node = 0;    // the value or member with the error; json_path leads there
+    uint32_t end = 0;     // how much of the text had been read by then, for json_place
 };
 
 struct JsonReader {
     const JsonTree& tree;
     JsonDialect dialect;
-    JsonReadFault fault = {};  // after the first failure
+    JsonReadFault fault = {};  // the first one
 
     bool in_file() const { return dialect == JsonDialect::File; }
-    // Each notes a fault and gives false. By itself a fault is noticed at the end of its value.
+    // These note an error and return false. Unless told otherwise, it is noticed at the end of the value.
     bool fail(std::string message, uint32_t node) { return fail(std::move(message), node, tree[node].end); }
     bool fail(std::string message, uint32_t node, uint32_t end) {
         fault = {std::move(message), node, end};
@@ -54,28 +54,28 @@ struct JsonReader {
 
 struct JsonRecord;
 
-// What a form is made of, for whoever walks descriptions: to write types for pages, say.
+// What a form consists of, for code that walks through descriptions, for example to write types for pages.
 enum class JsonShape : uint8_t {
-    Value,  // of several shapes, or any
+    Value,  // can be anything, or have several shapes
     Flag,
     Number,
     Text,
     Choice,    // one of `names`
     Record,    // the members of `record`
-    Same,      // `inner` itself, held in another way
-    Optional,  // `inner`, or nothing: null where it is written
+    Same,      // written like `inner`, but stored differently
+    Optional,  // `inner` or nothing, which is written as null
     List,      // any number of `inner`
-    Tuple,     // `size` of `inner`
+    Tuple,     // exactly `size` of `inner`
     Map,       // names, each with an `inner`
 };
 
-// How a value stands in JSON.
+// How a value is written in JSON.
 struct AnyJsonForm {
     bool (*read)(const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value);
     void (*write)(const AnyJsonForm& form, JsonWriter& out, const void* value);
     JsonShape shape = JsonShape::Value;
     const AnyJsonForm* inner = nullptr;
-    const AnyJsonForm* name = nullptr;  // of the names in a map
+    const AnyJsonForm* name = nullptr;  // for the names in a map
     const JsonRecord* record = nullptr;
     std::span<const std::string_view> names = {};
     std::string_view expected = {};
@@ -89,30 +89,30 @@ struct JsonForm : AnyJsonForm {
 template <auto& form>
 using JsonValueOf = typename std::remove_cvref_t<decltype(form)>::Value;
 
-// The usual form of each type, where it has one.
+// The usual form of a type, if it has one.
 template <class T>
 extern const JsonForm<T> json_form;
 
 enum JsonPresence : uint8_t {
     Required,
-    Always,  // may be absent, but is always written
-    Sparse,  // left out when it has the value that absence stands for
+    Always,  // may be missing, but is always written
+    Sparse,  // left out if it has the value that a missing member stands for
 };
 
-// An absent member keeps the value that a new record has.
+// If a member is missing, it has the value of a new record.
 struct JsonMember {
     std::string_view name;
     JsonPresence presence;
     const AnyJsonForm* form;
     void* (*get)(void* record);
     bool (*is_default)(const void* record);
-    bool (*same)(const void* a, const void* b);  // in two records
+    bool (*same)(const void* a, const void* b);  // compares the member in two records
 };
 
 struct JsonRecord {
     std::string_view name;
     std::span<const JsonMember> members;                   // in written order, at most 64
-    enum : uint8_t { Refuse, PassOver } unknown = Refuse;  // other names
+    enum : uint8_t { Refuse, PassOver } unknown = Refuse;  // for other names
 };
 
 namespace json_detail {
@@ -146,22 +146,23 @@ constexpr JsonMember json_member(
             }};
 }
 
-// A record is an object. Its member of the name `tag` is passed over: the caller has read it.
+// Reads an object. Its member named `tag` is skipped, since the caller has read it.
 bool read_record(const JsonRecord& record, JsonReader& in, uint32_t node, void* value,
                  std::string_view tag = {});
-// Or an array of its members in order; those at the end may be missing.
+// Also accepts an array of the members in order, where those at the end may be missing.
 bool read_record_or_array(const JsonRecord& record, JsonReader& in, uint32_t node, void* value);
-// Such an array from its element `first` on. `expected` is what it is called when it is too short.
+// Reads such an array from the element `first` on. `expected` describes the array in messages if it is too
+// short.
 bool read_elements(const JsonRecord& record, JsonReader& in, uint32_t node, uint32_t first, void* value,
                    std::string_view expected);
 void write_record(const JsonRecord& record, JsonWriter& out, const void* value);
-// Into an object that the caller has begun.
+// Writes into an object that the caller has begun.
 void write_members(const JsonRecord& record, JsonWriter& out, const void* value);
 
-// The index of a choice: its name, or an object whose only member has that name and no value.
+// Reads the index of a choice, given by its name, or as an object with only that name and no value.
 bool read_choice(JsonReader& in, uint32_t node, std::span<const std::string_view> names,
                  std::string_view expected, uint8_t& index);
-// Fails when the array goes on with the node `at`, behind its `size` elements.
+// Fails if the array has more than `size` elements; `at` is the node after them.
 bool check_surplus(JsonReader& in, uint32_t node, uint32_t at, size_t size);
 
 // ---- Forms
@@ -172,7 +173,7 @@ constexpr JsonShape shape_of = std::same_as<T, bool>          ? JsonShape::Flag
                                : std::same_as<T, std::string> ? JsonShape::Text
                                                               : JsonShape::Value;
 
-// Made of two functions for values of type T.
+// A form made of two functions for values of type T.
 template <class T, bool read(JsonReader&, uint32_t, T&), void write(JsonWriter&, const T&),
           JsonShape shape = shape_of<T>>
 constexpr JsonForm<T> custom_form = {{
@@ -187,7 +188,7 @@ bool read_bool(JsonReader& in, uint32_t node, bool& value);
 bool read_number(JsonReader& in, uint32_t node, double& value);
 bool read_single(JsonReader& in, uint32_t node, float& value);
 bool read_text(JsonReader& in, uint32_t node, std::string& value);
-// Up to `max`, and down to the number below its negative; `expected` is its type's name in messages.
+// These accept numbers up to `max`, and read_signed down to -max - 1. `expected` names the type in messages.
 bool read_unsigned(JsonReader& in, uint32_t node, uint64_t max, std::string_view expected, uint64_t& value);
 bool read_signed(JsonReader& in, uint32_t node, int64_t max, std::string_view expected, int64_t& value);
 
@@ -251,8 +252,8 @@ inline constexpr JsonForm<int32_t> json_form<int32_t> = signed_form<int32_t>("i3
 template <>
 inline constexpr JsonForm<int64_t> json_form<int64_t> = signed_form<int64_t>("i64");
 
-// An enumeration that counts its names from 0. `expected` words the fault of files when the value isn't a
-// text.
+// An enumeration whose names are numbered from 0. `expected` is used in messages about files if the value
+// isn't a text.
 template <class Enum>
 constexpr JsonForm<Enum> choice_form(std::span<const std::string_view> names,
                                      std::string_view expected = {}) {
@@ -273,7 +274,7 @@ constexpr JsonForm<Enum> choice_form(std::span<const std::string_view> names,
     }};
 }
 
-// Only an object.
+// Accepts only an object.
 template <class T>
 constexpr JsonForm<T> record_form(const JsonRecord& record) {
     return {{
@@ -285,8 +286,8 @@ constexpr JsonForm<T> record_form(const JsonRecord& record) {
         .record = &record,
     }};
 }
-// One function beside a type describes it, which gives the type its form. Beside means in the same namespace,
-// an unnamed one too:
+// A function next to a type describes it and so gives it a form. It must be in the same namespace, which may
+// be unnamed:
 //
 //     constexpr auto json_record(SeekArgs*) {
 //         return json_members("SeekArgs", json_member<&SeekArgs::seconds>("seconds", Required), …);
@@ -316,7 +317,7 @@ inline constexpr JsonRecord json_record_of = {json_description<T>.name, json_des
 template <HasJsonRecord T>
 inline constexpr JsonForm<T> json_form<T> = record_form<T>(json_record_of<T>);
 
-// An object, or an array of the members.
+// Accepts an object, or an array of the members.
 template <class T>
 constexpr JsonForm<T> record_or_array_form(const JsonRecord& record) {
     JsonForm<T> form = record_form<T>(record);
@@ -326,7 +327,7 @@ constexpr JsonForm<T> record_or_array_form(const JsonRecord& record) {
     return form;
 }
 
-// A member that is either absent or a value; with null_too, null also means none.
+// A value that may be missing. With null_too, null means the same.
 template <auto& inner_form, bool null_too = false, class T = JsonValueOf<inner_form>>
 constexpr JsonForm<std::optional<T>> optional_of = {{
     .read =
@@ -357,7 +358,8 @@ constexpr JsonForm<std::vector<T>> list_of = {{
         [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
             if (in.tree[node].kind != JsonKind::Array) return in.wrong_type(node, "a sequence");
             auto& list = *static_cast<std::vector<T>*>(value);
-            // A long list of the wrong things must not cost more than its text.
+            // The length is limited, so that a long list of wrong values doesn't need more memory than its
+            // text.
             list.reserve(std::min<size_t>(in.tree.count(node), 256));
             for (uint32_t at = node + 1; at < in.tree[node].next; at = in.tree[at].next) {
                 if (!form.inner->read(*form.inner, in, at, &list.emplace_back())) return false;
@@ -378,7 +380,7 @@ constexpr JsonForm<std::vector<T>> list_of = {{
 template <class T>
 inline constexpr JsonForm<std::vector<T>> json_form<std::vector<T>> = list_of<json_form<T>>;
 
-// An object of the type T that others may hold too.
+// An object of type T that may be shared.
 template <auto& inner_form, class T = JsonValueOf<inner_form>>
 constexpr JsonForm<std::shared_ptr<const T>> shared_of = {{
     .read =
@@ -398,7 +400,7 @@ constexpr JsonForm<std::shared_ptr<const T>> shared_of = {{
 
 std::string array_of_length(size_t size);
 
-// An array of exactly so many elements.
+// An array with exactly `size` elements.
 template <auto& inner_form, size_t size, class T = JsonValueOf<inner_form>>
 constexpr JsonForm<std::array<T, size>> array_of = {{
     .read =
@@ -427,8 +429,8 @@ constexpr JsonForm<std::array<T, size>> array_of = {{
 template <class T, size_t size>
 inline constexpr JsonForm<std::array<T, size>> json_form<std::array<T, size>> = array_of<json_form<T>, size>;
 
-// A value that is held otherwise than it is written. `from` gives a T, or a Result<T, std::string> when not
-// every written value is one.
+// A value that is stored differently from how it is written. `from` returns a T, or a Result<T, std::string>
+// if not every written value is valid.
 template <class T, auto& raw_form, auto from, auto to>
 constexpr JsonForm<T> converted_form = {{
     .read =
@@ -453,22 +455,22 @@ constexpr JsonForm<T> converted_form = {{
     .inner = &raw_form,
 }};
 
-// The entries of a map, as a reader finds them in an object.
+// The entries of a map, as found in an object.
 struct JsonEntries {
     struct Entry {
         std::string name;
-        uint32_t node;   // of the name; the value follows
-        uint32_t index;  // in the text
+        uint32_t node;   // the name's node; the value follows it
+        uint32_t index;  // position in the text
     };
-    std::vector<Entry> by_name;  // those of the same name in written order
-    uint32_t repeated = 0;       // the first name that was there before, or 0
+    std::vector<Entry> by_name;  // entries with the same name keep their written order
+    uint32_t repeated = 0;       // the first name that occurred before, or 0
 };
-// None when the names stand in order, as they do in every written text.
+// Returns nothing if the names are in order, as they are in every text that we write.
 std::optional<JsonEntries> sort_entries(const JsonTree& tree, uint32_t node, std::string_view tag);
 
 enum class JsonRepeat : uint8_t { Refuse, KeepLast };
 
-// The member of the name `tag` isn't an entry.
+// The member named `tag` isn't an entry.
 template <class T>
 bool read_map(const AnyJsonForm& form, JsonReader& in, uint32_t node, NameMap<T>& map, JsonRepeat repeat,
               std::string_view tag = {}) {
@@ -501,7 +503,7 @@ void write_entries(const AnyJsonForm& inner, JsonWriter& out, const NameMap<T>& 
     }
 }
 
-// An object whose members are the entries of a map. `expected` is what it is called when it isn't one.
+// An object whose members are the entries of a map. `expected` is used in messages if it isn't one.
 template <auto& inner_form, JsonRepeat repeat, auto& name_form = json_form<std::string>,
           class T = JsonValueOf<inner_form>>
 constexpr JsonForm<NameMap<T>> map_of(std::string_view expected) {

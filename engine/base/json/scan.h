@@ -1,5 +1,5 @@
-// JSON text as a flat tree over the text itself. It keeps what readers of documents need to judge a text and
-// to point at its faults: written order, repeated members, the form of numbers, and the place of everything.
+// A JSON text as a flat tree that refers to the text. It keeps everything needed to check a document and to
+// locate errors: the written order, repeated members, the form of numbers, and the position of everything.
 #pragma once
 
 #include <cstdint>
@@ -12,29 +12,29 @@
 
 namespace stage {
 
-// A number is an Integer when it has neither fraction nor exponent, whatever its size.
+// A number is an Integer if it has neither fraction nor exponent, whatever its size.
 enum class JsonKind : uint8_t { Null, Bool, Integer, Real, Text, Array, Object };
 
 struct JsonNode {
-    uint32_t begin, end;  // its bytes in the text, with quotes or brackets
-    uint32_t next;        // the node behind it and everything inside it
+    uint32_t begin, end;  // where it is in the text, including quotes or brackets
+    uint32_t next;        // the node after this one and everything inside it
     JsonKind kind;
-    bool escaped;  // a text with backslashes
+    bool escaped;  // whether a text has backslashes
 };
 
 struct JsonInteger {
-    uint64_t size;  // without its sign
+    uint64_t size;  // without the sign
     bool negative;
 };
 
-// Nodes stand in the order of the text, the top-level value first. The content of an array or object follows
-// it at once; in an object each value stands behind its name, which is a node of kind Text.
+// Nodes are in the order of the text, beginning with the outermost value. The contents of an array or object
+// follow it directly. In an object, each value follows its name, which is a node of kind Text.
 struct JsonTree {
     std::string_view text;
     std::vector<JsonNode> nodes;
 
     const JsonNode& operator[](uint32_t node) const { return nodes[node]; }
-    // As it is written.
+    // The node as written.
     std::string_view source(uint32_t node) const {
         return text.substr(nodes[node].begin, nodes[node].end - nodes[node].begin);
     }
@@ -43,26 +43,26 @@ struct JsonTree {
     std::string string(uint32_t node) const;
     bool is_string(uint32_t node, std::string_view value) const;
     double number(uint32_t node) const;
-    // An Integer that fits in 64 bits. To readers larger ones are fractions, and so is -0.
+    // Returns an Integer that fits into 64 bits. Larger ones, and also -0, are treated like fractions.
     std::optional<JsonInteger> integer(uint32_t node) const;
-    // Elements of an array, members of an object.
+    // The number of elements in an array, or of members in an object.
     size_t count(uint32_t node) const;
 };
 
-// Where reading stopped: the last of the `end` bytes read is the one at fault.
+// Where reading stopped: the last of the `end` bytes read caused the error.
 struct JsonFault {
     std::string_view message;
     size_t end = 0;
     bool too_deep = false;  // more than max_json_depth levels
 };
 
-// Arrays and objects inside each other. Whoever walks a scanned tree may recurse.
+// How deeply arrays and objects may nest, so that a scanned tree can safely be walked by recursion.
 constexpr int max_json_depth = 127;
 
-// The tree points into the text, which must outlive it.
+// The tree refers to the text, which must outlive it.
 Result<JsonTree, JsonFault> scan_json(std::string_view text);
 
-// The syntax alone, at any depth.
+// Checks only the syntax, at any depth.
 Result<void, JsonFault> check_json_syntax(std::string_view text);
 
 }  // namespace stage

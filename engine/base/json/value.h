@@ -1,4 +1,4 @@
-// A JSON value in memory, for tools, settings and messages. Whole numbers stay apart from fractions.
+// A JSON value in memory, for tools, settings and messages. Whole numbers and fractions are kept apart.
 #pragma once
 
 #include <concepts>
@@ -12,7 +12,7 @@ namespace stage {
 
 struct JsonValue {
     using Array = std::vector<JsonValue>;
-    using Object = NameMap<JsonValue>;  // members by the bytes of their names
+    using Object = NameMap<JsonValue>;  // sorted by the bytes of their names
 
     // Negative whole numbers are int64_t, all others uint64_t.
     std::variant<std::nullptr_t, bool, uint64_t, int64_t, double, std::string, Array, Object> data;
@@ -36,7 +36,7 @@ struct JsonValue {
 
     bool operator==(const JsonValue&) const = default;
 
-    // The value as that type, or nullptr.
+    // The value if it has that type, otherwise nullptr.
     template <class T>
     const T* get() const {
         return std::get_if<T>(&data);
@@ -45,7 +45,7 @@ struct JsonValue {
     T* get() {
         return std::get_if<T>(&data);
     }
-    // A member, or nullptr where there is none.
+    // A member, or nullptr if there is none.
     const JsonValue* find(std::string_view name) const {
         const Object* object = get<Object>();
         return object ? object->get(name) : nullptr;
@@ -54,7 +54,7 @@ struct JsonValue {
     std::optional<double> number() const;
 };
 
-// Of members with the same name the last one stays.
+// If several members have the same name, the last one is kept.
 JsonValue json_value(const JsonTree& tree, uint32_t node = 0);
 Result<JsonValue, JsonFault> parse_json(std::string_view text);
 

@@ -1,4 +1,4 @@
-// A map in one sorted vector: for the small maps from names to values that a document holds by the thousand.
+// A map in a single sorted vector, for the thousands of small maps from names to values in a document.
 #pragma once
 
 #include <algorithm>
@@ -9,7 +9,7 @@
 
 namespace stage {
 
-// Keys are texts in byte order. It has the members of std::map that the code uses.
+// Keys are texts, sorted by their bytes. It has those members of std::map that our code uses.
 template <class Value>
 class NameMap {
   public:
@@ -40,7 +40,7 @@ class NameMap {
     const_iterator find(std::string_view name) const { return const_cast<NameMap*>(this)->find(name); }
     bool contains(std::string_view name) const { return find(name) != end(); }
 
-    // The value of that name, or nullptr.
+    // The value with that name, or nullptr.
     Value* get(std::string_view name) {
         iterator at = find(name);
         return at == end() ? nullptr : &at->second;
@@ -52,7 +52,7 @@ class NameMap {
         if (at == end() || at->first != name) at = entries_.emplace(at, std::string(name), Value{});
         return at->second;
     }
-    // True when the name is new.
+    // Returns true if the name is new.
     bool insert_or_assign(std::string_view name, Value value) {
         iterator at = lower_bound(name);
         if (at != end() && at->first == name) {
@@ -72,7 +72,7 @@ class NameMap {
 
   private:
     iterator lower_bound(std::string_view name) {
-        // Files hold their names in order, so most insertions go to the end.
+        // Files keep their names in order, so most insertions are at the end.
         if (entries_.empty() || entries_.back().first < name) return entries_.end();
         return std::lower_bound(entries_.begin(), entries_.end(), name,
                                 [](const value_type& entry, std::string_view n) { return entry.first < n; });

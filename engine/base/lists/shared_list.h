@@ -1,5 +1,5 @@
-// A list whose copies share their memory. Copying it costs nothing, and a change copies one block of elements
-// and the list of blocks, so that versions of a long list that differ little also cost little.
+// A list whose copies share their memory. Copying costs nothing, and a change only copies one block of
+// elements and the list of blocks. So many similar versions of a long list take little memory.
 #pragma once
 
 #include <algorithm>
@@ -13,18 +13,18 @@
 
 namespace stage {
 
-// The elements [begin, end) of one list that stand in the place of those of another.
+// The elements [begin, end) of one list that replace those of another.
 struct ListDifference {
     size_t old_begin = 0, old_end = 0, new_begin = 0, new_end = 0;
 };
 
-// Elements can't be changed where they are: set() puts another one in the place.
+// Elements can't be changed in place: set() replaces them.
 template <class T>
 class SharedList {
     using Block = std::vector<T>;
     struct Piece {
         std::shared_ptr<const Block> block;  // never empty
-        size_t end = 0;                      // the index behind its last element
+        size_t end = 0;                      // the index after its last element
     };
     using Pieces = std::vector<Piece>;
 
@@ -37,7 +37,7 @@ class SharedList {
     using reference = const T&;
     using const_reference = const T&;
 
-    // Valid as long as the list isn't changed, moved or dropped.
+    // Valid as long as the list isn't changed, moved or destroyed.
     class const_iterator {
       public:
         using iterator_concept = std::random_access_iterator_tag;
@@ -113,7 +113,7 @@ class SharedList {
     const T& front() const { return pieces_->front().block->front(); }
     const T& back() const { return pieces_->back().block->back(); }
 
-    // Shared blocks aren't looked into.
+    // Skips blocks that both lists share.
     bool operator==(const SharedList& other) const requires std::equality_comparable<T> {
         return equal(other, std::equal_to<>());
     }
@@ -121,7 +121,7 @@ class SharedList {
     bool equal(const SharedList& other, Same&& same) const {
         if (size() != other.size()) return false;
         auto changed = differences(*this, other);
-        // Shared blocks that moved say nothing.
+        // Shared blocks don't help if they have moved.
         if (std::ranges::any_of(changed, [](auto& at) { return at.old_begin != at.new_begin; })) {
             return std::equal(begin(), end(), other.begin(), same);
         }
@@ -136,13 +136,13 @@ class SharedList {
     void set(size_t index, T element) {
         change_block(index, [&](Block& block, size_t at) { block[at] = std::move(element); });
     }
-    // Several at once, by index.
+    // Sets several elements at once, by index.
     void set(std::vector<std::pair<size_t, T>> elements);
-    // Puts change(element) in the place of each element. Where that is the same, the blocks stay shared.
+    // Replaces each element with change(element). Blocks in which nothing changes stay shared.
     template <class Change>
     void change_each(Change&& change);
     void push_back(T element) { insert(size(), std::move(element)); }
-    // Before the element at that index.
+    // Inserts before the element at that index.
     void insert(size_t index, T element) {
         if (empty()) {
             *this = SharedList(std::vector<T>{std::move(element)});
@@ -156,7 +156,8 @@ class SharedList {
         change_block(index, [](Block& block, size_t at) { block.erase(block.begin() + ptrdiff_t(at)); });
     }
 
-    // Where two lists don't share their blocks, in order. What lies between two differences is the same.
+    // The places where two lists don't share their blocks, in order. Everything between two differences is
+    // the same.
     static std::vector<ListDifference> differences(const SharedList& old_list, const SharedList& new_list);
 
   private:
@@ -165,7 +166,8 @@ class SharedList {
         return size_t(at - pieces_->begin());
     }
 
-    // Changes a copy of the block in which `index` lies; the index behind the last element lies in the last.
+    // Changes a copy of the block that contains `index`. The index after the last element belongs to the last
+    // block.
     template <class Change>
     void change_block(size_t index, Change&& change) {
         auto pieces = std::make_shared<Pieces>(*pieces_);
@@ -182,11 +184,11 @@ class SharedList {
         }
         pieces_ = pieces->empty() ? nullptr : std::move(pieces);
     }
-    // Blocks that grew too large are halved, small ones joined with the one before them.
+    // Splits blocks that have become too large, and joins small ones with the one before.
     static void put_block(Pieces& pieces, size_t at, std::shared_ptr<Block> block) {
         auto here = pieces.begin() + ptrdiff_t(at);
         if (block->size() > block_size) {
-            // Lists grow at their end: there the full block stays full.
+            // Most lists grow at the end, so the last block is cut at its full size, not in half.
             ptrdiff_t half = ptrdiff_t(at + 1 == pieces.size() ? block_size : block_size / 2);
             auto rest = std::make_shared<const Block>(block->begin() + half, block->end());
             block->resize(size_t(half));
@@ -204,7 +206,7 @@ class SharedList {
         }
     }
 
-    std::shared_ptr<const Pieces> pieces_;  // none when the list is empty
+    std::shared_ptr<const Pieces> pieces_;  // null if the list is empty
 };
 
 template <class T>
@@ -263,7 +265,7 @@ std::vector<ListDifference> SharedList<T>::differences(const SharedList& old_lis
         out.push_back({end_before(olds, old_first), end_before(olds, old_last), end_before(news, new_first),
                        end_before(news, new_last)});
     };
-    // Between the first and the last change, blocks that both have part the differences.
+    // Between the first and the last change, blocks found in both lists separate the differences.
     std::unordered_map<const Block*, size_t> places;
     for (size_t at = same; at < old_end; ++at) places.emplace(olds[at].block.get(), at);
     size_t old_from = same, new_from = same;

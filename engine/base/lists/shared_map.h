@@ -1,5 +1,5 @@
-// A map from texts whose copies share their memory: copying it costs nothing, and a change copies a few small
-// nodes. It has no order.
+// An unordered map with text keys whose copies share their memory: copying costs nothing, and a change only
+// copies a few small nodes.
 #pragma once
 
 #include <algorithm>
@@ -24,7 +24,7 @@ class SharedMap {
     };
 
     SharedMap() = default;
-    // Of entries with the same name the last one stays.
+    // If several entries have the same name, the last one is kept.
     explicit SharedMap(std::vector<Entry> entries) {
         std::vector<Hashed> hashed(entries.size());
         for (size_t i = 0; i < entries.size(); ++i) hashed[i] = {hash_of(entries[i].name), &entries[i]};
@@ -34,7 +34,7 @@ class SharedMap {
     size_t size() const { return size_; }
     bool empty() const { return size_ == 0; }
 
-    // The value of that name, or nullptr.
+    // The value with that name, or nullptr.
     const Value* get(std::string_view name) const {
         size_t hash = hash_of(name);
         const Node* node = root_.get();
@@ -59,8 +59,8 @@ class SharedMap {
     void for_each(Visit&& visit) const {
         visit_all(root_.get(), visit);
     }
-    // Visits the entries of this map whose value in the other one differs or isn't there. What both share
-    // isn't looked at.
+    // Visits the entries of this map whose value is different or missing in the other one. Skips everything
+    // that both share.
     template <class Visit>
     void for_each_difference(const SharedMap& other, Visit&& visit) const {
         visit_different(root_.get(), other.root_.get(), other, visit);
@@ -80,7 +80,7 @@ class SharedMap {
     using NodePtr = std::shared_ptr<const Node>;
     using Branches = std::array<NodePtr, width>;
     struct Node {
-        std::vector<Entry> entries;  // of a leaf
+        std::vector<Entry> entries;  // for a leaf
         std::unique_ptr<Branches> branches;
     };
     struct Hashed {

@@ -1,4 +1,4 @@
-// The variables of this process, which it hands to its children.
+// The environment variables of this process, which its children inherit.
 #pragma once
 
 #include <string>
@@ -6,8 +6,8 @@
 
 namespace stage {
 
-// While it lives, a variable has this value for the process itself: some libraries can only be told so.
-// Children that other threads start meanwhile get what it was before.
+// Sets a variable for this process during its lifetime, for libraries that read their settings only from
+// there. Children that other threads start in the meantime get the old value.
 class OwnVariable {
   public:
     OwnVariable(const char* name, const char* value);
@@ -18,7 +18,7 @@ class OwnVariable {
     const char* name_;
 };
 
-// "name=value", as children get them.
+// The variables as "name=value", in the form that children get them.
 std::vector<std::string> environment_of_children();
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Plain letters and digits, whatever the locale. For those of all scripts see unicode.h.
+// ASCII letters and digits, independent of the locale. For other scripts see unicode.h.
 #pragma once
 
 #include <string>

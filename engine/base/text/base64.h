@@ -1,4 +1,4 @@
-// Bytes as text, in the standard alphabet with padding.
+// Converts bytes to text and back, with the standard alphabet and padding.
 #pragma once
 
 #include <string>
@@ -9,7 +9,7 @@
 namespace stage {
 
 std::string base64_text(std::string_view bytes);
-// Only what `base64_text` writes: nothing between the letters, and all of the padding.
+// Accepts only what `base64_text` writes: nothing between the letters, and complete padding.
 Result<std::string, std::string> base64_bytes(std::string_view text);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// The characters of a text as people count them.
+// Splits a text into characters as people see them.
 #pragma once
 
 #include <cstddef>
@@ -13,8 +13,8 @@ struct TextCluster {
     bool operator==(const TextCluster&) const = default;
 };
 
-// Extended grapheme clusters: an emoji with its modifiers, a letter with its accents or CR LF is one. They
-// follow each other without gaps and cover the text.
+// These are extended grapheme clusters: an emoji with its modifiers, a letter with its accents or CR LF
+// counts as one. They cover the whole text without gaps.
 std::vector<TextCluster> split_text_clusters(std::string_view text);
 
 }  // namespace stage

@@ -1,5 +1,5 @@
-// The forms of values in logs and cause chains: names of variants with their fields, nested to any depth. The
-// pretty form puts each field on a line of its own.
+// How values appear in logs and error chains: names of variants with their fields, nested to any depth. The
+// pretty form has one line for each field.
 #pragma once
 
 #include <initializer_list>
@@ -12,14 +12,14 @@ namespace stage {
 struct DebugField {
     std::string_view name;
     std::string
-        form;  // quoted(text), debug_number(x), std::to_string(n), or another form of the same prettiness
+        form;  // quoted(text), debug_number(x), std::to_string(n) or a nested form, pretty if this one is
 };
 
-// Name { a: 1, b: 2 }, or the name alone.
+// Returns Name { a: 1, b: 2 }, or only the name if there are no fields.
 std::string debug_record(std::string_view name, std::initializer_list<DebugField> fields, bool pretty);
-// Name(form)
+// Returns Name(form).
 std::string debug_holder(std::string_view name, std::string_view form, bool pretty);
-// [a, b]
+// Returns [a, b].
 std::string debug_list(std::span<const std::string> forms, bool pretty);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// The end of a long text in bounded memory.
+// Keeps the end of a long text in limited memory.
 #pragma once
 
 #include <algorithm>
@@ -13,7 +13,7 @@ class TailText {
 
     void append(std::string_view more) {
         more.remove_prefix(more.size() - std::min(more.size(), limit_));
-        // Cutting only when twice the limit is there moves each byte once.
+        // By cutting only at twice the limit, each byte is moved just once.
         if (text_.size() + more.size() > 2 * limit_) text_.erase(0, text_.size() - limit_);
         text_ += more;
     }

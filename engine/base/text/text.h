@@ -1,4 +1,4 @@
-// Texts taken apart and put together again.
+// Splits and joins texts.
 #pragma once
 
 #include <string>
@@ -19,9 +19,9 @@ std::string join(const Texts& texts, std::string_view between = ", ") {
     return joined;
 }
 
-// Without their ends; none for an empty text.
+// The lines without their ends. An empty text has none.
 std::vector<std::string_view> text_lines(std::string_view text);
-// With one blank for each run of white space, and none around it.
+// Replaces each run of white space with a single space, and removes it at both ends.
 std::string one_line(std::string_view text);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// UTF-8 texts and the properties of their characters. Nothing here depends on the locale of the machine.
+// UTF-8 texts and the properties of their characters. Nothing here depends on the system's locale.
 #pragma once
 
 #include <cstddef>
@@ -8,19 +8,19 @@
 namespace stage {
 
 bool is_utf8(std::string_view text);
-// With U+FFFD for each run of bytes that isn't UTF-8.
+// Replaces each run of invalid bytes with U+FFFD.
 std::string to_utf8(std::string_view bytes);
 
-// The character that begins at `at`, which moves behind it; U+FFFD for bytes that aren't UTF-8.
+// Returns the character at `at` and moves `at` after it. Invalid bytes give U+FFFD.
 char32_t next_char(std::string_view text, size_t& at);
 void append_char(std::string& out, char32_t c);
-// In code points.
+// Counts code points.
 size_t count_chars(std::string_view text);
-// The first so many code points, or all of a shorter text.
+// Returns the first `count` code points, or the whole text if it is shorter.
 std::string_view truncate_chars(std::string_view text, size_t count);
 
 bool is_white_space(char32_t c);
-// Below U+0020, and U+007F to U+009F.
+// U+0000 to U+001F and U+007F to U+009F.
 constexpr bool is_control(char32_t c) {
     return c < 0x20 || (c >= 0x7f && c < 0xa0);
 }
@@ -31,7 +31,7 @@ bool is_all_white_space(std::string_view text);
 std::string_view trim_white_space(std::string_view text);
 std::string_view trim_white_space_end(std::string_view text);
 
-// Full mapping: a character may become several.
+// Uses full case mapping, so one character may become several.
 std::string lower_case(std::string_view text);
 std::string upper_case(std::string_view text);
 

@@ -1,4 +1,4 @@
-// Regions grown and shrunk.
+// Grows and shrinks regions.
 #pragma once
 
 #include "curve/overlay.h"
@@ -7,12 +7,12 @@ namespace stage {
 
 struct OffsetStyle {
     Join join = Join::Miter;
-    double miter_limit = 4;    // the longest miter as a multiple of the distance; longer ones are bevelled
-    double round_step = 0.08;  // radians: the largest turn of one line of a round join
+    double miter_limit = 4;    // the longest miter, as a multiple of the distance; longer ones are bevelled
+    double round_step = 0.08;  // radians: how far one line of a round join may turn
 };
 
-// The region grown by the distance, or shrunk where it is negative; holes change the other way. `region` must
-// be a result of overlay_contours (or turn as one does).
+// Grows the region by the distance, or shrinks it if the distance is negative; holes do the opposite.
+// `region` must be a result of overlay_contours, or have contours that turn in the same way.
 Polylines offset_contours(const Polylines& region, double distance, const OffsetStyle& style);
 
 }  // namespace stage

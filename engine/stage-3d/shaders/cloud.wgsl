@@ -1,5 +1,5 @@
-// Points, lines and sprites in whole numbers, so that every GPU draws the same bytes: positions and radii are in
-// sixteenths of a pixel, colours and fractions in 65536ths. draw_on_cpu.cpp holds the same arithmetic.
+// Draws points, lines and sprites with integers, so that every GPU gives the same bytes. Positions and radii
+// are in sixteenths of a pixel, colours and fractions in 65536ths. draw_on_cpu.cpp does the same arithmetic.
 
 const SPRITE = 0x80000000u;
 
@@ -19,7 +19,7 @@ struct Instance {
 
 // ---- Distances
 
-// How far v reaches along a unit direction. Split, no product leaves 32 bits.
+// How far v reaches along a unit direction. Split up so that no product exceeds 32 bits.
 fn along(v: vec2i, d: vec2i) -> i32 {
     let hi = d >> vec2u(8u);
     let p = v * hi;
@@ -90,7 +90,7 @@ fn blend_texels(a: vec4u, b: vec4u, k: u32) -> vec4u {
     return select(a - delta, a + delta, b >= a);
 }
 
-// The product of two colours, held where it would leave 32 bits.
+// Multiplies two colours, limited to 32 bits.
 fn tint(c: vec4u, t: vec4u) -> vec4u {
     let whole = t >> vec4u(16u);
     let part = scale_channels(c, t & vec4u(65535u));
@@ -105,7 +105,7 @@ fn sprite(s: Instance, p: vec2i) -> vec4u {
     let span = wh * s.radius;
     if any(scaled < -span) || any(scaled >= span) { return vec4u(0u); }
     let n = scaled + span;
-    // Divided before it is shifted, or it would leave 32 bits.
+    // Divides before shifting, which would otherwise exceed 32 bits.
     let uv = (n / s.radius) * 128 + ((n % s.radius) * 128) / s.radius - 128;
     let q = uv >> vec2u(8u);
     let a = s.b + max(q, vec2i(0));
@@ -126,7 +126,7 @@ fn source(s: Instance, p: vec2i) -> vec4u {
     return select(c, vec4u(0u), c.a == 0u);
 }
 
-// Rounded to what a half float holds, ties to even: the texture rounds nothing again.
+// Rounds to what a half float can store, ties to even, so that the texture doesn't round again.
 fn finish(sum: vec4u) -> vec4f {
     let v = min(sum, vec4u(0xffe00000u, 0xffe00000u, 0xffe00000u, 65536u));
     let shift = max(firstLeadingBit(max(v, vec4u(1u))), vec4u(10u)) - 10u;
@@ -135,7 +135,7 @@ fn finish(sum: vec4u) -> vec4f {
     return vec4f(select((v + bias) & ~(unit - 1u), v, shift == vec4u(0u))) / 65536.0;
 }
 
-// ---- Colours that add up, each instance within its own rectangle
+// ---- Colours that are added up, with each instance drawn in its own rectangle
 
 struct Quad {
     @builtin(position) at: vec4f,
@@ -149,7 +149,7 @@ struct Quad {
     let other = select(s.b, s.a, sprite);
     let lo = (min(s.a, other) - extent) >> vec2u(4u);
     let hi = (max(s.a, other) + extent + 15) >> vec2u(4u);
-    // Two triangles: corners 0, 1, 2 and 2, 1, 3.
+    // Two triangles with the corners 0, 1, 2 and 2, 1, 3.
     let v = array(0u, 1u, 2u, 2u, 1u, 3u)[corner];
     let at = vec2f(select(lo, hi, vec2(( v & 1u) != 0u, (v & 2u) != 0u)));
     return Quad(vec4f(at.x / f32(frame.x) * 2.0 - 1.0, 1.0 - at.y / f32(frame.y) * 2.0, 0.0, 1.0), id);
@@ -183,7 +183,7 @@ fn accumulate(at: u32, value: u32) {
     return finish(sum);
 }
 
-// ---- Near over far: each tile of 8 x 8 pixels has its own list, the farthest first
+// ---- Near covers far: each tile of 8 x 8 pixels has its own list, with the farthest first
 
 @fragment fn normal(@builtin(position) position: vec4f) -> @location(0) vec4f {
     let p = vec2u(position.xy);

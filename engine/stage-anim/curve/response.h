@@ -7,15 +7,15 @@ namespace stage {
 
 double elastic_ease(Ease ease, double amplitude, double period, double u);
 
-// A damped spring that is released at 0 towards 1, and lands on 1 at the segment's end whatever it does then.
+// A damped spring that is released at 0 and pulled towards 1. It always ends exactly at 1.
 struct SpringMotion {
-    double frequency;  // undamped, in radians for each segment
+    double frequency;  // undamped, in radians per segment
     double damping;    // 1 is critical
-    double speed;      // at the start, in progress for each segment
+    double speed;      // at the start, in progress per segment
 };
 double spring_step(const SpringMotion& spring, double u);
 
-// The frequency with which a spring comes within a thousandth of 1 at the segment's end.
+// The frequency at which a spring is within a thousandth of 1 by the end of the segment.
 double spring_fit_omega(double damping);
 
 }  // namespace stage

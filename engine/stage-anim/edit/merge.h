@@ -1,4 +1,4 @@
-// Two segments become one that follows both.
+// Joins two segments into one that follows both.
 #pragma once
 
 #include "stage-core/value/key.h"
@@ -7,12 +7,12 @@ namespace stage {
 
 struct MergedInterp {
     Interp interp;
-    bool exact = false;  // the segments were the halves of this very curve
+    bool exact = false;  // the segments were halves of exactly this curve
 };
-// `before`, `removed` and `after` follow each other; the segments meet in `removed`.
+// The three keys follow each other, so the segments meet at `removed`.
 MergedInterp merge_segments(ValueKind kind, const Key& before, const Key& removed, const Key& after);
 
-// The curves that a split could have cut into these two halves, which meet in a[3] = b[0].
+// Returns the curves that could have been split into these two halves, which meet at a[3] = b[0].
 struct Cubic {
     Point p[4];
 };

@@ -1,4 +1,4 @@
-// The functions that an expression can call.
+// The functions that expressions can call.
 #pragma once
 
 #include <optional>
@@ -12,14 +12,14 @@ struct ExprCall {
     const double* args;
     size_t count;
     double t;
-    uint64_t site;  // tells the calls of one expression apart that draw random numbers
+    uint64_t site;  // distinguishes the calls in an expression that draw random numbers
     uint64_t seed;
-    std::optional<AnimError>& error;  // where a function that can fail says why
+    std::optional<AnimError>& error;  // set by functions that can fail
 };
 
 struct ExprFunction {
     std::string_view name;
-    uint16_t counts;  // bit n: it takes n arguments
+    uint16_t counts;  // if bit n is set, it accepts n arguments
     double (*apply)(const ExprCall& call);
     bool random = false;
 
@@ -28,7 +28,7 @@ struct ExprFunction {
 
 constexpr size_t max_expr_args = 8;
 
-// The row of a function, or nothing.
+// The function's row in the table, or nothing.
 std::optional<uint8_t> find_expr_function(std::string_view name);
 const ExprFunction& expr_function(uint8_t row);
 

@@ -1,4 +1,4 @@
-// The formulas of a surface of points: x, y and z from u, v and t.
+// Formulas for a surface of points: x, y and z, computed from u, v and t.
 #pragma once
 
 #include <cstdint>
@@ -13,13 +13,13 @@ enum class SurfaceStep : uint8_t { Number, U, V, T, Negate, Sin, Cos, Tan, Add, 
 
 struct SurfaceOp {
     SurfaceStep step;
-    double number = 0;  // of a Number only
+    double number = 0;  // only for a Number
     bool operator==(const SurfaceOp&) const = default;
 };
 using SurfaceExpr = std::vector<SurfaceOp>;  // in postfix order
 
 struct SurfaceExprError {
-    std::string_view message;  // a literal
+    std::string_view message;  // must be a literal
 };
 std::string_view fmt_surface_expr_error(const SurfaceExprError& error);
 

@@ -7,12 +7,12 @@
 
 namespace stage {
 
-// a at 0, b at 1. Two far numbers can lie further apart than a double reaches.
+// Returns a for 0 and b for 1. Works even if their difference is too large for a double.
 inline double blend(double a, double b, double p) {
     double distance = b - a;
     return std::isfinite(distance) ? a + distance * p : a * (1 - p) + b * p;
 }
-Rgba blend(Rgba a, Rgba b, double p);  // of straight components
+Rgba blend(Rgba a, Rgba b, double p);  // blends straight components
 
 double interp_numbers(const Easing& easing, double a, double b, double u);
 
@@ -23,7 +23,7 @@ PropValue interp_key_values(const Interp& interp, const PropValue& a, const Prop
 
 using Stops = std::vector<GradientStop>;
 Stops interp_gradient(std::span<const GradientStop> a, std::span<const GradientStop> b, double p);
-// One stop for each offset; the offsets ascend and may repeat.
+// Returns one stop for each offset. The offsets must be ascending, but may repeat.
 Stops resample_stops(std::span<const GradientStop> stops, std::span<const double> offsets);
 
 }  // namespace stage

@@ -7,7 +7,7 @@
 
 namespace stage {
 
-// Nothing, a key's own value, which isn't copied, or a value between two keys.
+// Holds nothing, a key's own value, which isn't copied, or a value between two keys.
 class Sample {
   public:
     Sample() = default;
@@ -21,7 +21,7 @@ class Sample {
     }
     explicit operator bool() const { return get() != nullptr; }
     const PropValue& operator*() const { return *get(); }
-    // The value for keeps. There must be one.
+    // Returns the value to be kept. There must be one.
     PropValue take() && {
         if (PropValue* made = std::get_if<PropValue>(&value_)) return std::move(*made);
         return *std::get<const PropValue*>(value_);
@@ -32,26 +32,26 @@ class Sample {
     std::variant<const PropValue*, PropValue> value_ = nullptr;
 };
 
-// The parts of a sample's checks, for edits.
+// The separate checks for a sample, for use by edits.
 Result<void, AnimError> check_channel_def(const PropDef& def);
 Result<void, AnimError> check_sample_time(double time);
-// How far a time has come between two others, within 0 to 1.
+// How far a time is between two others, limited to 0 to 1.
 double segment_fraction(double from, double to, double time);
 
-// Without any check: the keys ascend and the time is finite.
+// Checks nothing: the keys must be ascending and the time finite.
 Sample sample_keys(std::span<const Key> keys, double time);
 
-// A channel that passed its checks, ready to be sampled often and from many threads. It refers to its keys
-// and their definition, which must outlive it unchanged.
+// A channel that has been checked, ready to be sampled often and from many threads. It refers to its keys and
+// their definition, which must outlive it and not change.
 struct CheckedChannel {
-    // What a sample needs of a key, solved once and close together in memory.
+    // What a sample needs to know about a key, computed once and stored close together.
     struct Step {
-        double number = 0;  // the key's value in a channel of numbers
-        Easing easing;      // towards the next key
+        double number = 0;  // the key's value if the channel holds numbers
+        Easing easing;      // to the next key
     };
 
     std::span<const Key> keys;
-    const PropDef* def = nullptr;  // none: samples aren't brought into any range
+    const PropDef* def = nullptr;  // if null, samples aren't limited to any range
     ValueKind kind = ValueKind::Number;
     std::vector<double> times;
     std::vector<Step> steps;
@@ -59,12 +59,12 @@ struct CheckedChannel {
 Result<CheckedChannel, AnimError> new_checked_channel(std::span<const Key> keys, const PropDef& def);
 Result<CheckedChannel, AnimError> new_checked_channel(std::span<const Key> keys, ValueKind kind);
 
-// Holds nothing only when there are no keys.
+// The sample is empty only if there are no keys.
 Result<Sample, AnimError> sample_channel_checked(const CheckedChannel& channel, double time);
 // The same for a channel of numbers that has keys.
 Result<double, AnimError> sample_number_checked(const CheckedChannel& channel, double time);
 
-// Runs every check: for a single question. Nothing when there are no keys.
+// Runs every check, so it is meant for a single sample. Returns nothing if there are no keys.
 Result<std::optional<PropValue>, AnimError> eval_channel_at(std::span<const Key> keys, const PropDef& def,
                                                             double time);
 

@@ -1,4 +1,4 @@
-// The parts of a layer at one time: a tree in which every property has its value.
+// The parts of a layer at one moment: a tree in which every property has a value.
 #pragma once
 
 #include <map>
@@ -8,13 +8,13 @@
 
 namespace stage {
 
-// One kind of part. Its tables stand in stage-kinds.
+// A kind of part. The tables of kinds are in stage-kinds.
 struct PartKindDef {
     std::string_view name;
     std::string_view label = {};
     std::vector<PropDef> props = {};            // in the order in which they are shown
-    std::vector<std::string_view> lists = {};   // the part lists that may hold it
-    std::vector<std::string_view> layers = {};  // the layer kinds that may have it; none means all
+    std::vector<std::string_view> lists = {};   // the part lists in which it may stand
+    std::vector<std::string_view> layers = {};  // the layer types that may have it; empty: all
     bool children = false;
 };
 
@@ -50,13 +50,13 @@ struct PartPropError {
 };
 std::string fmt_part_prop_error(const PartPropError& error);
 
-// Every property of the kind gets the given value, clamped, or its default.
+// Every property of the kind gets the given value, clamped, or else its default.
 Result<PartNode, PartPropError> build_part_node(const PartKindDef& kind, std::string id, bool enabled,
                                                 PropMap given, std::vector<PartNode> children);
 
 Result<const PropValue*, PartPropError> part_prop_lookup(const PartNode& node, std::string_view name);
 Result<double, PartPropError> part_prop_number(const PartNode& node, std::string_view name);
-// Rounded into the range of a count.
+// Rounds the number to an integer in the range of a count.
 Result<uint32_t, PartPropError> part_prop_count(const PartNode& node, std::string_view name);
 uint32_t rounded_count(double value);
 Result<bool, PartPropError> part_prop_bool(const PartNode& node, std::string_view name);

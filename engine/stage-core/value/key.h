@@ -12,7 +12,7 @@ namespace stage {
 enum class Ease : uint8_t { In, Out, InOut };
 enum class Tangent : uint8_t { Broken, Aligned, Mirrored };
 
-// How the value moves from one key to the next. The alternatives stand in the order of their names in files.
+// How the value moves from one key to the next. The alternatives are in the order of their names in files.
 namespace interp {
 struct Hold {
     bool operator==(const Hold&) const = default;
@@ -51,20 +51,20 @@ using Interp = std::variant<interp::Hold, interp::Linear, interp::Smooth, interp
 struct Key {
     double time = 0;  // seconds
     PropValue value = {};
-    Interp interp = {};  // towards the next key
+    Interp interp = {};  // to the next key
     Tangent tangent = Tangent::Broken;
     bool operator==(const Key&) const = default;
 };
 
 struct Channel {
-    std::vector<Key> keys;  // by time
+    std::vector<Key> keys;  // sorted by time
     bool operator==(const Channel&) const = default;
 };
 
 using PropMap = NameMap<PropValue>;
 using ChannelMap = NameMap<Channel>;
 
-// An interpolation as files and commands carry it: a type and whichever members it needs.
+// An interpolation as written in files and commands: a type and the members that it needs.
 struct InterpFields {
     std::string type;
     std::optional<double> x1 = {}, y1 = {}, x2 = {}, y2 = {}, dv1 = {}, dv2 = {}, amplitude = {}, period = {};
@@ -95,7 +95,7 @@ std::string fmt_key_error(const KeyError& error);
 Result<void, std::string> check_interp_params(const Interp& interp, ValueKind channel_kind);
 Result<void, KeyError> check_key_interps(std::span<const Key> keys, ValueKind channel_kind);
 
-// Two times closer than this are the same time.
+// Times closer together than this are the same.
 constexpr double key_time_tolerance = 1e-6;
 constexpr double max_key_time = 1e7;
 std::optional<size_t> key_index_at_or_before(std::span<const Key> keys, double time);

@@ -1,4 +1,4 @@
-// What a property is: its kind, default and limits, and the check of a value against them.
+// Defines a property: its kind, default and limits. Also checks values against them.
 #pragma once
 
 #include <optional>
@@ -15,16 +15,16 @@ struct PropRange {
     bool operator==(const PropRange&) const = default;
 };
 
-// A row of a table that is built once. Names, labels and choices are literals.
+// A row in a table that is built once. Names, labels and choices must be literals.
 struct PropDef {
-    std::string_view name;  // like position.x
+    std::string_view name;  // such as position.x
     ValueKind kind = ValueKind::Number;
     PropUnit unit = PropUnit::None;
     PropValue default_value = {};
-    std::optional<PropRange> range = {};  // of numbers only
+    std::optional<PropRange> range = {};  // only for numbers
     bool animatable = true;
     std::string_view label = {};
-    std::span<const std::string_view> choices = {};  // of texts: when not empty, the only ones allowed
+    std::span<const std::string_view> choices = {};  // for texts: if not empty, only these are allowed
 };
 
 struct ValueError {

@@ -12,7 +12,7 @@
 
 namespace stage {
 
-// sRGB with straight alpha, each component nominally 0 to 1.
+// sRGB with straight alpha. Each component normally ranges from 0 to 1.
 struct Rgba {
     float r = 0, g = 0, b = 0, a = 1;
     bool operator==(const Rgba&) const = default;
@@ -42,7 +42,7 @@ struct GradientValue {
 
 enum class ValueKind : uint8_t { Bool, Number, Color, Text, Path, Gradient };
 
-// Alternatives stand in the order of ValueKind. `==` compares numbers as IEEE does.
+// The alternatives are in the order of ValueKind. `==` compares numbers by IEEE rules.
 using PropValue = std::variant<bool, double, Rgba, std::string, PathValue, GradientValue>;
 
 inline ValueKind value_kind(const PropValue& value) {
@@ -50,17 +50,17 @@ inline ValueKind value_kind(const PropValue& value) {
 }
 std::string_view value_kind_label(ValueKind kind);
 
-// "#rrggbb" or "#rrggbbaa". The error is the text itself: the caller forms the message.
+// Reads "#rrggbb" or "#rrggbbaa". The error is the faulty text; the caller forms the message.
 Result<Rgba, std::string> parse_color_hex(std::string_view text);
-// "#rrggbbaa".
+// Returns "#rrggbbaa".
 std::string color_hex(Rgba color);
 Rgba clamp_color_unit(Rgba color);
 Rgba quantize_color_8bit(Rgba color);
 
-// No property holds a number beyond this.
+// No property may have a larger number than this.
 constexpr double max_magnitude = 1e9;
 
-// The form in which edits store a checked value: no negative zero, colours in steps of 1/255.
+// The form in which edits store a checked value: no negative zero, and colours in steps of 1/255.
 PropValue prop_value_canonical_copy(const PropValue& value);
 bool prop_value_is_finite(const PropValue& value);
 bool prop_value_points_in_range(const PropValue& value);

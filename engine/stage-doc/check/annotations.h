@@ -1,4 +1,4 @@
-// The editor's marks: their limits, and the objects that they stand on.
+// Checks the editor's marks: their limits, and the objects that they belong to.
 #pragma once
 
 #include <functional>
@@ -8,12 +8,12 @@
 
 namespace stage {
 
-// Which IDs there are.
+// Tells which IDs exist.
 struct MarkTargets {
     std::function<bool(std::string_view)> is_layer, is_scene, is_media;
 };
 
-// At most one issue, for the first fault.
+// Reports at most one issue, the first one found.
 void check_annotations(Issues& issues, const Annotations& annotations, const MarkTargets& targets);
 
 }  // namespace stage

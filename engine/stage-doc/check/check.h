@@ -1,4 +1,4 @@
-// The gate of the document: a document with an error is neither loaded nor saved nor made by an edit.
+// Checks documents. A document with errors can't be loaded, saved or produced by an edit.
 #pragma once
 
 #include "stage-core/part/node.h"
@@ -7,7 +7,7 @@
 
 namespace stage {
 
-// All findings, always in the same order. collect_check_errors leaves out the warnings.
+// Returns all issues, always in the same order. collect_check_errors leaves out the warnings.
 Issues check_document(const Project& project, const PartKindRegistry& registry);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// The paths of fonts, media and sound that a document names.
+// Checks the paths of fonts, media and sounds in a document.
 #pragma once
 
 #include "stage-doc/check/issue.h"
@@ -6,7 +6,8 @@
 
 namespace stage {
 
-// A path must stay good when the project's folder is copied to another system. The error is the text to show.
+// A path must still work after the project's folder is copied to another system. The error is the text to
+// show.
 Result<void, std::string> check_relative_file_path(std::string_view path);
 
 void check_file_references(Issues& issues, const Project& project);

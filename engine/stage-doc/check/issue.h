@@ -1,4 +1,4 @@
-// Findings of the document check.
+// Issues found by the document check.
 #pragma once
 
 #include <optional>
@@ -14,16 +14,16 @@ enum class Severity : uint8_t { Error, Warning };
 
 struct Issue {
     Severity severity = Severity::Error;
-    std::optional<std::string> target;  // the ID of what is at fault; none for the project as a whole
+    std::optional<std::string> target;  // the ID of the object at fault; nothing for the project as a whole
     std::optional<std::string> prop;
     std::string message;
     bool operator==(const Issue&) const = default;
 };
 using Issues = std::vector<Issue>;
 
-// [오류] layer-2 size.width: …
+// Returns "[오류] layer-2 size.width: …".
 std::string fmt_issue(const Issue& issue);
-// In logs: Issue { severity: Error, target: Some(Id("layer-2")), … }
+// For logs: Issue { severity: Error, target: Some(Id("layer-2")), … }
 std::string debug_issue(const Issue& issue);
 JsonValue issue_to_json(const Issue& issue);
 JsonValue issues_to_json(std::span<const Issue> issues);
@@ -38,7 +38,7 @@ inline void push_warning(Issues& issues, std::string_view target, std::optional<
                          std::string message) {
     push_check_issue(issues, Severity::Warning, target, prop, std::move(message));
 }
-// About the project as a whole.
+// Reports an issue about the project as a whole.
 void push_project_error(Issues& issues, std::string_view prop, std::string message);
 
 Issues collect_check_errors(std::span<const Issue> issues);

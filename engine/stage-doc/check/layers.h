@@ -1,4 +1,4 @@
-// Everything that lies on an artboard.
+// Checks everything on an artboard.
 #pragma once
 
 #include <functional>
@@ -9,7 +9,7 @@
 
 namespace stage {
 
-// What the rules for a layer read of the rest of the document.
+// What the rules for a layer need to know about the rest of the document.
 struct LayerSurroundings {
     const PartKindRegistry& registry;
     std::span<const DocFont> fonts;
@@ -20,12 +20,12 @@ struct LayerSurroundings {
 void check_document_layers(Issues& issues, const LayerSurroundings& around, const DocArtboard& artboard);
 
 void check_artboard_size(Issues& issues, const DocArtboard& artboard);
-// The rules that need no other layer. `check_others` stands in their middle, where the document check has
-// those that do.
+// Checks the rules that don't involve other layers. `check_others` is called in between, where the document
+// check runs those that do.
 void check_layer(Issues& issues, const LayerSurroundings& around, const DocLayer& layer,
                  bool repeats_origin = false, const std::function<void()>& check_others = {});
 
-// Where parts of a kind may stand. The errors are the texts to show.
+// Checks where parts of this kind may stand. The errors are the texts to show.
 Result<void, std::string> check_part_list(const PartKindDef& kind, PartList list);
 Result<void, std::string> check_part_layer(const PartKindDef& kind, LayerType layer);
 void check_layer_part_tree(Issues& issues, const PartKindRegistry& registry, LayerType layer, PartList list,

@@ -1,4 +1,5 @@
-// A table from names to numbers for one pass over a document: the names must stay where they are.
+// A table from names to numbers, for a single pass over a document. It refers to the names, which must stay
+// in memory.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +21,7 @@ class NameTable {
     }
     bool contains(std::string_view name) const { return find(name).has_value(); }
 
-    // Gives the number that the name had before.
+    // Returns the number that the name had before.
     std::optional<uint32_t> put(std::string_view name, uint32_t value = 0) {
         uint32_t hash = hash_of(name);
         Slot& slot = slots_[place(name, hash)];
@@ -40,7 +41,7 @@ class NameTable {
     static uint32_t hash_of(std::string_view name) {
         return uint32_t(std::hash<std::string_view>()(name) >> 8);
     }
-    // Where the name is, or where it would be.
+    // The slot that has this name, or the one where it belongs.
     size_t place(std::string_view name, uint32_t hash) const {
         size_t at = hash & (slots_.size() - 1);
         while (slots_[at].used && (slots_[at].hash != hash || slots_[at].name != name)) {
@@ -57,11 +58,11 @@ class NameTable {
         }
     }
 
-    std::vector<Slot> slots_;  // a power of two of them, at least half empty
+    std::vector<Slot> slots_;  // their number is a power of two, and at least half are empty
     size_t count_ = 0;
 };
 
-// Where each record stands in its list, by ID.
+// The position of each record in its list, by ID.
 template <class Record>
 NameTable numbers_by_id(const std::vector<Record>& records) {
     NameTable numbers(records.size());

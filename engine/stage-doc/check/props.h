@@ -1,4 +1,4 @@
-// Checks of property values, keys and characters against their tables.
+// Checks the values, keys and character ranges of properties against their tables.
 #pragma once
 
 #include <functional>
@@ -9,26 +9,27 @@
 
 namespace stage {
 
-// The `label` stands in front of each message.
+// Each message begins with `label`.
 void check_channel_keys(Issues& issues, std::string_view target, std::string_view prop, const PropDef& def,
                         std::span<const Key> keys, std::string_view label);
 
-// Who has the properties, as messages say it: the name put into the pattern, like "{} 레이어".
+// How messages name the owner of the properties: a name filled into a pattern such as "{} 레이어".
 struct OwnerLabel {
     std::string_view pattern, name = {};
 };
-// The fixed values and channels of one owner. `find_def` gives the definition of a name, or nullptr.
+// Checks the fixed values and channels of one owner. `find_def` returns the definition for a name, or
+// nullptr.
 using FindPropDef = std::function<const PropDef*(std::string_view name)>;
 void check_props_against_defs(Issues& issues, std::string_view target, OwnerLabel label, const PropMap& props,
                               const ChannelMap& channels, const FindPropDef& find_def);
 
-// Everything of a layer that is a property: values, keys, ranges of characters and their styles.
+// Checks everything in a layer that is a property: values, keys, character ranges and their styles.
 void check_layer_props(Issues& issues, std::span<const DocFont> fonts, const DocLayer& layer);
 
-// A part without its children. Its owner's name stands alone in the messages, as edits word them.
+// Checks a part without its children. Messages name the owner alone, in the same way as edits do.
 void check_part_props(Issues& issues, const PartKindRegistry& registry, const Part& part);
 
-// How many characters the text has while it is shortest and while it is longest.
+// How many characters the text has at its shortest and at its longest.
 struct CharCounts {
     size_t smallest = 0, largest = 0;
     bool operator==(const CharCounts&) const = default;

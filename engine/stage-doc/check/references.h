@@ -1,4 +1,4 @@
-// Layers that refer to layers, and artboards that show artboards: none may come back to itself.
+// Checks references between layers and between artboards, none of which may form a cycle.
 #pragma once
 
 #include <functional>
@@ -15,9 +15,9 @@ class LayerReferences {
   public:
     explicit LayerReferences(const DocArtboard& artboard);
 
-    // Cycles that mix parents, masks and clips belong to no single layer.
+    // Cycles that mix parents, masks and clips aren't the fault of a single layer.
     void check_mixed_cycles(Issues& issues) const;
-    // `is_elsewhere` tells whether another artboard has the layer.
+    // `is_elsewhere` tells whether the layer is on another artboard.
     void check_layer(Issues& issues, const DocLayer& layer,
                      const std::function<bool(std::string_view)>& is_elsewhere) const;
 
@@ -26,18 +26,18 @@ class LayerReferences {
     std::string cycle_text(const DocLayer& layer, std::span<const uint32_t> next) const;
 
     std::vector<const DocLayer*> layers_;
-    NameTable numbers_;                      // of layers with the same ID the last one's
-    std::vector<uint32_t> parents_, masks_;  // no_node where there is none on this artboard
+    NameTable numbers_;                      // if several layers have the same ID, the last one counts
+    std::vector<uint32_t> parents_, masks_;  // no_node if there is none on this artboard
     std::vector<bool> in_parent_cycle_, in_mask_cycle_;
 };
 
-// Which artboards show which.
+// Knows which artboards show which others.
 class ArtboardNesting {
   public:
     explicit ArtboardNesting(std::span<const DocArtboard> artboards);
 
-    // The first chain from one artboard to another in a search in depth, both included; none when there is
-    // none.
+    // The first chain from one artboard to another that a depth-first search finds, including both. Returns
+    // nothing if there is none.
     std::optional<std::vector<std::string>> find_chain(std::string_view from, std::string_view to);
     void check_cycles(Issues& issues);
 
@@ -46,7 +46,7 @@ class ArtboardNesting {
 
     std::span<const DocArtboard> artboards_;
     NameTable numbers_;
-    std::vector<std::optional<std::vector<std::string_view>>> shown_;  // each once, in the layers' order
+    std::vector<std::optional<std::vector<std::string_view>>> shown_;  // each once, in layer order
     size_t visited_ = 0;
 };
 

@@ -1,4 +1,4 @@
-// Tables of documents with all that the check says about them, in its order.
+// Tables of documents, each with all the messages of the check in order.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -10,7 +10,7 @@ namespace stage {
 
 struct CheckCase {
     const char* what;
-    std::function<void(Project&)> change;  // of the test project
+    std::function<void(Project&)> change;  // applied to the test project
     std::vector<std::string> issues;
 };
 
@@ -25,7 +25,7 @@ inline void expect_issues(std::span<const CheckCase> cases) {
     }
 }
 
-// Changes one layer.
+// Changes a single layer.
 inline auto layer(std::string id, std::function<void(DocLayer&)> change) {
     return [=](Project& project) { edit_layer(project, id, change); };
 }

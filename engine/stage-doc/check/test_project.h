@@ -31,7 +31,7 @@ inline DocArtboard test_artboard(std::string id, const std::vector<DocLayer>& la
     return artboard;
 }
 
-// One scene with a rectangle, a group, a text and a video. The check finds nothing.
+// One scene with a rectangle, a group, a text and a video. The check finds no issues.
 inline Project test_project() {
     DocLayer text = test_layer("text", layer_kind::Text{});
     text.props["text"] = "가나다라마";
@@ -46,7 +46,7 @@ inline Project test_project() {
     return project;
 }
 
-// Puts a changed copy in a layer's place.
+// Replaces a layer with a changed copy.
 template <class Change>
 void edit_layer(Project& project, std::string_view id, Change&& change) {
     for (DocArtboard& artboard : project.artboards) {

@@ -1,4 +1,4 @@
-// How a change of the editor's marks stands in JSON: an object whose only member names the change.
+// Reads and writes changes of the editor's marks. In JSON, a change is an object whose only member names it.
 #pragma once
 
 #include "stage-doc/command/command.h"

@@ -1,7 +1,8 @@
-// The edit operations: what a command asks for, as plain records. Their fields stand in op_table.cpp.
+// The edit operations: plain records of what each command asks for. op_table.cpp describes their fields.
 //
-// An absent optional field leaves a setting as it is. Where a setting itself may be missing, an inner none
-// removes it. Times are in seconds, and nothing here is checked against the document.
+// If an optional field is missing, the setting stays unchanged. Settings that can be removed have two
+// optionals inside each other: an empty inner one removes the setting. Times are in seconds. Nothing here is
+// checked against the document.
 #pragma once
 
 #include "stage-doc/records/command_values.h"
@@ -302,13 +303,13 @@ using Command = std::variant<
     command::SetKeyInterp, command::SetKeyTangent, command::SetChannel, command::ClearChannel,
     command::AlignLayers, command::PasteKeys, command::ImportKeys, command::EditVertex>;
 
-// A batch: all of it becomes one undo step, or nothing does.
+// A batch, which becomes a single undo step if all its commands succeed, and otherwise changes nothing.
 struct Request {
     std::optional<uint64_t> base_revision;  // the version of the document that it was made for
-    bool snap = true;                       // times go to the nearest frame
-    std::optional<std::string> label;       // of the undo step; none: made from the operations
+    bool snap = true;                       // move times to the nearest frame
+    std::optional<std::string> label;       // of the undo step; nothing: made from the operations
     std::vector<Command> commands;
-    std::vector<Command> before = {};  // carried out first: what the others need, and nobody has counted
+    std::vector<Command> before = {};  // run first; needed by the others, but not counted in errors
 };
 
 }  // namespace stage

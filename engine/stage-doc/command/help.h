@@ -1,4 +1,4 @@
-// What agents and pages are told about commands and properties.
+// Documentation of commands and properties for agents and pages.
 #pragma once
 
 #include <span>
@@ -9,10 +9,10 @@
 
 namespace stage {
 
-// The form of a batch, every operation, the types of their fields, and the given kinds of parts.
+// Describes a batch, every operation, the types of fields, and the given kinds of parts.
 JsonValue build_command_help(std::span<const PartKindDef> parts);
 
-// The properties of all kinds of layers, of characters and of the given kinds of parts.
+// Lists the properties of all types of layers, of characters, and of the given kinds of parts.
 std::string write_layer_prop_tables_json(std::span<const PartKindDef> parts);
 
 }  // namespace stage

@@ -1,5 +1,5 @@
-// The table of operations: what each is called, its fields, and what people and agents are told about them.
-// It drives the reader of commands, the names in its messages and the published help.
+// The table of operations: their names, their fields, and how they are explained to people and agents. It is
+// used to read commands, to name things in their messages and to publish the help.
 #pragma once
 
 #include <span>
@@ -9,13 +9,13 @@
 
 namespace stage {
 
-// Follows the word of a type that may also be null.
+// Appended to the name of a type that may also be null.
 inline constexpr std::string_view or_null_type = " 또는 null";
 
 struct FieldHelp {
     JsonMember member;
-    std::string_view type;         // a word of type_helps, maybe with or_null_type
-    std::string_view absent = {};  // what the operation does without the field; required ones have none
+    std::string_view type;         // the name of a type in type_helps, possibly with or_null_type
+    std::string_view absent = {};  // what happens without this field; empty if it is required
 };
 
 struct OpHelp {
@@ -24,8 +24,8 @@ struct OpHelp {
     std::string_view example;
     std::span<const FieldHelp> fields;
     JsonRecord record;
-    void* (*emplace)(Command&);  // makes it the command of this operation, and gives its record
-    size_t place;                // of its record among those of a Command
+    void* (*emplace)(Command&);  // turns the command into one of this operation, and returns its record
+    size_t place;                // its record's position among the alternatives of Command
 };
 
 struct TypeHelp {
@@ -38,7 +38,7 @@ struct TypeHelp {
 std::span<const OpHelp> command_help_catalogue();
 std::span<const std::string_view> op_names();
 std::string_view op_name(const Command& command);
-// By word.
+// Sorted by the type's name.
 std::span<const TypeHelp> type_helps();
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Batches of edit commands, as text.
+// Reads batches of edit commands from text.
 #pragma once
 
 #include "stage-doc/command/command.h"
@@ -6,7 +6,8 @@
 
 namespace stage {
 
-// The error is a Syntax or a Field, whose path leads down to the field at fault: commands[0].keys[1].time.
+// The error is a Syntax or a Field. The path of a Field leads to the faulty value, as in
+// commands[0].keys[1].time.
 Result<Request, LoadError> parse_command_request(std::string_view text);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// A property that a command names, once it is found.
+// Finds the property that a command refers to.
 #pragma once
 
 #include "stage-doc/edit/targets.h"
@@ -6,26 +6,26 @@
 namespace stage {
 
 struct PropAddress {
-    std::string target;  // the ID of a layer or a part
+    std::string target;  // ID of a layer or a part
     LayerPlace layer;
-    std::optional<PartLocation> part;  // none when the property is the layer's own
+    std::optional<PartLocation> part;  // nothing if the property belongs to the layer itself
     std::string prop;
     const PropDef* def = nullptr;
-    std::optional<CharRange> chars;  // of a property of some characters
-    bool in_space = false;           // of the layer's place in space
+    std::optional<CharRange> chars;  // for a property of certain characters
+    bool in_space = false;           // for a property that places the layer in space
 
-    // As messages and reports name it: fill.color[0..2].
+    // As written in messages and reports: fill.color[0..2].
     std::string label() const;
 };
 
 Result<PropAddress, EditError> resolve_prop_path(const CommandContext& context, const PropPath& path);
-// Of a property that can have keys.
+// Finds a property that can have keys.
 Result<PropAddress, EditError> resolve_key_path(const CommandContext& context, const PropPath& path);
 
 // The fixed values of the layer or part.
 const PropMap& fixed_props(const Project& project, const PropAddress& address);
 const ChannelMap& channels_of(const Project& project, const PropAddress& address);
-// Lets `change` work on a copy of what has the property: all that can have `props` and `channels`.
+// Calls `change` with a copy of the property's owner, which has `props` and `channels`.
 template <class Change>
 void change_owner(Project& project, const PropAddress& address, Change&& change) {
     change_layer(project, address.layer, [&](DocLayer& layer) {

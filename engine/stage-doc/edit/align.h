@@ -1,4 +1,4 @@
-// Layers in line with each other.
+// Aligns and distributes layers.
 #pragma once
 
 #include "stage-doc/command/command.h"
@@ -6,8 +6,8 @@
 
 namespace stage {
 
-// The commands that bring the anchor points of layers into line along an axis, or spread them evenly. Layers
-// that are in their place get none. The error is the text to show.
+// Returns the commands that align the anchor points of layers along an axis, or space them evenly. Layers
+// that are already in place get none. The error is the text to show.
 Result<std::vector<command::SetProp>, std::string> align_layers(const Project& project, const DocIndex& index,
                                                                 std::span<const std::string> layers,
                                                                 Axis axis, Alignment mode);

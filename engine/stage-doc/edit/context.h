@@ -1,4 +1,4 @@
-// What every edit operation works on.
+// Everything that an edit operation works with.
 #pragma once
 
 #include "stage-doc/command/command.h"
@@ -10,12 +10,12 @@ using EditResult = Result<void, EditError>;
 
 struct CommandContext {
     Draft& draft;
-    std::vector<CurveReport>& curves;  // of the whole batch
-    size_t command = 0;                // its index in the batch
-    bool snap = true;                  // times go to the nearest frame
+    std::vector<CurveReport>& curves;  // for the whole batch
+    size_t command = 0;                // index in the batch
+    bool snap = true;                  // move times to the nearest frame
 
     Project& project() const { return draft.project; }
-    // The document as it was before this command.
+    // Describes the document before this command.
     const DocIndex& index() const { return draft.index; }
 };
 

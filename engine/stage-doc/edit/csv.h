@@ -1,4 +1,4 @@
-// Tables as text with commas.
+// Reads comma-separated tables.
 #pragma once
 
 #include <string>
@@ -10,12 +10,13 @@
 namespace stage {
 
 struct CsvRecord {
-    std::vector<std::string> fields;  // without the blanks around them
-    size_t number = 0;                // from 0; empty lines don't count
+    std::vector<std::string> fields;  // without surrounding spaces
+    size_t number = 0;                // counts from 0, without empty lines
     size_t line = 1, byte = 0;        // where it begins in the text
 };
 
-// Fields may stand in double quotes. Every record has as many as the first. The error is the text to show.
+// Fields may be in double quotes. Every record must have as many fields as the first. The error is the text
+// to show.
 Result<std::vector<CsvRecord>, std::string> parse_csv(std::string_view text);
 
 }  // namespace stage

@@ -1,12 +1,12 @@
-// Why an edit, an undo or the opening of a session failed.
+// Reasons why an edit, an undo or the opening of a session failed.
 #pragma once
 
 #include "stage-doc/check/issue.h"
 
 namespace stage {
 
-// Each kind has its code for tools, its pattern for people, and the names of its members in order; the first
-// `ids` of them hold IDs.
+// Each error has a code for tools, a text pattern for people, and the names of its members in order. The
+// first `ids` members are IDs.
 namespace edit_error {
 struct Text {
     std::string_view code, pattern;
@@ -25,7 +25,7 @@ struct NotFound {
     bool operator==(const NotFound&) const = default;
 };
 struct WrongTarget {
-    std::string target, expected;  // what it should have been, like 그림판
+    std::string target, expected;  // what it should have been, such as 그림판
     static constexpr Text text = {"wrong_target", "{}: {}이(가) 아니다", {"target", "expected"}, 1};
     bool operator==(const WrongTarget&) const = default;
 };
@@ -67,7 +67,7 @@ struct UnknownKind {
     bool operator==(const UnknownKind&) const = default;
 };
 struct BadValue {
-    std::string target, prop, reason;  // the message leaves out the property
+    std::string target, prop, reason;  // the property isn't part of the message
     static constexpr Text text = {"bad_value", "{}: {}", {"target", "prop", "reason"}};
     bool operator==(const BadValue&) const = default;
 };
@@ -174,14 +174,14 @@ using EditError =
 
 std::string fmt_edit_error(const EditError& error);
 std::string_view edit_error_code(const EditError& error);
-// The code and the members by name, as tools and pages get them.
+// The code and the named members, for tools and pages.
 JsonValue::Object edit_error_to_json(const EditError& error);
-// In logs: NotFound { target: Id("layer-2") }
+// For logs: NotFound { target: Id("layer-2") }
 std::string debug_edit_error(const EditError& error);
 
 struct BatchError {
     EditError error;
-    std::optional<size_t> index;  // of the command; none when the batch as a whole is refused
+    std::optional<size_t> index;  // which command; nothing if the batch as a whole is refused
 };
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// What an agent can do about a refused edit.
+// Suggests what an agent can do about a refused edit.
 #pragma once
 
 #include "stage-doc/edit/error.h"

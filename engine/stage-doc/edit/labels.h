@@ -1,4 +1,4 @@
-// What an ID names, as messages say it, and the IDs that named something earlier in the session.
+// What kind of object an ID refers to, and what it referred to earlier in the session.
 #pragma once
 
 #include "base/lists/shared_map.h"
@@ -12,17 +12,17 @@ enum class ObjectKind : uint8_t { Media, Scene, Artboard, Layer, Part, Marker };
 
 struct IdLabel {
     ObjectKind kind = ObjectKind::Media;
-    LayerType layer = {};             // of a layer
-    std::string_view part_kind = {};  // of a part; the name stands in the registry
+    LayerType layer = {};             // for a layer
+    std::string_view part_kind = {};  // for a part; points to the name in the registry
     bool operator==(const IdLabel&) const = default;
 };
-std::string id_label_text(const IdLabel& label);  // shape 레이어
+std::string id_label_text(const IdLabel& label);  // such as "shape 레이어"
 
-// IDs that were removed since the session was opened, with what they named last.
+// IDs removed since the session was opened, with the kind of object that they last referred to.
 using RetiredIds = SharedMap<IdLabel>;
 
-// Within a session an ID never names another sort of thing, and an automatic ID never comes back. `before` is
-// what the ID names now, if anything.
+// Within a session, an ID can't be reused for a different kind of object, and an automatic ID can't be reused
+// at all. `before` is what the ID refers to now, if anything.
 Result<void, EditError> check_id_label(std::string_view id, const std::optional<IdLabel>& before,
                                        const RetiredIds& retired, const IdLabel& now);
 

@@ -1,5 +1,5 @@
-// Which layers two versions of a document don't share. It costs what changed: blocks of layers that both hold
-// aren't looked into.
+// Finds the layers in which two versions of a document differ. The time depends on how much has changed:
+// blocks of layers that both versions share are skipped.
 #pragma once
 
 #include "stage-doc/check/name_table.h"
@@ -14,22 +14,22 @@ struct PlacedLayer {
 };
 
 struct LayerChanges {
-    // In the order of the document. A layer that only moved on its artboard is in neither list.
+    // In the order of the document. Layers that only moved within their artboard are in neither list.
     std::vector<PlacedLayer> before, after;
-    // Artboards, of the later version, on which the layers that stayed have another order.
+    // Artboards of the later version on which the remaining layers have a different order.
     std::vector<const DocArtboard*> reordered;
 };
-// Valid as long as both projects stay unchanged. IDs must be unique in each.
+// Valid as long as neither project changes. IDs must be unique within each.
 LayerChanges find_layer_changes(const Project& before, const Project& after);
 
-// Puts layers in the places of others that stand in the project, given in its order.
+// Replaces layers in the project. The replacements must be in the project's order.
 struct LayerReplacement {
     size_t artboard = 0, position = 0;
     LayerPtr layer;
 };
 void replace_layers(Project& project, std::vector<LayerReplacement> replacements);
 
-// Finds the layers of one of its lists by ID.
+// Finds layers by ID in one of its lists.
 class LayersById {
   public:
     explicit LayersById(std::span<const PlacedLayer> layers) : layers_(layers), numbers_(layers.size()) {

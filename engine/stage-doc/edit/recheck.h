@@ -1,5 +1,4 @@
-// The document check for a document that was good before an edit: only the rules that read what the edit
-// changed.
+// Checks a document that was valid before an edit, using only the rules that the edit could have broken.
 #pragma once
 
 #include "stage-doc/edit/index.h"
@@ -13,8 +12,8 @@ struct EditToCheck {
     const PartKindRegistry& registry;
 };
 
-// False when there may be an error: only the whole check can tell then, and list what it finds. True when
-// that would find none.
+// Returns true if the full check would find no errors. Returns false if it might: then only the full check
+// can tell, and list them.
 bool stays_without_errors(const EditToCheck& edit);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Edits of one vertex of a path.
+// Edits a single vertex of a path.
 #pragma once
 
 #include "stage-doc/edit/error.h"
@@ -6,7 +6,7 @@
 
 namespace stage {
 
-// The target is what errors name.
+// Errors refer to `target`.
 Result<PropValue, EditError> apply_vertex_edit(const VertexEdit& edit, const std::string& target,
                                                const PropValue& value);
 

@@ -1,4 +1,4 @@
-// Reading and writing of document files.
+// Reads and writes document files.
 #pragma once
 
 #include "base/json/record.h"
@@ -8,7 +8,7 @@
 
 namespace stage {
 
-// Messages from the reader end with their place, which is also given apart from them.
+// Messages from the reader end with the location, which is also available separately.
 namespace load_error {
 struct ReadFailed {
     std::string path, message;
@@ -19,7 +19,7 @@ struct Syntax {
 };
 struct MissingFormat {};
 struct UnknownFormat {
-    std::string found;  // as it is written
+    std::string found;  // as written in the file
 };
 struct NewerField {
     std::string path;
@@ -37,11 +37,11 @@ using LoadError =
     std::variant<load_error::ReadFailed, load_error::Syntax, load_error::MissingFormat,
                  load_error::UnknownFormat, load_error::NewerField, load_error::Field, load_error::Check>;
 std::string fmt_load_error(const LoadError& error);
-// Its `code`, and what else it carries: `path` of a file, `at` within the text, `line`, `column`, `found`,
+// Its `code` and whatever else it has: `path` of a file, `at` within the text, `line`, `column`, `found`,
 // `issues`.
 JsonValue::Object load_error_to_json(const LoadError& error);
 
-// The errors of a text, for all that read documents or batches of edits.
+// Errors in a text, for everything that reads documents or batches of edits.
 load_error::Syntax syntax_error(std::string_view text, const JsonFault& fault);
 load_error::Field field_error(const JsonTree& tree, const JsonReadFault& fault);
 std::string_view skip_byte_order_mark(std::string_view text);
@@ -60,16 +60,16 @@ struct WriteFailed {
 using SaveError = std::variant<save_error::Json, save_error::Check, save_error::WriteFailed>;
 std::string fmt_save_error(const SaveError& error);
 
-// Documents with errors are neither read nor written; what is read has the current format.
+// Documents with errors can't be read or written. A document that has been read has the current format.
 Result<Project, LoadError> parse_document(std::string_view text, const PartKindRegistry& registry);
 Result<std::string, SaveError> serialize_document(const Project& project, const PartKindRegistry& registry);
 
 Result<Project, LoadError> load_document(const std::string& path, const PartKindRegistry& registry);
-// The file holds either its old or its new content, whatever happens meanwhile.
+// The file always holds either its old or its new content, whatever happens in between.
 Result<void, SaveError> save_document(const std::string& path, const Project& project,
                                       const PartKindRegistry& registry);
 
-// Both without the document check: for tests and benchmarks of the text alone.
+// These skip the document check, for tests and benchmarks of the text alone.
 Result<Project, LoadError> read_document_text(std::string_view text);
 Result<std::string, SaveError> write_document_text(const Project& project);
 

@@ -1,11 +1,11 @@
-// Values that only edit commands carry.
+// Values that only occur in edit commands.
 #pragma once
 
 #include "stage-doc/records/records.h"
 
 namespace stage {
 
-// The characters from start up to end of a text layer.
+// The characters of a text layer from `start` up to, but not including, `end`.
 struct CharRange {
     uint32_t start = 0, end = 0;
     bool operator==(const CharRange&) const = default;
@@ -14,7 +14,7 @@ using SubTarget = std::variant<CharRange>;
 
 // The address of a property.
 struct PropPath {
-    std::string target;  // a layer or a part
+    std::string target;  // ID of a layer or a part
     std::string prop;
     std::optional<SubTarget> sub;
     bool operator==(const PropPath&) const = default;

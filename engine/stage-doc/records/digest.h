@@ -1,4 +1,4 @@
-// The digest of a document, and its records as JSON values.
+// Computes the digest of a document, and converts its records to JSON values.
 #pragma once
 
 #include "base/json/value.h"
@@ -7,12 +7,12 @@
 
 namespace stage {
 
-// Both fail only where a property holds a number that isn't finite. The error is the text to show.
+// These fail only if a property has a number that isn't finite. The error is the text to show.
 
-// Of the text that a file has, without its white space. Documents that differ have different digests.
+// Hashes the text of the document's file without white space. Different documents have different digests.
 Result<Sha256Digest, std::string> hash_project_json(const Project& project);
 
-// As tools see them.
+// In the form that tools see.
 Result<JsonValue, std::string> project_to_json_value(const Project& project);
 Result<JsonValue, std::string> artboard_to_json_value(const DocArtboard& artboard);
 Result<JsonValue, std::string> layer_to_json_value(const DocLayer& layer);

@@ -5,11 +5,11 @@
 
 namespace stage {
 
-// Channels of characters stand by property, start and end; part lists that hold nothing may go.
+// Character channels are sorted by property, start and end. Optionally, empty part lists must be gone too.
 bool is_normal_layer(const DocLayer& layer, bool drop_empty_part_lists);
 void normalize_layer(DocLayer& layer, bool drop_empty_part_lists);
 
-// Puts a new layer in the place of each that isn't in its canonical form.
+// Replaces every layer that isn't in canonical form with one that is.
 void normalize_doc_layers(std::vector<DocArtboard>& artboards, bool drop_empty_part_lists);
 
 }  // namespace stage

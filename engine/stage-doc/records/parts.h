@@ -1,4 +1,4 @@
-// All parts of a layer in one list.
+// Lists all parts of a layer.
 #pragma once
 
 #include "stage-doc/records/records.h"
@@ -7,12 +7,12 @@ namespace stage {
 
 struct PartWalkEntry {
     const Part* part = nullptr;
-    uint32_t depth = 1;  // 1 for a part that lies directly in its list
+    uint32_t depth = 1;  // 1 for a part directly in a layer's list
     PartList list = PartList::Effects;
     const Part* parent = nullptr;
 };
 
-// List by list, each part before its children. Valid as long as the layer.
+// Goes through list by list, with each part before its children. Valid as long as the layer exists.
 std::vector<PartWalkEntry> collect_layer_part_ids(const DocLayer& layer);
 
 }  // namespace stage

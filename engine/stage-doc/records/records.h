@@ -1,6 +1,6 @@
-// The stage document: plain records, in the order in which files hold their members.
+// The stage document as plain records, whose members have the same order as in files.
 //
-// How each record stands in JSON is described once, in schema.h. Times are in seconds.
+// schema.h describes how each record is written in JSON. Times are in seconds.
 #pragma once
 
 #include <array>
@@ -17,7 +17,7 @@
 
 namespace stage {
 
-// From start up to, but without, end.
+// From start up to, but not including, end.
 struct TimeRange {
     double start = 0, end = 0;
     bool operator==(const TimeRange&) const = default;
@@ -25,7 +25,7 @@ struct TimeRange {
 
 struct Part {
     std::string id;
-    std::string kind;  // a name of the part kind registry
+    std::string kind;  // from the registry of part kinds
     std::string name;
     bool enabled = true;
     PropMap props;
@@ -34,7 +34,7 @@ struct Part {
     bool operator==(const Part&) const = default;
 };
 
-// A list that is there but empty is kept until the next edit or save.
+// An empty list is kept until the next edit or save.
 using PartLists = std::map<PartList, std::vector<Part>>;
 
 // What a layer shows.
@@ -90,7 +90,7 @@ struct Clip {
     bool operator==(const Clip&) const = default;
 };
 
-// Ties a layer to an event of another object.
+// Links a layer to an event of another object.
 struct MotionLink {
     std::string source;
     std::optional<std::string> scene;
@@ -104,7 +104,7 @@ struct MotionLink {
 enum class CloudEdge : uint8_t { Soft, Glow };
 inline constexpr std::array<std::string_view, 2> cloud_edge_names = {"soft", "glow"};
 
-// What the width of a line is measured against.
+// Whether the width of a line is measured on the screen or in perspective.
 enum class CloudWidthMode : uint8_t { Screen, Perspective };
 inline constexpr std::array<std::string_view, 2> cloud_width_mode_names = {"screen", "perspective"};
 
@@ -112,7 +112,7 @@ struct CloudGenerator {
     std::string name;
     PropMap props;
     ChannelMap channels;
-    std::optional<std::array<std::string, 3>> expressions;  // x, y and z of a surface
+    std::optional<std::array<std::string, 3>> expressions;  // for a surface: x, y and z
     bool operator==(const CloudGenerator&) const = default;
 };
 
@@ -131,7 +131,7 @@ struct CloudLine {
     bool operator==(const CloudLine&) const = default;
 };
 
-// Points and lines in space: generated, or placed by hand.
+// Points and lines in space, either generated or placed by hand.
 struct Cloud {
     std::optional<CloudGenerator> generator;
     std::vector<CloudPoint> points;
@@ -148,7 +148,7 @@ struct Transform3D {
     bool operator==(const Transform3D&) const = default;
 };
 
-// An animated property of the characters from start up to end.
+// An animated property of the characters from start up to, but not including, end.
 struct CharChannel {
     std::string prop;
     uint32_t start = 0, end = 0;
@@ -168,7 +168,7 @@ struct MetaOrigin {
     bool operator==(const MetaOrigin&) const = default;
 };
 
-// Where a layer came from, and notes about it. It is never drawn.
+// Where a layer came from, and notes about it. None of this is drawn.
 struct LayerMeta {
     std::optional<MetaOrigin> origin;
     NameMap<std::string> data;
@@ -194,28 +194,28 @@ struct DocLayer {
     std::optional<Transform3D> transform_3d;
     PropMap props;
     ChannelMap channels;
-    std::vector<CharChannel> char_channels;  // by prop, start and end
+    std::vector<CharChannel> char_channels;  // sorted by prop, start and end
     std::vector<TextStyleRange> text_styles;
     PartLists parts;
     LayerMeta meta;
     bool operator==(const DocLayer&) const = default;
 };
 
-// Layers are shared between versions of a document and never change: an edit puts a changed copy in the
-// layer's place. So the same pointer means the same content.
+// Layers are shared between versions of a document and never change: an edit replaces a layer with a changed
+// copy. So the same pointer always means the same content.
 using LayerPtr = std::shared_ptr<const DocLayer>;
 
 struct DocArtboard {
     std::string id;
     std::string name;
     uint32_t width = 0, height = 0;
-    SharedList<LayerPtr> layers;                      // the first is drawn first
-    bool operator==(const DocArtboard& other) const;  // by the layers' content
+    SharedList<LayerPtr> layers;                      // the first is at the bottom
+    bool operator==(const DocArtboard& other) const;  // compares the contents of layers
 };
 
 struct DocScene {
     std::string id;
-    double source_in = 0;  // the artboard's time at the scene's start
+    double source_in = 0;  // the artboard's time when the scene starts
     std::string name;
     TimeRange range;
     std::string artboard;
@@ -241,7 +241,7 @@ struct DocFont {
 
 struct Marker {
     std::string id;
-    std::optional<std::string> owner;  // a scene or layer, in whose time the marker stands
+    std::optional<std::string> owner;  // the scene or layer whose time the marker uses
     double time = 0;
     double duration = 0;
     std::string label;
@@ -262,20 +262,20 @@ struct Tag {
     bool operator==(const Tag&) const = default;
 };
 
-// The folders in which the editor shows media.
+// Folders for media in the editor.
 struct Bins {
     std::vector<std::string> folders;
-    NameMap<std::string> files;   // media to folder
-    NameMap<std::string> colors;  // folder to colour
+    NameMap<std::string> files;   // from media to folder
+    NameMap<std::string> colors;  // from folder to colour
     bool operator==(const Bins&) const = default;
 };
 
-// The editor's marks. They are never drawn.
+// The editor's marks, which are never drawn.
 struct Annotations {
     std::vector<Marker> markers;
     std::vector<Tag> tags;
-    bool ripple = false;    // markers move with the scenes
-    bool migrated = false;  // marks of the time before documents held them were brought in
+    bool ripple = false;    // move markers along with the scenes
+    bool migrated = false;  // marks from before documents could contain them have been imported
     Bins bins;
     bool operator==(const Annotations&) const = default;
 };
@@ -300,13 +300,13 @@ struct Project {
     WorkingSpace working_space = WorkingSpace::Linear;
     std::optional<std::string> soundtrack;
     Annotations annotations;
-    std::optional<std::string> overlay;  // the artboard of the layers that lie over every scene
+    std::optional<std::string> overlay;  // the artboard shown over all scenes
     std::optional<Camera> camera;
     OpticsSettings optics;
     uint64_t next_id = 1;
     std::vector<DocFont> fonts;
     std::vector<DocMedia> media;
-    std::vector<DocScene> scenes;  // by start
+    std::vector<DocScene> scenes;  // sorted by start
     std::vector<DocArtboard> artboards;
     bool operator==(const Project&) const = default;
 };

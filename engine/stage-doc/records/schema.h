@@ -1,9 +1,9 @@
-// How each record of the document stands in JSON. With this header
+// Describes how each record of the document is written in JSON. With this header
 //
 //     Result<Cloud, JsonReadFault> cloud = read_json<Cloud>(tree, node, JsonDialect::Command);
 //     write_json(writer, *cloud);
 //
-// read and write any record or value, in files, edit commands and the answers of tools. The tables of members
+// read and write any record or value in files, edit commands and the answers of tools. The tables of members
 // are in schema.cpp.
 #pragma once
 
@@ -12,7 +12,7 @@
 
 namespace stage {
 
-// Why a property value that isn't finite can't be written.
+// The error for a property value that isn't finite.
 inline constexpr std::string_view not_finite_message = "숫자는 유한해야 한다. NaN과 무한대는 저장할 수 없다";
 
 // ---- Values
@@ -26,7 +26,7 @@ inline constexpr auto& optional_id_form = optional_of<id_form>;
 inline constexpr auto& id_or_null_form = or_null<id_form>;
 inline constexpr auto& ids_form = list_of<id_form>;
 
-// The position in a list, as commands give it.
+// A position in a list, as given by commands.
 inline constexpr JsonForm<uint64_t> index_form = unsigned_form<uint64_t>("usize");
 
 bool read_color(JsonReader& in, uint32_t node, Rgba& color);
@@ -53,7 +53,7 @@ inline constexpr JsonForm<Vec3> json_form<Vec3> =
                        return std::array{vec.x, vec.y, vec.z};
                    }>;
 
-// The only values whose writing can fail: their numbers must be finite.
+// These are the only values that may fail to be written: their numbers must be finite.
 bool read_prop_value(JsonReader& in, uint32_t node, PropValue& value);
 void write_prop_value(JsonWriter& out, const PropValue& value);
 template <>
@@ -126,7 +126,7 @@ template <>
 inline constexpr JsonForm<ChannelMap> json_form<ChannelMap> =
     map_of<json_form<Channel>, JsonRepeat::Refuse>(named_values);
 
-// The keys that a command itself carries stand as objects only.
+// Keys given directly by commands are always objects.
 inline constexpr JsonForm<Key> command_key_form = record_form<Key>(key_record);
 inline constexpr auto& command_keys_form = list_of<command_key_form>;
 
@@ -142,7 +142,7 @@ inline constexpr JsonForm<Clip> json_form<Clip> = record_form<Clip>(clip_record)
 template <>
 inline constexpr JsonForm<MotionLink> json_form<MotionLink> = record_form<MotionLink>(motion_link_record);
 
-// A layer kind as it is written.
+// A layer's type and contents in the form in which they are written.
 struct KindFields {
     std::string type;
     std::optional<ShapeKind> shape;
@@ -252,7 +252,7 @@ inline constexpr JsonForm<DocArtboard> json_form<DocArtboard> = record_form<DocA
 template <>
 inline constexpr JsonForm<Project> json_form<Project> = record_form<Project>(project_record);
 
-// ---- What only commands carry
+// ---- Values that only commands have
 
 bool read_sub_target(JsonReader& in, uint32_t node, SubTarget& target);
 void write_sub_target(JsonWriter& out, const SubTarget& target);

@@ -1,4 +1,4 @@
-// Batches of commands.
+// Applies batches of commands.
 #pragma once
 
 #include "stage-doc/command/command.h"
@@ -6,8 +6,7 @@
 
 namespace stage {
 
-// Either every command of the batch succeeds and all of it becomes one undo step, or the session stays as it
-// was.
+// Either every command succeeds and the batch becomes one undo step, or the session stays unchanged.
 Result<EditOutcome, BatchError> apply_request(EditSession& session, const Request& request);
 
 }  // namespace stage

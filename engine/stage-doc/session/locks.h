@@ -1,4 +1,4 @@
-// What locks protect when a document is replaced by another version of it.
+// Protects locked layers when a document is replaced by another version of it.
 #pragma once
 
 #include "stage-doc/edit/error.h"
@@ -6,7 +6,7 @@
 
 namespace stage {
 
-// A layer is protected where it, or a layer above it, is locked in both versions.
+// A layer is protected if it, or one of its parents, is locked in both versions.
 Result<void, EditError> check_locked_layers(const Project& before, const Project& after);
 
 }  // namespace stage

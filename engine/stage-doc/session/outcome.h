@@ -1,4 +1,4 @@
-// What an edit did, as tools, pages and the driver are told.
+// Reports what an edit did to tools, pages and the driver.
 #pragma once
 
 #include "base/json/value.h"
@@ -6,7 +6,7 @@
 
 namespace stage {
 
-// {"revision", "label", "changes", "curves"}; curves only where keys were edited.
+// {"revision", "label", "changes", "curves"}; curves only if keys were edited.
 JsonValue::Object edit_outcome_to_json(const EditOutcome& outcome);
 
 }  // namespace stage

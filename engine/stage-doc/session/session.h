@@ -6,7 +6,8 @@
 //     TRY(finish_command(draft));
 //     EditOutcome outcome = session_commit_document(session, "set_project", std::move(draft));
 //
-// One thread at a time uses a session. Its versions never change: any thread may keep them and read them.
+// Only one thread may use a session at a time. Its versions never change, so any thread may keep and read
+// them.
 #pragma once
 
 #include <deque>
@@ -16,7 +17,7 @@
 
 namespace stage {
 
-// A document that passed the check.
+// A document that has passed the check.
 struct DocVersion {
     Project project;
     DocIndex index;
@@ -26,19 +27,19 @@ using VersionPtr = std::shared_ptr<const DocVersion>;
 struct EditStep {
     std::string label;
     VersionPtr before, after;
-    uint64_t size = 0;  // bytes, about, that `after` doesn't share with `before`
+    uint64_t size = 0;  // roughly how many bytes `after` doesn't share with `before`
 };
 
 struct EditSession {
     VersionPtr current;
-    std::deque<EditStep> undo;   // the newest at the back
-    std::vector<EditStep> redo;  // the next at the back
+    std::deque<EditStep> undo;   // the latest is last
+    std::vector<EditStep> redo;  // the next one is last
     RetiredIds retired;
     const PartKindRegistry* registry = nullptr;
     uint64_t revision = 0;
 
     const Project& document() const { return current->project; }
-    // For those who read the document alone.
+    // For code that only needs to read the document.
     std::shared_ptr<const Project> snapshot() const { return {current, &current->project}; }
 };
 
@@ -49,28 +50,28 @@ struct EditOutcome {
     uint64_t revision = 0;
 };
 
-// The session holds the document as its own file would give it back.
+// The document is stored as if it had been saved and read again.
 Result<EditSession, EditError> new_edit_session(const Project& project, const PartKindRegistry& registry);
-// For trying edits on a version of another session. Costs nothing.
+// For trying out edits on a version from another session. Costs nothing.
 EditSession preview_session(VersionPtr version, const PartKindRegistry& registry);
 
 // ---- Edits
 
 Draft begin_draft(const EditSession& session);
 
-// Never fails: every command was finished.
+// Never fails, since every command has been finished already.
 EditOutcome session_commit_document(EditSession& session, std::string label, Draft draft,
                                     std::vector<CurveReport> curves = {});
 
 // ---- History
 
-// At most so many steps, and so many bytes of them; the newest stays in any case.
+// Limits the number of steps and their total size. The latest step is always kept.
 constexpr size_t max_undo_steps = 1000;
 constexpr uint64_t max_undo_bytes = 256 << 20;
 
 Result<EditOutcome, EditError> session_undo(EditSession& session);
 Result<EditOutcome, EditError> session_redo(EditSession& session);
-// Position 0 lies before the oldest step. However far it goes, a jump is one new revision.
+// Position 0 is before the oldest step. A jump counts as one new revision, however far it goes.
 Result<EditOutcome, EditError> session_jump_history(EditSession& session, uint64_t position);
 
 }  // namespace stage

@@ -1,4 +1,5 @@
-// What the engine keeps of a document while it changes: whatever an edit doesn't touch stays.
+// Everything that the engine remembers about a document while it changes. Whatever an edit doesn't affect is
+// kept.
 #pragma once
 
 #include <cmath>
@@ -15,19 +16,19 @@ namespace stage {
 struct StillPicture {
     FileIdentity source;
     ContentPtr content;
-    uint64_t used = 0;  // the moment that showed it last
+    uint64_t used = 0;  // the last moment that showed it
 };
 
 struct EngineCaches {
-    CheckedDocumentPtr document;  // to which all this belongs
+    CheckedDocumentPtr document;  // the document that all this belongs to
     DocumentFontsPtr fonts;
-    std::optional<Ffmpeg> ffmpeg;                          // once it was needed
-    std::unordered_map<std::string, StillPicture> stills;  // by media
+    std::optional<Ffmpeg> ffmpeg;                          // set when first needed
+    std::unordered_map<std::string, StillPicture> stills;  // by media ID
     std::unordered_map<std::string, ComingStill> coming_stills;
     std::unordered_map<std::string, OpenVideo> videos;
     std::unordered_map<std::string, LayerMemory> layers;
-    uint64_t moment = 0;  // how many were evaluated
-    // When the last two of them are shown, in seconds of the project.
+    uint64_t moment = 0;  // the number of moments evaluated so far
+    // When the last two moments are shown, in seconds of the project.
     double time = -INFINITY, last_time = -INFINITY;
 };
 

@@ -1,18 +1,18 @@
-// What a layer's drawing depends on, beside the values that are sampled anew for each frame.
+// Everything that a layer's drawing depends on, except for the values that are sampled for each frame.
 #pragma once
 
 #include "stage-doc/records/records.h"
 
 namespace stage {
 
-// Characters of a text that have a curve of their own.
+// Characters of a text that have their own animation.
 struct AnimatedChars {
     std::string prop;
     uint32_t start = 0, end = 0;
     bool operator==(const AnimatedChars&) const = default;
 };
 
-// Properties that all layers have only place the drawing and fade it: they aren't here.
+// Leaves out the properties that all layers have, since they only move and fade the drawing.
 struct LayerContentKey {
     LayerKind kind;
     PropMap props = {};

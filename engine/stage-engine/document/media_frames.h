@@ -1,4 +1,4 @@
-// The pictures of a document's media files.
+// Pictures from a document's media files.
 #pragma once
 
 #include "stage-engine/prepared.h"
@@ -7,24 +7,25 @@ namespace stage {
 
 struct MediaFrame {
     ContentPtr content;
-    // Of a video: when its picture is shown, in seconds of the video.
+    // For a video: when this picture is shown, in seconds of the video.
     std::optional<TimeRange> shown;
 };
 
-// Another moment of the document follows, which is shown at that time of the project. Of what the last one
-// didn't show, the pictures and decoders stay as long as there is room. All videos of this one are opened
-// side by side.
+// Call this before evaluating another moment, which is shown at this time of the project. Pictures and
+// decoders that the last moment didn't need are kept as long as there is room. All videos needed now are
+// opened in parallel.
 void begin_media_moment(PreparedDocument& document, double time);
-// Its pictures are there. While the film plays, the videos that it shows next are opened meanwhile.
+// Call this when the moment's pictures are complete. While the film plays, this starts to open the videos
+// that come next.
 void end_media_moment(PreparedDocument& document);
 
-// A still, whatever the time, or the picture of a video at a time of the video. The same picture is the same
-// object as long as it is asked for. A large still is made ready to be shown so many times smaller than it
-// is.
+// Returns a still, at any time, or the picture of a video at a time of the video. The same picture is the
+// same object for as long as it keeps being requested. A large still is prepared for being shown reduced by
+// this factor.
 Result<MediaFrame, EngineError> load_layer_media_frame(PreparedDocument& document, std::string_view media,
                                                        double source_time, double times_smaller = 1);
 
-// The file of a medium, as it is now.
+// The current state of a medium's file.
 Result<FileIdentity, EngineError> find_media_file(const PreparedDocument& document, const DocMedia& media);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// A picture file as the content of a layer.
+// Opens a picture file as the content of a layer.
 #pragma once
 
 #include <future>
@@ -10,16 +10,16 @@
 
 namespace stage {
 
-// In which size it is wanted first, and where its pixels are mixed.
+// The size that will be needed first, and the working space.
 struct StillUse {
-    double times_smaller = 1;  // than it is
+    double times_smaller = 1;  // how much it will be reduced
     bool gamma = false;
 };
 
 Result<ContentPtr, EngineError> open_still(const Ffmpeg& ffmpeg, const FileIdentity& file,
                                            const StillUse& use);
 
-// One that will be shown soon.
+// A still that will be shown soon.
 struct ComingStill {
     FileIdentity source;
     std::future<Result<ContentPtr, EngineError>> content;

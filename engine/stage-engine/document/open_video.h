@@ -1,5 +1,5 @@
-// A video of a document: it is opened beside other work, and read at several places at once where several
-// layers show it.
+// A video in a document. It is opened in the background, and read at several places at once if several layers
+// show it.
 #pragma once
 
 #include <deque>
@@ -14,14 +14,14 @@
 
 namespace stage {
 
-// What a video is opened for.
+// The picture that the video is opened for.
 struct FirstPicture {
     double time;
     uint32_t threads = 0;  // see MediaEntry
 };
 
-// Opens it on a thread of its own, which also starts ffmpeg for the picture that is wanted first. Letting go
-// of it ends that.
+// Opens a video in a thread of its own, which also starts ffmpeg for the first picture needed. Destroying
+// this object stops the work.
 class VideoOpening {
   public:
     VideoOpening(Ffmpeg ffmpeg, std::filesystem::path file, std::optional<FirstPicture> first);
@@ -29,7 +29,7 @@ class VideoOpening {
     VideoOpening(const VideoOpening&) = delete;
 
     bool done() const;
-    // Once. Cancelling `waiting` ends it too.
+    // Call this only once. Cancelling `waiting` also ends the wait.
     MediaResult<MediaEntry> wait(const Ffmpeg& waiting);
 
   private:
@@ -43,28 +43,28 @@ struct VideoPicture {
     ContentPtr content;
 };
 
-// One of the places at which it is read.
+// One of the places where the video is being read.
 struct VideoReader {
     MediaEntry entry;
-    std::deque<VideoPicture> recent = {};  // those handed out last, the newest first
-    uint64_t shown = 0, wanted = 0;        // the last moments that showed it, and that were about to
+    std::deque<VideoPicture> recent = {};  // the latest pictures, newest first
+    uint64_t shown = 0, wanted = 0;        // the last moments that showed it, or were about to
 };
 
 struct OpenVideo {
     FileIdentity source;
-    std::unique_ptr<VideoOpening> opening;   // until it is looked at
-    std::deque<VideoReader> readers = {};    // from then on there is one,
-    std::optional<MediaError> failure = {};  // or there is this
+    std::unique_ptr<VideoOpening> opening;   // until somebody asks for the video
+    std::deque<VideoReader> readers = {};    // after that there is at least one,
+    std::optional<MediaError> failure = {};  // or this is set
 
     const VideoProbe& probe() const { return readers.front().entry.probe; }
 };
 
-// Waits until it is open. False when that failed.
+// Waits until the video is open. Returns false if that failed.
 bool finish_opening(OpenVideo& video, const Ffmpeg& ffmpeg);
 
-// The reader that comes to a time of the video without starting ffmpeg anew, else one that this moment
-// doesn't need, else another one, as long as `may_grow`. `ahead`: for a picture that isn't shown yet, and
-// mustn't take the reader of another such one.
+// Chooses a reader that can reach this time without starting ffmpeg again, or else one that isn't needed now,
+// or else a new one, if `may_grow`. `ahead` is for a picture that isn't shown yet: it must not take the
+// reader of another such picture.
 VideoReader& choose_reader(OpenVideo& video, double time, uint64_t moment, bool ahead, bool may_grow);
 
 // The picture at a time of the video.

@@ -1,4 +1,4 @@
-// The parts of a layer: checked once, then valued at any time.
+// The parts of a layer: checked once, and then evaluated at any time.
 #pragma once
 
 #include <map>
@@ -16,18 +16,19 @@ struct PropChannel {
     std::string_view name;
     CheckedChannel channel;
 };
-// Pairs the channels with their definitions. A name that `find_def` doesn't know gives `unknown(name)`.
+// Combines the channels with their definitions. If `find_def` doesn't know a name, the error is
+// `unknown(name)`.
 Result<std::vector<PropChannel>, EngineError> check_prop_channels(
     const ChannelMap& channels, const std::function<const PropDef*(std::string_view)>& find_def,
     const std::function<std::string(std::string_view)>& unknown);
 
-// Refers to the document's part.
+// Refers to a part in the document.
 struct CheckedPartTree {
     const Part* part = nullptr;
     const PartKindDef* kind = nullptr;
     std::vector<PropChannel> channels = {};
     std::vector<CheckedPartTree> children = {};
-    // The part without its children as it is where no key says otherwise; none when it can't be valued.
+    // The part without children and with its fixed values, or nothing if it can't be evaluated.
     std::optional<PartNode> base = {};
 };
 Result<CheckedPartTree, EngineError> check_part_tree(const Part& part, const PartKindRegistry& registry,
@@ -38,14 +39,14 @@ using PartNodes = std::shared_ptr<const std::vector<PartNode>>;
 
 struct CheckedPartList {
     std::vector<CheckedPartTree> trees;
-    PartNodes fixed;  // the nodes at all times; null when a part has keys, or can't be valued
+    PartNodes fixed;  // the nodes for all times; null if a part has keys or can't be evaluated
 };
 using CheckedPartLists = std::map<PartList, CheckedPartList>;
 Result<CheckedPartLists, EngineError> check_layer_part_trees(const DocLayer& layer,
                                                              const PartKindRegistry& registry);
 
-// Never null; empty for a list that the layer doesn't have. Parts without keys give the same object each
-// time.
+// Never returns null; if the layer has no such list, the result is empty. Parts without keys always return
+// the same object.
 Result<PartNodes, EngineError> evaluate_part_list(const CheckedPartLists& parts, PartList list, double time);
 
 }  // namespace stage

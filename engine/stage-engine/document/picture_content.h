@@ -6,9 +6,10 @@
 
 namespace stage {
 
-// Without transparency, what lies below needn't be drawn: pixels that may be clear are looked at.
+// If nothing is transparent, layers below don't have to be drawn. So pixels are searched for transparency if
+// `may_be_clear`.
 ContentPtr make_picture_content(std::shared_ptr<const Pixels> pixels, FrameSize size, bool may_be_clear);
-// Of a file from which it can be read again.
+// For a picture from a file, which can be read again.
 ContentPtr make_still_content(std::shared_ptr<const Pixels> pixels, FrameSize size, PictureReader read_again);
 
 }  // namespace stage

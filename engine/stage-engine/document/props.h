@@ -1,4 +1,4 @@
-// The properties of a layer at one time: what was sampled, and behind it what the layer and its kind say.
+// The properties of a layer at one moment: sampled values, or else those set in the layer, or else defaults.
 #pragma once
 
 #include "stage-anim/sample/checked.h"
@@ -9,7 +9,7 @@ namespace stage {
 
 struct PropSample {
     std::string_view name;
-    Sample value;  // there is one
+    Sample value;  // never empty
 };
 struct CharSample {
     const CharChannel* channel;
@@ -23,15 +23,15 @@ struct EvaluatedLayerProps {
     std::vector<CharSample> char_samples = {};
 };
 
-// The sampled value, else the layer's own, else the default of its kind.
+// Returns the sampled value, or else the layer's own, or else the default.
 Result<const PropValue*, EngineError> lookup_prop_value(const EvaluatedLayerProps& props,
                                                         std::string_view name);
-// The same for a value that must be of one kind.
+// The same for a value of a certain kind.
 Result<double, EngineError> read_number_prop(const EvaluatedLayerProps& props, std::string_view name);
 Result<std::string_view, EngineError> read_text_prop(const EvaluatedLayerProps& props, std::string_view name);
 Result<Rgba, EngineError> read_color_prop(const EvaluatedLayerProps& props, std::string_view name);
 
-// Their errors: "{name}에 숫자가 필요하다" and the like.
+// The errors of these functions, such as "{name}에 숫자가 필요하다".
 EngineError wrong_kind_error(std::string_view name, ValueKind expected);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Which videos and stills a film shows, and when.
+// Finds out which videos and stills a film shows, and when.
 #pragma once
 
 #include "stage-engine/document/checked.h"
@@ -8,13 +8,13 @@ namespace stage {
 struct ShownMedia {
     const DocMedia* media;
     const CheckedLayer* layer;
-    double time;         // of the artboard that holds the layer
-    double source_time;  // of a video
-    double start;        // when it is seen, in seconds of the project
+    double time;         // in the artboard that contains the layer
+    double source_time;  // for a video
+    double start;        // when it becomes visible, in seconds of the project
 };
 
-// Those that show at some moment of the range, with the first of their times in it, in the order in which
-// they appear. Layers that can't be seen for another reason than their time may be among them.
+// Lists the media shown within this range, each with the first time at which it shows, in the order of their
+// appearance. May include layers that are invisible for reasons other than time.
 std::vector<ShownMedia> find_shown_media(const CheckedDocument& document, const TimeRange& range);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// The stills of a document: which are open, and how much of them stays in memory.
+// Decides which stills of a document are open, and how many of them stay in memory.
 #pragma once
 
 #include <span>
@@ -8,20 +8,19 @@
 
 namespace stage {
 
-// A large still is made ready to be shown so many times smaller than it is.
+// A large still is prepared for being shown reduced by this factor.
 Result<ContentPtr, EngineError> load_still(PreparedDocument& document, const DocMedia& media,
                                            double times_smaller);
 
-// Those among these that are to be seen at once are opened side by side. A failure shows when a still is
-// asked for.
+// Opens those stills in parallel that are needed now. Errors are reported when a still is requested.
 void open_stills_at_once(PreparedDocument& document, std::span<const ShownMedia> shown);
-// Opens one beside other work. False until it is there.
+// Opens a still in the background. Returns false until it is ready.
 bool read_still_ahead(PreparedDocument& document, const ShownMedia& shown);
-// Those that were opened so are there now, whether they are shown or not.
+// Takes over the stills that have been opened in the background, whether or not they are shown.
 void collect_coming_stills(EngineCaches& caches);
 
-// Those that were shown last keep their pixels. True when others lost theirs, which are read again when they
-// are needed.
+// The stills shown last keep their pixels. Returns true if others were freed, which are read again when
+// needed.
 bool let_go_of_stills(EngineCaches& caches);
 
 }  // namespace stage

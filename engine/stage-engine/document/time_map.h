@@ -1,4 +1,4 @@
-// Which time of its source a layer shows: of a video, a sound or another artboard.
+// Finds the time of its source that a layer shows. The source may be a video, a sound or another artboard.
 #pragma once
 
 #include "stage-anim/sample/checked.h"
@@ -12,22 +12,22 @@ struct LinearTime {
 };
 
 struct LayerTimeMapping {
-    std::variant<LinearTime, CheckedChannel> map;  // the channel: source times at times of the timeline
+    std::variant<LinearTime, CheckedChannel> map;  // a channel has source times at times of the timeline
     std::optional<TimeRange> loop = {};            // in source time; never empty
     bool frame_blending = false;
 };
 
-// From two number properties of the layer.
+// Reads it from two number properties of the layer.
 Result<LinearTime, EngineError> read_linear_time(const DocLayer& layer, std::string_view source_in,
                                                  std::string_view speed);
 
-// None when the layer sets no time properties.
+// Returns nothing if the layer sets no time properties.
 Result<std::optional<LayerTimeMapping>, EngineError> read_layer_time_props(const DocLayer& layer);
 
-// Of the timeline that holds the layer: the layer's start, and the time. The loop isn't applied.
+// The layer's start and the time are those of the timeline that contains the layer. The loop isn't applied.
 Result<double, EngineError> compute_layer_source_time(const LayerTimeMapping& mapping, double layer_start,
                                                       double time);
-// The same within the loop: the moment of the source that is seen. It is never negative.
+// The same with the loop applied: the time of the source that is visible. Never negative.
 Result<double, EngineError> compute_shown_source_time(const LayerTimeMapping& mapping, double layer_start,
                                                       double time);
 

@@ -1,4 +1,4 @@
-// The bytes of a fuzzer's input as choices. After the last byte every choice is the first one.
+// Turns the bytes of a fuzzer's input into choices. After the last byte, the first option is always chosen.
 #pragma once
 
 #include <cstddef>
@@ -17,7 +17,7 @@ class Choices {
         if (end > 256) value = value << 8 | next();
         return value % end;
     }
-    // False after the last byte, so that every document ends.
+    // Always false after the last byte, so that every document ends.
     bool one_in(size_t n) { return data_ != end_ && below(n) == n - 1; }
     double unit() { return double(below(257)) / 256; }
 

@@ -1,4 +1,4 @@
-// Documents made of choices: mostly right, with values from all over their ranges.
+// Makes documents from choices. Most of them are valid, with values from all over their ranges.
 #pragma once
 
 #include <filesystem>
@@ -15,7 +15,7 @@ void mend_document(Project& project, const std::filesystem::path& folder);
 PropValue any_value(Choices& choices, const PropDef& def);
 std::vector<Key> any_keys(Choices& choices, const PropDef& def);
 
-// What the parts of a layer can refer to.
+// The layers and pictures that a layer's parts can refer to.
 struct PartNames {
     std::span<const std::string> layers, pictures;
 };

@@ -98,7 +98,7 @@ bool hides_what_is_below(const SceneLayer& layer) {
     const Affine& m = layer.transform;
     return layer.blend == BlendMode::Normal && layer.opacity == 1 && !layer.preserve_alpha &&
            layer.additive == 0 && m.a == 1 && m.b == 0 && m.c == 0 && m.d == 1 && m.e == std::floor(m.e) &&
-           m.f == std::floor(m.f) && check_layer_opaque(*layer.content);
+           m.f == std::floor(m.f) && is_layer_opaque(*layer.content);
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// Which layers of a list can be seen at all.
+// Finds out which layers are visible at all.
 #pragma once
 
 #include "stage-engine/error.h"
@@ -6,7 +6,7 @@
 
 namespace stage {
 
-// The canvas pixels that a layer can touch, in whole numbers.
+// The pixels of the canvas that a layer can touch, as whole numbers.
 struct CanvasArea {
     double x0 = 0, y0 = 0, x1 = 0, y1 = 0;
 
@@ -22,8 +22,8 @@ struct VisibleLayer {
     CanvasArea area;
 };
 
-// In the order in which they are drawn, without those that are hidden by others, faded out or off the canvas.
-// Refuses layers that can't be drawn, also where they are hidden.
+// Returns the layers in drawing order, without those that are hidden by others, completely transparent or
+// outside the canvas. Fails if a layer can't be drawn, even if it is hidden.
 Result<std::vector<VisibleLayer>, EngineError> cull_hidden_layers(const PixelRect& canvas,
                                                                   std::vector<SceneLayer> layers);
 

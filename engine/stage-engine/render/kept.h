@@ -1,4 +1,4 @@
-// What a renderer keeps from frame to frame, so that only what changed is drawn again.
+// Keeps drawings from frame to frame, so that only what has changed is drawn again.
 #pragma once
 
 #include "curve/affine.h"
@@ -8,16 +8,16 @@
 namespace stage {
 
 struct DrawnLayer {
-    Picture picture{};  // none: there is nothing to see
-    // Where its upper left corner lies: in the content, or on the canvas with all transforms done.
+    Picture picture{};  // null if there is nothing to see
+    // Where its upper left corner is: in the content, or on the canvas if all transforms have been applied.
     int32_t x = 0, y = 0;
     bool on_canvas = false;
-    // The part of the layer's grid that it was drawn for; none: all of it. See regions.h.
+    // The part of the layer's grid that it was drawn for, or nothing if it is complete. See regions.h.
     std::optional<PixelRect> region = {};
-    Point texel{1, 1};  // its size in the layer's pixels: drafts have larger ones
+    Point texel{1, 1};  // its size in the layer's pixels, which is larger in drafts
 };
 
-// Whoever wants a drawing again holds one of these. It can be gone by then.
+// Held by code that wants to reuse a drawing. The drawing may be gone by then.
 struct KeptDrawing {
     DrawnLayer drawn;
     bool gone = false;
@@ -26,16 +26,16 @@ struct KeptDrawing {
 };
 using KeptPtr = std::shared_ptr<KeptDrawing>;
 
-// All drawings of a renderer share one budget. One pass after the other draws the same layers in the same
-// order, so what was used the longest time ago is just what is needed next: only drawings that a whole pass
-// could do without go in that order. What doesn't fit is drawn again in each pass, and drives out nothing
-// else.
+// All drawings of a renderer share a limited amount of memory. Every pass draws the same layers in the same
+// order, so what was used longest ago is exactly what is needed next. That's why only drawings that a whole
+// pass didn't use are dropped from the oldest on. Drawings that don't fit are drawn again in every pass, and
+// never replace others.
 class KeptDrawings {
   public:
-    // All layers are about to be drawn once more.
+    // Call this before all layers are drawn once more.
     void begin_pass();
     KeptPtr keep(StageGpu& gpu, DrawnLayer drawn);
-    // Null when there is none, or when it is gone.
+    // Returns null if there is no drawing, or if it is gone.
     const DrawnLayer* use(const KeptPtr& kept);
 
   private:
@@ -45,7 +45,7 @@ class KeptDrawings {
     std::vector<std::weak_ptr<KeptDrawing>> all_;
     size_t purge_at_ = 1024;
     uint64_t uses_ = 0;
-    uint64_t this_pass_ = 0, last_pass_ = 0;  // the uses before them
+    uint64_t this_pass_ = 0, last_pass_ = 0;  // the number of uses before them
 };
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// The path masks of a layer, read from its parts.
+// Reads the path masks of a layer from its parts.
 #pragma once
 
 #include "stage-engine/error.h"
@@ -6,9 +6,9 @@
 
 namespace stage {
 
-constexpr double max_mask_texels = 512;  // of a feather or an expansion
+constexpr double max_mask_texels = 512;  // for a feather or an expansion
 
-// Without the disabled parts. The first that can't be used is the error.
+// Skips disabled parts. Fails at the first one that can't be used.
 Result<std::vector<PathMask>, EngineError> read_mask_part(const MaskSet& masks);
 
 }  // namespace stage

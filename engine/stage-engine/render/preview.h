@@ -1,4 +1,4 @@
-// What the live viewer asks for while somebody drags a control.
+// Functions for the live viewer, while somebody is dragging a control.
 #pragma once
 
 #include "stage-engine/prepared.h"
@@ -11,15 +11,16 @@ struct PreviewOverride {
     std::string layer, prop;
     PropValue value;
 };
-// The frame with other transforms of some layers, without an edit. Nothing where that can't be shown exactly:
-// then the edit has to be made.
+// The frame with different transforms for some layers, without an edit. Returns nothing if that can't be
+// shown exactly, in which case a real edit is needed.
 std::optional<Scene> check_preview_prop_overrides(PreparedDocument& document, int64_t frame,
                                                   std::span<const PreviewOverride> overrides, double scale);
 
-// Which second of its medium a layer shows; none for layers that have no medium or set no time.
+// The second of its medium that a layer shows. Returns nothing if it has no medium or sets no time
+// properties.
 Result<std::optional<double>, EngineError> viewer_layer_source_time(const DocLayer& layer, double time);
 
-// An effect of the catalogue for a layer that is built by hand. `grid`: see EffectParams.
+// An effect from the catalogue, for a layer that isn't part of a document. For `grid`, see EffectParams.
 Result<std::shared_ptr<const EffectNode>, EngineError> build_effect_part_node(
     std::string_view kind, PropMap props, const std::optional<Affine>& grid = {});
 

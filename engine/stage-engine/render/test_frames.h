@@ -1,4 +1,4 @@
-// Drawing for tests.
+// Helpers for tests that draw.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -11,7 +11,7 @@
 
 namespace stage {
 
-// One device for all tests of the program.
+// All tests of the program share one device.
 inline SharedGpu test_gpu() {
     static const SharedGpu gpu = create_stage_gpu().value();
     return gpu;
@@ -23,7 +23,7 @@ inline Result<PreparedDocument, EngineError> prepare(const Project& project,
     return prepare_engine_document(TRY(check_engine_document(project, folder)), caches);
 }
 
-// "rrggbb"
+// Returns "rrggbb".
 inline std::string pixel_text(const RenderedFrame& frame, uint32_t x, uint32_t y) {
     const uint8_t* pixel = frame.pixels.get() + (size_t(y) * frame.width + x) * 4;
     char text[7];
@@ -31,7 +31,7 @@ inline std::string pixel_text(const RenderedFrame& frame, uint32_t x, uint32_t y
     return text;
 }
 
-// Whether such texts, with blanks between them, show the same colours. Devices round differently.
+// Whether two such lists of colours, separated by spaces, look the same. Devices round differently.
 inline bool alike(const std::string& colors, const std::string& expected) {
     if (colors.size() != expected.size()) return false;
     for (size_t i = 0; i + 1 < colors.size(); i += colors[i + 2] == ' ' ? 3 : 2) {

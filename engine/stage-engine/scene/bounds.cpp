@@ -107,8 +107,7 @@ Result<LayerBounds, EngineError> compute_layer_bounds(const SceneLayer& layer) {
     return bounds;
 }
 
-Result<SceneLayer, EngineError> compute_layers_pixel_bounds(FrameSize canvas,
-                                                            std::vector<SceneLayer> layers) {
+Result<SceneLayer, EngineError> group_layers(FrameSize canvas, std::vector<SceneLayer> layers) {
     const Point corner{double(canvas.width), double(canvas.height)};
     Box all;
     for (const SceneLayer& layer : layers) {
@@ -143,7 +142,7 @@ Result<std::vector<SceneLayer>, EngineError> order_layers_by_depth(std::vector<S
     return layers;
 }
 
-bool check_layer_opaque(const LayerContent& content) {
+bool is_layer_opaque(const LayerContent& content) {
     return match(
         content.kind, [](const PictureContent& shown) { return shown.opaque; },
         [](const PaintContent& paint) { return is_solid(paint.fill); },

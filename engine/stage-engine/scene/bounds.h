@@ -1,4 +1,4 @@
-// Where layers lie: for picking, for the size of groups and for the order in space.
+// Computes where layers are, for picking, for the size of groups, and for their order in space.
 #pragma once
 
 #include "base/result.h"
@@ -8,23 +8,25 @@ namespace stage {
 
 struct EngineError;
 
-// Of a plane's content onto what its layer's transform carries to the canvas. None behind the camera.
+// Projects a point on a plane to the canvas, before the layer's transform. Returns nothing for points behind
+// the camera.
 std::optional<Point> project(const PerspectiveMatrix& m, Point p);
 
 struct LayerBounds {
     std::optional<Point> anchor;
     std::vector<Point> outline;  // on the canvas
-    Point min, max;              // around the outline
+    Point min, max;              // bounding box of the outline
 };
 Result<LayerBounds, EngineError> compute_layer_bounds(const SceneLayer& layer);
 
-// The layers as one, in a group of whole pixels that holds them all.
-Result<SceneLayer, EngineError> compute_layers_pixel_bounds(FrameSize canvas, std::vector<SceneLayer> layers);
+// Puts the layers into a group, whose size in whole pixels is large enough for all of them.
+Result<SceneLayer, EngineError> group_layers(FrameSize canvas, std::vector<SceneLayer> layers);
 
-// Neighbours in space from the farthest to the nearest. Flat layers keep their places between them.
+// Sorts neighbouring layers in space from the farthest to the nearest. Flat layers in between keep their
+// places.
 Result<std::vector<SceneLayer>, EngineError> order_layers_by_depth(std::vector<SceneLayer> layers);
 
-// Every pixel of the content covers what lies below it.
-bool check_layer_opaque(const LayerContent& content);
+// Whether every pixel of the content covers what is below it.
+bool is_layer_opaque(const LayerContent& content);
 
 }  // namespace stage

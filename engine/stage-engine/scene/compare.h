@@ -1,4 +1,4 @@
-// Whether layers of two evaluations show the same.
+// Finds out whether layers from two evaluations look the same.
 #pragma once
 
 #include "stage-engine/scene/effects/effect_nodes.h"
@@ -6,7 +6,7 @@
 namespace stage {
 
 bool compare_layer_samples(const SceneLayer& a, const SceneLayer& b);
-// Drawings and pictures are compared by their objects, all else by what it holds.
+// Drawings and pictures are the same if they are the same object; everything else is compared by value.
 bool compare_contents(const ContentPtr& a, const ContentPtr& b);
 
 }  // namespace stage

@@ -81,8 +81,7 @@ Done show_media(const ContentBuild& build, std::string_view media) {
 Done show_group(const ContentBuild& build) {
     const LayerScope inner = {build.scope.document, build.scope.moment, build.scope.depth + 1};
     std::vector<SceneLayer> layers = TRY(build_layer_group(inner, &build.layer));
-    SceneLayer group =
-        TRY(compute_layers_pixel_bounds(build.scope.moment.settings.artboard, std::move(layers)));
+    SceneLayer group = TRY(group_layers(build.scope.moment.settings.artboard, std::move(layers)));
     build.picture.content = {keep_content(build.memory().group, std::move(group.content)), group.transform};
     return {};
 }

@@ -1,4 +1,4 @@
-// What a layer shows by itself: its own picture and its place, without anything that is done to it.
+// Builds what a layer shows by itself: its picture and position, without masks and effects.
 #pragma once
 
 #include <array>
@@ -9,31 +9,31 @@
 
 namespace stage {
 
-// Where a layer is evaluated.
+// The context in which a layer is evaluated.
 struct LayerScope {
     PreparedDocument& document;
     Moment& moment;
-    uint32_t depth = 0;     // groups, artboards and mattes around it
-    bool as_input = false;  // another layer reads the bare picture: it is neither placed nor faded
+    uint32_t depth = 0;     // the number of groups, artboards and mattes around it
+    bool as_input = false;  // another layer reads only its picture, so it is neither moved nor faded
 };
 
 struct LayerPicture {
     LayerTransform placed;
     PlacedContent content;
     Point anchor;                    // in the layer's own space
-    std::optional<TimeRange> shown;  // of a video: how long this picture stays, in its time
+    std::optional<TimeRange> shown;  // for a video: when this picture is shown, in the video's own time
 };
 
-// `source_time`: what the layer's time mapping makes of the moment. None when nothing of the layer can be
-// seen.
+// `source_time` is the moment after applying the layer's time mapping. Returns nothing if the layer is
+// completely invisible.
 Result<std::optional<LayerPicture>, EngineError> build_layer_content(const LayerScope& scope,
                                                                      const CheckedLayer& layer,
                                                                      std::optional<double> source_time);
 
-// Parts that show something else at other times though they have no keys.
+// True for parts that change over time even though they have no keys.
 bool part_tree_varies(const CheckedPartTree& tree);
 
-// The same object as before when the new content shows the same.
+// Returns the previous object if the new content shows the same.
 ContentPtr keep_content(std::array<ContentPtr, 2>& kept, ContentPtr made);
 
 }  // namespace stage

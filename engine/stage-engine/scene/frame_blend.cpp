@@ -70,7 +70,7 @@ Result<LayerPicture, EngineError> blend_frame_samples(LayerPicture first, LayerP
     std::vector<SceneLayer> both = {part(first, 1 - weight), part(second, weight)};
     both[1].transform = across * both[1].transform;
     both[1].blend = BlendMode::Add;
-    const SceneLayer mixed = TRY(compute_layers_pixel_bounds(canvas, std::move(both)));
+    const SceneLayer mixed = TRY(group_layers(canvas, std::move(both)));
     first.content = {mixed.content, mixed.transform};
     first.placed.opacity = common;
     return first;

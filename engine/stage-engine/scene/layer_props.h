@@ -1,4 +1,4 @@
-// A layer's properties at a time, and its place among its neighbours.
+// A layer's properties at one moment, and its position in its parent.
 #pragma once
 
 #include "stage-engine/document/props.h"
@@ -6,7 +6,7 @@
 
 namespace stage {
 
-// Values of a live preview stand behind those of the layer's own keys.
+// Values from a live preview are only used for properties without keys.
 Result<EvaluatedLayerProps, EngineError> evaluate_layer_props(const PreparedDocument& document,
                                                               const CheckedLayer& layer, double time);
 

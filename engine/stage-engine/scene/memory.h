@@ -1,5 +1,5 @@
-// What the scene build remembers of a layer from one evaluation to the next, and from one version of the
-// document to the next. Everything but `content` is compared with the document before it is used.
+// What is remembered about a layer between evaluations, and between versions of the document. Everything
+// except `content` is compared with the document before it is reused.
 #pragma once
 
 #include <map>
@@ -14,14 +14,14 @@ namespace stage {
 
 struct DocumentFonts;  // fonts.h
 
-// What a layer's drawing gave, and the sampled values that it was made from. An edit that changes what the
-// layer draws must drop it.
+// The result of drawing a layer, and the sampled values that it was made from. Must be dropped when an edit
+// changes what the layer draws.
 struct KeptLayerContent {
     std::vector<PropValue> key;
     SceneLayer drawn;
 };
 
-// Settings of the project and the artboard that reach into the drawing of layers.
+// Settings of the project and the artboard that affect how layers are drawn.
 struct BuildSettings {
     FrameSize artboard;
     FpsParts fps;
@@ -30,47 +30,48 @@ struct BuildSettings {
     bool operator==(const BuildSettings&) const = default;
 };
 
-// A picture that shape parts show: where it came from, and its pixels as they want them.
+// A picture shown by shape parts: its source, and the pixels converted for them.
 struct KeptPicture {
     ContentPtr source;
     ShapePicture pixels;
 };
-using PartPictures = std::map<std::string, ContentPtr, std::less<>>;  // by medium or artboard
+using PartPictures = std::map<std::string, ContentPtr, std::less<>>;  // by ID of a medium or an artboard
 
-// Where the parts of a shape layer stand: clouds in space, and the drawings beside them.
+// The positions for the parts of a shape layer: for clouds in space, and for the drawings next to them.
 struct PartsPlace {
     Transform3DValues clouds;
     Affine drawings = {};
     bool operator==(const PartsPlace&) const = default;
 };
 
-// What the parts of a shape layer gave, and all that it was made from.
+// The result of drawing the parts of a shape layer, and everything that it was made from.
 struct KeptPartsContent {
     PartNodes parts;
     BuildSettings settings;
     PartsPlace place;
     PartPictures pictures;
-    std::optional<double> time;  // of paths that follow a formula
+    std::optional<double> time;  // for paths computed from formulas
     ContentPtr content;
     Affine placement;
 };
 
-// A layer that no time changes, with all that is done to its picture.
+// A layer that doesn't change over time, with everything that is done to its picture.
 struct StillLayer {
     LayerPtr layer;
     GroupChainPtr groups;
     BuildSettings settings;
-    ContentPtr picture;              // of a still that the layer shows
-    std::optional<SceneLayer> node;  // none: nothing shows
+    ContentPtr picture;              // if the layer shows a still
+    std::optional<SceneLayer> node;  // nothing if the layer doesn't show
 };
 
-// Its steps don't depend on the frames that were seen, so it can go on as long as the part is the same.
+// A simulation's steps don't depend on which frames were shown, so it can continue for as long as the part
+// stays the same.
 struct KeptSimulation {
     Part part;
     FrameSize canvas;
-    uint64_t key = 0;  // another one for another part or canvas
+    uint64_t key = 0;  // changes with the part and the canvas
     ParticleSystemState state;
-    std::optional<uint32_t> step;  // of the node
+    std::optional<uint32_t> step;  // the step that the node shows
     std::shared_ptr<const EffectNode> node;
 };
 
@@ -78,11 +79,11 @@ struct LayerMemory {
     uint64_t used = 0;  // the last moment that evaluated the layer
     std::optional<KeptLayerContent> content;
     std::optional<KeptPartsContent> parts;
-    std::map<std::string, KeptPicture, std::less<>> pictures;  // by medium or artboard
+    std::map<std::string, KeptPicture, std::less<>> pictures;  // by ID of a medium or an artboard
     std::optional<StillLayer> still;
-    GroupChainPtr chain;  // of a group: itself and those around it
-    // What was made last, given out again when the new one is equal. Two of each, since a blend of two frames
-    // needs both.
+    GroupChainPtr chain;  // for a group: itself and those around it
+    // The latest results, which are reused if the new ones are equal. There are two of each, since blending
+    // two frames needs both.
     std::array<ContentPtr, 2> group, staged;
     std::shared_ptr<const MaskSet> masks;
     std::map<std::string, std::shared_ptr<const EffectNode>, std::less<>> effects;  // by part

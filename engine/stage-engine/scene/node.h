@@ -1,5 +1,5 @@
-// The scene: what a document shows at one time, as a tree of layers. The scene build makes it, the compositor
-// draws it.
+// The scene: everything that a document shows at one moment, as a tree of layers. It is built from the
+// document and drawn by the compositor.
 #pragma once
 
 #include <memory>
@@ -28,49 +28,49 @@ struct EffectNode;   // scene/effect_nodes.h
 struct CloudScene;   // stage-3d/cloud_scene.h
 struct Composition;  // composition.h: shape parts with pictures that must be rendered first
 
-// Contents never change once a layer holds them: caches know a content by its object.
+// Contents never change once they belong to a layer, since caches identify a content by its object.
 using ContentPtr = std::shared_ptr<const LayerContent>;
 
-// A group that only places and fades its layers, and those around it. All layers in it share one object,
-// which stays as long as the groups do.
+// A group that only moves and fades its layers, and the groups around it. All layers in it share one object,
+// which is kept for as long as the groups stay the same.
 struct GroupChain {
     std::shared_ptr<const DocLayer> group;
     std::shared_ptr<const GroupChain> outer;
-    bool locked = false;  // one of them
+    bool locked = false;  // whether any of them is locked
 
     GroupChain(std::shared_ptr<const DocLayer> group, std::shared_ptr<const GroupChain> outer);
     ~GroupChain();
 };
 using GroupChainPtr = std::shared_ptr<const GroupChain>;
 
-// Who a layer is, for picking and for its place in space.
+// Identifies a layer for picking, and for placing it in space.
 struct LayerPickInfo {
     std::string layer;
     GroupChainPtr groups;
     Point anchor;       // in content pixels
-    Affine to_content;  // from the layer's own space, in which its paths are given
+    Affine to_content;  // from the layer's own space, which its paths use
     bool locked = false;
 
-    std::vector<std::string> ancestors() const;  // the groups' names, outermost first
+    std::vector<std::string> ancestors() const;  // IDs of the groups, outermost first
 };
 
 struct SceneLayer {
-    Affine transform{};                           // content pixels to pixels of the canvas that it lies on
-    std::shared_ptr<const LayerPickInfo> pick{};  // none on layers that the build adds
+    Affine transform{};                           // from content pixels to pixels of the layer's canvas
+    std::shared_ptr<const LayerPickInfo> pick{};  // null for layers that were added while building the scene
     ContentPtr content{};
     float opacity = 1;
     BlendMode blend = BlendMode::Normal;
     uint32_t blend_seed = 0;
-    float additive = 0;           // strength, with Normal only
-    bool preserve_alpha = false;  // of what lies below
+    float additive = 0;           // strength, only for Normal
+    bool preserve_alpha = false;  // of what is below
 };
 
-// ---- What a layer does to its own picture after it is drawn
+// ---- What a layer does to its own picture after drawing it
 
 struct MaskSet {
-    Affine to_content;                 // from layer space
+    Affine to_content;                 // from the layer's own space
     std::vector<PartNode> masks;       // evaluated
-    std::vector<PathMask> paths = {};  // of scenes that are built by hand; they come first
+    std::vector<PathMask> paths = {};  // for scenes built without a document; applied first
 };
 
 struct LayerMatte {
@@ -80,34 +80,34 @@ struct LayerMatte {
 
 // How a plane is seen.
 struct PlaneView {
-    std::optional<CameraSpec> camera;  // none: one that shows the plane of the canvas as it is
-    Transform3DValues placement;       // of the content's pixels
+    std::optional<CameraSpec> camera;  // nothing: one that shows the plane of the canvas unchanged
+    Transform3DValues placement;       // for the content's pixels
     FrameSize canvas;
     bool operator==(const PlaneView&) const = default;
 };
 
-// A layer that stands in space. `project_picture` (plane.h) says how to draw it.
+// A layer that is placed in space. `project_picture` (plane.h) tells how to draw it.
 struct LayerPlane {
-    PlaneProjection projection;  // of the content, onto what the layer's transform carries to the canvas
-    // It gave the projection, and gives another one where effects have changed the picture's size. None: the
-    // projection came from outside, holds for the content's size only, and is drawn at the canvas's
-    // resolution.
+    PlaneProjection projection;  // from the content to the canvas, before the layer's transform
+    // The view behind the projection, from which another one is made if effects have changed the picture's
+    // size. If missing, the projection was given from outside: then it only applies to the content's size,
+    // and is drawn at the canvas's resolution.
     std::optional<PlaneView> view;
-    double depth = 0;      // by which planes are ordered
-    bool pickable = true;  // false: whoever looks for the layer under a point passes over it
+    double depth = 0;      // for sorting planes
+    bool pickable = true;  // false: ignored when looking for the layer at a point
 };
 
 struct Stages {
-    std::optional<double> effect_time;  // none: the frame's
+    std::optional<double> effect_time;  // nothing: that of the frame
     std::shared_ptr<const MaskSet> masks;
     std::vector<std::shared_ptr<const EffectNode>> effects;
     std::shared_ptr<const LayerPlane> plane;
     std::vector<LayerMatte> mattes;
     bool continuous = false;  // drawn at the canvas's resolution
-    bool adjustment = false;  // the effects apply to what lies below
+    bool adjustment = false;  // the effects apply to what is below
 };
 
-// ---- What a layer shows. Each kind has a size in pixels.
+// ---- What a layer shows. Every kind has a size in pixels.
 
 struct VectorContent {
     uint32_t width = 0, height = 0;
@@ -119,7 +119,7 @@ struct PaintContent {
 };
 struct GroupContent {
     uint32_t width = 0, height = 0;
-    std::vector<SceneLayer> layers;  // bottom first
+    std::vector<SceneLayer> layers;  // from bottom to top
 };
 struct CompositionContent {
     uint32_t width = 0, height = 0;
@@ -133,7 +133,7 @@ struct StagedContent {
     ContentPtr inner;
     Stages stages;
 };
-struct PictureContent {  // stills, video frames, textures of others
+struct PictureContent {  // stills, video frames and other textures
     Picture picture;
     bool opaque = false;
 };
@@ -144,16 +144,17 @@ struct LayerContent {
         kind;
 };
 
-// Without transform, effects or a name.
+// Makes a layer without a transform, effects or a name.
 SceneLayer wrap_layer_content(LayerContent content);
-// Of the innermost content.
+// The size of the innermost content.
 FrameSize measure_layer_node(const LayerContent& content);
 inline FrameSize measure_layer_node(const SceneLayer& layer) {
     return measure_layer_node(*layer.content);
 }
 
-// Moves a layer, and the mattes that lie on the same canvas. They may refer to each other 64 deep. `moved`:
-// what was moved already, for all layers of one canvas: each has a great many ways to the same matte.
+// Moves a layer, along with mattes on the same canvas. These may refer to further ones, up to 64 levels deep.
+// `moved` remembers what has been moved for all layers of a canvas, since a matte can be reached in very many
+// ways.
 using MovedContents = std::unordered_map<ContentPtr, ContentPtr>;
 Result<void, EngineError> transform_layer_tree(SceneLayer& layer, const Affine& by, MovedContents& moved,
                                                uint32_t depth = 0);

@@ -1,4 +1,4 @@
-// A mask of a layer, ready to be drawn.
+// A layer's mask, ready to be drawn.
 #pragma once
 
 #include <optional>
@@ -10,12 +10,13 @@
 namespace stage {
 
 struct PathMask {
-    Path path;  // in pixels of the layer's content, as all lengths
+    Path path;  // in pixels of the layer's content, like all lengths
     FillRule rule = FillRule::NonZero;
     std::vector<FeatherPoint> points = {};
     double feather_x = 0, feather_y = 0, expansion = 0;
     float opacity = 1;
-    // How it combines with the masks before it: a place in the choices of `mode`. None: it cuts nothing.
+    // How it is combined with the masks before it: an index into the choices of `mode`. If missing, it cuts
+    // nothing.
     std::optional<uint8_t> mode = {};
     bool inverted = false;
 };

@@ -1,4 +1,4 @@
-// One frame to be drawn: its settings, and the layers at each moment that it shows.
+// A frame to be drawn: its settings, and the layers at each moment that it shows.
 #pragma once
 
 #include "base/result.h"
@@ -18,18 +18,19 @@ struct FrameSpec {
     OpticsSettings optics = {};
     bool transparent = false;    // the picture keeps its alpha
     bool final_quality = false;  // for exports
-    bool gamma = false;          // the document's working space holds sRGB-encoded values
-    double scale = 1;            // its pixels for each of the document's: drafts have fewer
+    bool gamma = false;          // the document's working space has sRGB-encoded values
+    double scale = 1;            // its pixels per pixel of the document; drafts have fewer
 };
 Result<void, EngineError> check_frame_spec(const FrameSpec& frame);
 
 struct Scene {
     FrameSpec frame;
-    std::vector<SceneLayer> layers;  // bottom first
-    // The layers at the further moments of a frame with motion blur; none: as at the first.
+    std::vector<SceneLayer> layers;  // from bottom to top
+    // The layers at later moments of a frame with motion blur. Nothing means that they are the same as at the
+    // first.
     std::vector<std::optional<std::vector<SceneLayer>>> samples = {};
 };
-// Of a single moment.
+// For a single moment.
 Result<Scene, EngineError> make_scene(FrameSpec frame, std::vector<SceneLayer> layers);
 
 }  // namespace stage

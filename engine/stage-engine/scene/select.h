@@ -1,4 +1,5 @@
-// Which layers of an artboard show at a time, and in which group's picture each of them stands.
+// Finds out which layers of an artboard show at a given time, and which group's picture each of them belongs
+// to.
 #pragma once
 
 #include <unordered_map>
@@ -10,16 +11,16 @@
 
 namespace stage {
 
-// A group at a time. Its layers share what it and the groups around it mean to them.
+// A group at one moment, with everything that it and the groups around it mean for its layers.
 struct GroupMoment {
     const CheckedLayer* group;
-    const CheckedLayer* surface;  // the nearest group with a picture of its own, perhaps this one
+    const CheckedLayer* surface;  // the nearest group with its own picture, which may be this one
     GroupMoment* outer =
-        nullptr;  // the next one that lies in the same picture. None for groups with a picture
+        nullptr;  // the next group within the same picture; null for groups with their own picture
     GroupChainPtr chain = {};
-    // Whether the layers exist, and whether they show, as far as it depends on the groups in their picture.
+    // Whether its layers exist and show, judging only by the groups within the same picture.
     bool exists = true, shows = true;
-    bool exists_at_all = true;  // as far as it depends on any group
+    bool exists_at_all = true;  // judging by all groups around them
     bool moves = false, previewed = false;
     std::optional<LayerTransform> placed = {};  // see place_groups
 };
@@ -27,10 +28,10 @@ struct GroupMoment {
 // A layer that shows.
 struct LayerEntry {
     const CheckedLayer* layer = nullptr;
-    GroupMoment* groups = nullptr;  // those that only place and fade it; none: it stands by itself
+    GroupMoment* groups = nullptr;  // groups that only move and fade it; null if there are none
 };
 
-// An artboard at one time. What one time has in common is found out once.
+// An artboard at one moment. Everything that its layers have in common is computed once.
 struct Moment {
     ArtboardContext context;
     bool on_frame = false;  // the time is the beginning of the frame
@@ -38,21 +39,22 @@ struct Moment {
     BuildSettings settings;
 
     std::unordered_map<const CheckedLayer*, GroupMoment> groups = {};
-    // By the group in whose picture they stand (null: the artboard's own), bottom first.
+    // By the group whose picture they belong to, or null for the artboard itself; from bottom to top.
     std::unordered_map<const CheckedLayer*, std::vector<LayerEntry>> shown = {};
-    // Layers that others are cut by, and those whose bare pictures effects read; none: they don't show.
+    // Layers that cut others, and layers whose pictures are read by effects. Nothing if they don't show.
     std::unordered_map<const CheckedLayer*, std::optional<SceneLayer>> mattes = {}, inputs = {};
 };
 
 Result<Moment, EngineError> collect_layer_entries(PreparedDocument& document, const ArtboardContext& context);
 
-// A layer that another one asks for, whether it is hidden or not. None when it stands in the picture of
-// another group than `surface`, or doesn't exist at that time.
+// Finds a layer that another one refers to, whether or not it is hidden. Returns nothing if it belongs to the
+// picture of a group other than `surface`, or doesn't exist at that time.
 Result<std::optional<LayerEntry>, EngineError> find_layer_entry(PreparedDocument& document, Moment& moment,
                                                                 std::string_view id,
                                                                 const CheckedLayer* surface);
 
-// For an effect that reads the layer's bare picture: the groups around it only say when it exists.
+// For an effect that only reads the layer's picture. The groups around the layer only affect whether it
+// exists.
 Result<const CheckedLayer*, EngineError> find_input_layer(PreparedDocument& document, Moment& moment,
                                                           std::string_view id);
 

@@ -1,4 +1,4 @@
-// What a layer does to its own picture, attached to the layer.
+// Attaches to a layer what it does to its own picture.
 #pragma once
 
 #include "base/result.h"
@@ -8,7 +8,7 @@ namespace stage {
 
 struct EngineError;
 
-// What can't be combined. The support check says so before a frame does.
+// Combinations that aren't possible. The support check reports them before a frame does.
 namespace refusal {
 constexpr const char* plane_with_backdrop = "아직 지원하지 않음. 3D 평면과 뒤 그림 효과 또는 조정의 조합";
 constexpr const char* continuous_with_work =
@@ -18,15 +18,15 @@ constexpr const char* blended_adjustment =
 constexpr const char* expanded_with_canvas = "아직 지원하지 않음. 펼친 그림판 안의 뒤 그림 연산·매트·투영";
 }  // namespace refusal
 
-// Of a layer without any, an empty one.
+// Returns empty stages if the layer has none.
 const Stages& stages_of(const LayerContent& content);
-// What the layer shows changes with what lies below it.
+// Whether the layer's picture depends on what is below it.
 bool reads_backdrop(const Stages& stages);
 
-// What can be drawn at the canvas's resolution.
+// Whether it can be drawn at the canvas's resolution.
 bool is_vector_or_group(const LayerContent& content);
 
-// Refuses what the compositor can't combine. Without anything to do the layer stays as it is.
+// Fails if the compositor can't combine these stages. If they are empty, the layer is returned unchanged.
 Result<SceneLayer, EngineError> attach_layer_stages(SceneLayer layer, Stages stages);
 
 }  // namespace stage

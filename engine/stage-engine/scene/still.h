@@ -1,4 +1,4 @@
-// Layers that no time changes are evaluated once.
+// Layers that don't change over time are evaluated only once.
 #pragma once
 
 #include "stage-engine/scene/content.h"
@@ -6,9 +6,9 @@
 
 namespace stage {
 
-// Null: it must be evaluated.
+// Returns null if the layer has to be evaluated.
 const StillLayer* find_still_layer(const LayerScope& scope, const LayerEntry& entry);
-// Remembers the result if it holds for all times.
+// Remembers the result if it is valid at all times.
 void keep_still_layer(const LayerScope& scope, const LayerEntry& entry,
                       const std::optional<SceneLayer>& node);
 

@@ -1,4 +1,5 @@
-// What follows from a layer and the groups around it, found once for each: a chain of groups can be long.
+// Values that depend on a layer and all groups around it. Each is computed only once, since chains of groups
+// can be long.
 #pragma once
 
 #include <functional>

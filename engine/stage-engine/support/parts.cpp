@@ -30,7 +30,7 @@ struct StandIns {
 };
 
 Done add_expression_path(StandIns& stand_ins, const PartNode& node) {
-    const ExpressionPathSettings path = TRY(check_expression_path_part(node));
+    const ExpressionPathSettings path = TRY(read_expression_path(node));
     for (std::string_view text : {path.x, path.y}) {
         if (auto parsed = parse_anim_expr(text); !parsed) {
             return invalid(fill("도형 {}의 식 오류. {}", node.id, fmt_motion_error(parsed.error())));
@@ -65,7 +65,7 @@ Done check_shape(const PartNode& shape) {
         for (const PartNode& child : enabled(node.children)) waiting.push_back(&child);
     }
     TRY(check_shape_part_tree(shape));
-    if (stand_ins.suffice) TRY(check_shape_part_rules(stand_ins.resources, {&shape, 1}));
+    if (stand_ins.suffice) TRY(read_shape_tree(stand_ins.resources, {&shape, 1}));
     return {};
 }
 

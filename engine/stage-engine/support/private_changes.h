@@ -1,4 +1,4 @@
-// Edits that nothing else in the document depends on.
+// Finds edits that nothing else in the document depends on.
 #pragma once
 
 #include <optional>
@@ -7,8 +7,8 @@
 
 namespace stage {
 
-// The layers that differ, when they differ only in what each says of itself. None when the support check of
-// other layers, or the nesting of artboards, could come out otherwise.
+// The layers that differ, if they only differ in ways that don't affect anything else. Returns nothing if the
+// support check of other layers, or the nesting of artboards, might have a different result.
 std::optional<LayerChanges> find_private_changes(const Project& before, const Project& after);
 
 }  // namespace stage

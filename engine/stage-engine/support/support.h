@@ -1,5 +1,6 @@
-// What a document holds that this engine can't draw: such a document stays valid, but shows nothing, or,
-// where layers do to each other what can't be combined, nothing as long as they show.
+// Finds everything in a document that this engine can't draw. Such a document is still valid, but none of it
+// can be shown. If the problem is a combination of things done to layers, only the frames with that
+// combination can't be shown.
 #pragma once
 
 #include <filesystem>
@@ -10,14 +11,14 @@
 
 namespace stage {
 
-// All findings are errors, always in the same order.
+// All issues are errors, and always in the same order.
 Issues list_unsupported_features(const DocVersion& document, const std::filesystem::path& folder);
 
-// For whoever draws all frames between the two times (seconds), before the first one: the first combination
-// that would stop one of them.
+// For code that is about to draw all frames between two times, in seconds. Returns the first combination that
+// would make one of them fail.
 Result<void, EngineError> check_shown_combinations(const DocVersion& document, const TimeRange& shown);
 
-// In place of SimContext::picture: particles can't take their colours from a layer yet.
+// Replaces SimContext::picture, since particles can't take their colours from a layer yet.
 Result<LinearPicture, SimError> cpu_colour_source_unsupported(std::string_view layer);
 
 }  // namespace stage

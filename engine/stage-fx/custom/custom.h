@@ -1,4 +1,5 @@
-// Effects whose shader a user or an agent wrote: one function that gives the colour of a point.
+// Effects whose shaders were written by users or agents: a single function that returns the colour of a
+// point.
 #pragma once
 
 #include "stage-fx/runtime.h"
@@ -19,25 +20,25 @@ struct CustomEffectManifest {
     std::string id;
     std::vector<ManifestProp> props = {};
     std::string code = {};  // WGSL with `fn effect(p: vec2f) -> vec4f`
-    double outset = 0;      // in pixels: how far the result reaches beyond the input
+    double outset = 0;      // in pixels: how far the result extends beyond the input
     bool reads_backdrop = false;
     bool varies_with_time = false;
-    PassLoop PassLoops::*loop = nullptr;  // of the program's own effects, see PassSpec
+    PassLoop PassLoops::*loop = nullptr;  // for the program's own effects, see PassSpec
     bool operator==(const CustomEffectManifest&) const = default;
 };
 
-// Shared, and never moved: the views in `def` refer to the manifest.
+// Shared and never moved, since the views in `def` refer to the manifest.
 struct CustomEffect {
     CustomEffectManifest manifest;
     std::string kind;                                    // shader:{id}
-    std::vector<std::vector<std::string_view>> choices;  // of each property
+    std::vector<std::vector<std::string_view>> choices;  // for each property
     EffectDef def;
-    std::string source;  // the code and what it needs to run
+    std::string source;  // the code, and everything needed to run it
     mutable uint64_t last_use = 0;
 };
 
-// Checks, compiles and registers the effect, in place of an earlier one of the same id. An equal manifest
-// costs nothing. The errors are for its author.
+// Checks, compiles and registers the effect. It replaces an earlier one with the same ID; if the manifest is
+// the same, this costs nothing. The errors are meant for the author.
 Result<std::shared_ptr<const CustomEffect>, EffectError> register_custom_effect(
     EffectRuntime& runtime, const CustomEffectManifest& manifest);
 std::shared_ptr<const CustomEffect> find_custom_effect(EffectRuntime& runtime, std::string_view id);

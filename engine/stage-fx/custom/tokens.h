@@ -1,4 +1,4 @@
-// WGSL as a list of words, numbers and signs.
+// Splits WGSL into words, numbers and signs.
 #pragma once
 
 #include <cstdint>
@@ -14,10 +14,10 @@ struct ShaderToken {
     enum class Kind : uint8_t { Word, Integer, Number, Sign };
 
     Kind kind;
-    std::string_view text;  // of words and signs; "." for any sign that the checker doesn't look at
-    uint64_t value = 0;     // of integers
+    std::string_view text;  // for words and signs; signs that the checker doesn't need are "."
+    uint64_t value = 0;     // for integers
     bool is_unsigned = false;
-    size_t line = 0;  // from 1
+    size_t line = 0;  // counted from 1
 
     bool is(std::string_view sign) const { return kind == Kind::Sign && text == sign; }
     bool is_word(std::string_view word) const { return kind == Kind::Word && text == word; }

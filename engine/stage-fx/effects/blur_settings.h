@@ -1,4 +1,4 @@
-// What the parameters of blurring effects have in common.
+// The parameters that blurring effects have in common.
 #pragma once
 
 #include "stage-fx/shared/blur.h"
@@ -14,19 +14,19 @@ struct BlurSettings {
     bool blurs() const { return x > 0 || y > 0; }
 };
 
-// By the choice "kernel".
+// Read from the choice "kernel".
 BlurKernel read_kernel(const EffectParams& params);
-// The size that belongs to a radius in texels: a Gaussian's is three deviations.
+// The kernel's size for a radius in texels. For a Gaussian, the radius is three standard deviations.
 double blur_size(BlurKernel kernel, double radius);
-// By the flag "repeat_edge", or by the choice "edge".
+// Read from the flag "repeat_edge" or the choice "edge".
 EdgeRule read_repeat_edge(const EffectParams& params);
 EdgeRule read_edge(const EffectParams& params);
-// The size in both directions, or in one of them.
+// Returns the size for both directions, or for only one of them.
 Point along_dimensions(std::string_view dimensions, double size);
 
-// How far around its target the blur reads at most.
+// The farthest that the blur reads around its target.
 double blur_reads_around(const BlurSettings& blur);
-// The picture grows as far as the blur reaches, unless its edge goes on.
+// The picture grows by the reach of the blur, unless its edge is repeated.
 Result<EffectPlan, EffectError> plan_blur(const PixelRect& input, const BlurSettings& blur);
 Result<PassImage, EffectError> record_blur(PassContext& run, const PassImage& input, const PixelRect& target,
                                            const BlurSettings& blur);

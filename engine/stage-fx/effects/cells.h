@@ -1,4 +1,4 @@
-// The cells of the patterns that `texture` and `noise` draw.
+// The cells of the patterns drawn by `texture` and `noise`.
 #pragma once
 
 #include "stage-fx/effect.h"
@@ -7,11 +7,11 @@ namespace stage {
 
 uint32_t cell_seed(const EffectParams& params);
 
-// The column of each column of the output, then the row of each of its rows.
+// First the cell column for each column of the output, then the cell row for each of its rows.
 std::vector<float> cell_tables(const EffectParams& params, const PixelRect& output, double scale);
 
-// The same for a picture that has been transformed, where rows and columns aren't straight any more. All zero
-// for any other.
+// The same for a transformed picture, in which rows and columns aren't straight any more. All zero for other
+// pictures.
 struct CellGrid {
     Vec4 x, y, axes;
 };

@@ -1,36 +1,42 @@
-// The effects of the catalogue, one source file each or one for two that are alike.
+// The effects of the catalogue. Each has a row here and a source file of its own, unless two are nearly the
+// same.
 #pragma once
 
 #include "stage-fx/effect.h"
 
+#define STAGE_EFFECTS           \
+    EFFECT(backdrop_blur)       \
+    EFFECT(bevel_emboss)        \
+    EFFECT(bilateral_blur)      \
+    EFFECT(blended_shadow)      \
+    EFFECT(box_blur)            \
+    EFFECT(brightness_contrast) \
+    EFFECT(channel_blur)        \
+    EFFECT(cross_blur)          \
+    EFFECT(directional_blur)    \
+    EFFECT(drop_shadow)         \
+    EFFECT(gaussian_blur)       \
+    EFFECT(glow)                \
+    EFFECT(image_adjust)        \
+    EFFECT(inner_glow)          \
+    EFFECT(inner_shadow)        \
+    EFFECT(light_rays)          \
+    EFFECT(light_sweep)         \
+    EFFECT(mosaic)              \
+    EFFECT(noise)               \
+    EFFECT(outer_glow)          \
+    EFFECT(progressive_blur)    \
+    EFFECT(radial_blur)         \
+    EFFECT(sharpen)             \
+    EFFECT(texture)             \
+    EFFECT(unsharp_mask)        \
+    EFFECT(wave_refraction)     \
+    EFFECT(wave_warp)
+
 namespace stage {
 
-extern const BuiltinEffect backdrop_blur_effect;
-extern const BuiltinEffect bevel_emboss_effect;
-extern const BuiltinEffect bilateral_blur_effect;
-extern const BuiltinEffect blended_shadow_effect;
-extern const BuiltinEffect box_blur_effect;
-extern const BuiltinEffect brightness_contrast_effect;
-extern const BuiltinEffect channel_blur_effect;
-extern const BuiltinEffect cross_blur_effect;
-extern const BuiltinEffect directional_blur_effect;
-extern const BuiltinEffect drop_shadow_effect;
-extern const BuiltinEffect gaussian_blur_effect;
-extern const BuiltinEffect glow_effect;
-extern const BuiltinEffect image_adjust_effect;
-extern const BuiltinEffect inner_glow_effect;
-extern const BuiltinEffect inner_shadow_effect;
-extern const BuiltinEffect light_rays_effect;
-extern const BuiltinEffect light_sweep_effect;
-extern const BuiltinEffect mosaic_effect;
-extern const BuiltinEffect noise_effect;
-extern const BuiltinEffect outer_glow_effect;
-extern const BuiltinEffect progressive_blur_effect;
-extern const BuiltinEffect radial_blur_effect;
-extern const BuiltinEffect sharpen_effect;
-extern const BuiltinEffect texture_effect;
-extern const BuiltinEffect unsharp_mask_effect;
-extern const BuiltinEffect wave_refraction_effect;
-extern const BuiltinEffect wave_warp_effect;
+#define EFFECT(kind) extern const BuiltinEffect kind##_effect;
+STAGE_EFFECTS
+#undef EFFECT
 
 }  // namespace stage

@@ -1,5 +1,5 @@
-// Passes that exist a second time, as loops over pixels in memory: a software driver takes ten times as long
-// for them. Both give the same texels.
+// Passes that also exist as loops over pixels in memory, since a software driver takes ten times as long for
+// them. Both give the same texels.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,7 @@ struct LoopInput {
     PixelRect rect;
 };
 
-// What the pass's shader would read.
+// Everything that the pass's shader would read.
 struct LoopPass {
     PixelRect target;
     LoopInput inputs[4] = {};
@@ -27,10 +27,10 @@ struct LoopPass {
     }
 };
 
-// Draws `count` rows of the target, from place y of the grid on.
+// Draws `count` rows of the target, beginning at row y of the grid.
 using PassLoop = void (*)(const LoopPass&, int64_t y, uint32_t count, uint16_t* to);
 
-// Those of one instruction set, by the entry points of the shaders.
+// The loops for one instruction set, named after the entry points of the shaders.
 struct PassLoops {
     PassLoop pad, reduce, enlarge, convolve;
     PassLoop shadow, glow_source, glow_mix, outer_glow, inner_style;

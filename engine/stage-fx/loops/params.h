@@ -1,11 +1,11 @@
-// The parameter blocks of passes that have a loop, as their shaders declare them.
+// The parameters of passes that have a loop, as declared in their shaders.
 #pragma once
 
 #include <cstdint>
 
 namespace stage {
 
-// With these types the members lie at the same offsets as in the shader.
+// These types give the members the same offsets as in the shader.
 struct alignas(8) Vec2 {
     float x = 0, y = 0;
 };
@@ -13,10 +13,10 @@ struct alignas(16) Vec4 {
     float x = 0, y = 0, z = 0, w = 0;
 };
 
-// What lies outside a picture; the numbers are those of the shaders.
+// What is outside a picture. The numbers are the same as in the shaders.
 enum class EdgeRule : uint32_t { Transparent, Clamp, Repeat, Mirror };
 
-// Each of the shared operations in shaders/ops.wgsl gives them its own meaning.
+// Shared by the operations in shaders/ops.wgsl, each of which uses them in its own way.
 struct OpsParams {
     EdgeRule edge = EdgeRule::Transparent;
     uint32_t axis = 0;
@@ -62,7 +62,7 @@ struct MorphParams {
     uint32_t shrink;
     int32_t taps;
 };
-// A texel of the bounds of a silhouette speaks for that many texels a side.
+// How many texels each side of a block has that shares one bound of the silhouette.
 constexpr int32_t morph_block = 8;
 
 struct BackdropBlurParams {
@@ -72,7 +72,7 @@ struct BackdropBlurParams {
 };
 
 struct CrossBlurParams {
-    uint32_t mode;  // 0 mean, 1 add, 2 screen
+    uint32_t mode;  // 0: mean, 1: add, 2: screen
 };
 
 struct MixLevelsParams {
@@ -92,7 +92,7 @@ struct BevelParams {
 
 struct ImageAdjustParams {
     uint32_t exposure, contrast, highlights, shadows;  // where their tables begin; 0: off
-    Vec2 white;                                        // how far white moves in Lab
+    Vec2 white;                                        // how much white moves in Lab
     float saturation;
 };
 
@@ -122,7 +122,7 @@ struct LightRaysParams {
 };
 
 struct BilateralParams {
-    int32_t taps;  // to each side
+    int32_t taps;  // on each side
     float stride, max_unlike;
 };
 

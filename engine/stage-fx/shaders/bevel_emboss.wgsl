@@ -1,5 +1,5 @@
 struct Params {
-    light: vec4f,  // the way to it: right, down, towards the viewer
+    light: vec4f,  // direction towards it: right, down, towards the viewer
     highlight: vec4f,
     shadow: vec4f,
     slope: f32,
@@ -10,7 +10,7 @@ const INNER_BEVEL = 0u;
 const OUTER_BEVEL = 1u;
 const PILLOW_EMBOSS = 3u;
 
-// The soft silhouette in t0 as a landscape.
+// Treats the soft silhouette in t0 as a landscape.
 fn height(i: vec2i) -> f32 {
     let g = fx_load0(i, EDGE_TRANSPARENT).a;
     switch P.style {
@@ -21,7 +21,7 @@ fn height(i: vec2i) -> f32 {
     }
 }
 
-// How much brighter and how much darker than flat ground.
+// How much brighter or darker than flat ground.
 @fragment fn bevel_shade(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let i = fx_pixel(pos);
     let x = vec2i(1, 0);
@@ -32,7 +32,7 @@ fn height(i: vec2i) -> f32 {
                       fx_sat((flat_lit - lit) / max(flat_lit, 1.0 / 4096.0)), 0.0, 1.0));
 }
 
-// t1 holds those shades.
+// t1 has the results of bevel_shade.
 @fragment fn bevel_apply(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let i = fx_pixel(pos);
     let c = fx_load0(i, EDGE_TRANSPARENT);

@@ -1,17 +1,17 @@
 struct Params {
-    taps: i32,  // to each side
+    taps: i32,  // on each side
     stride: f32,
     most_unlike: f32,
 }
 
-// W holds the weights of the taps, then 257 by how unlike two colours are.
+// W has the weights of the taps, followed by 257 weights for how different two colours are.
 fn likeness(first: i32, unlike: f32) -> f32 {
     let s = clamp(unlike / P.most_unlike, 0.0, 1.0) * 256.0;
     let k = min(i32(floor(s)), 255);
     return mix(W[first + k], W[first + k + 1], s - f32(k));
 }
 
-// Taps a texel apart lie on texels.
+// Taps that are one texel apart lie exactly on texels.
 fn tap(i: vec2i, way: vec2i, on_texels: bool) -> vec4f {
     if on_texels { return textureLoad(t0, clamp(i + way - H.src[0].xy, vec2i(0), H.src[0].zw - 1), 0); }
     return fx_at0(vec2f(i) + 0.5 + vec2f(way) * P.stride, EDGE_CLAMP);

@@ -1,5 +1,6 @@
-// The cells of the patterns that `texture` and `noise` draw. Follows their sources, whose Params end in `grid_x`
-// and `grid_y`. W begins with the column of each output column and the row of each output row.
+// The cells of the patterns drawn by `texture` and `noise`. Appended to their sources, whose Params must end
+// with `grid_x` and `grid_y`. W begins with the cell column for each column of the output, and the cell row
+// for each of its rows.
 
 fn hash3(x: i32, y: i32, seed: u32) -> u32 {
     var h = seed ^ (bitcast<u32>(x) * 0x27d4eb2du) ^ (bitcast<u32>(y) * 0x165667b1u);
@@ -10,7 +11,7 @@ fn hash3(x: i32, y: i32, seed: u32) -> u32 {
     return h ^ (h >> 16u);
 }
 
-// On a picture that was transformed the cells stay fixed to the layer under it.
+// In a transformed picture, the cells stay fixed to the layer.
 fn cell_of(pos: vec4f) -> vec2i {
     if P.grid_x.w != 0.0 {
         let p = vec3f(fx_center(pos), 1.0);

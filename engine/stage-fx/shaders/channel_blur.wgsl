@@ -2,12 +2,13 @@ struct Params {
     none: vec4f,
 }
 
-// One channel's own colour, or that of the alpha picture where the channel's picture has next to nothing.
+// The colour of a single channel. If that channel's picture is nearly transparent here, uses the alpha
+// channel's picture instead.
 fn straight(c: vec4f, channel: u32, base: vec3f) -> f32 {
     return (c[channel] + base[channel] / 1024.0) / (c.a + 1.0 / 1024.0);
 }
 
-// A picture for each channel: red, green, blue, alpha.
+// One picture for each channel: red, green, blue, alpha.
 @fragment fn channel_blur(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let i = fx_pixel(pos);
     let a = fx_load3(i, EDGE_TRANSPARENT);

@@ -1,5 +1,6 @@
-// One axis of a symmetric kernel: W[k] is the weight at distance k. Each invocation makes eight texels in a row.
-// It reads every texel of the input once for all of them: reading is what a convolution costs.
+// One axis of a symmetric kernel: W[k] is the weight at distance k. Each invocation computes eight texels in
+// a row and reads every input texel only once for all of them, since reading is the main cost of a
+// convolution.
 
 struct Params {
     edge: u32,
@@ -9,12 +10,12 @@ struct Params {
 
 @group(0) @binding(7) var out: texture_storage_2d<rgba16float, write>;
 
-// A place by the way along the axis and across it.
+// Returns the point at these positions along and across the axis.
 fn place(along: i32, across: i32) -> vec2i {
     return select(vec2i(along, across), vec2i(across, along), P.axis != 0u);
 }
 
-// The input is told by its own indexes. `across` is one of them, or -1 where the edge is transparent.
+// Uses indexes into the input itself. `across` is -1 outside a transparent edge.
 fn texel_at(along: i32, across: i32, length: i32) -> vec4f {
     let i = fx_wrap(along, length, P.edge);
     let c = textureLoad(t0, place(max(i, 0), max(across, 0)), 0);
@@ -27,14 +28,14 @@ fn texel_at(along: i32, across: i32, length: i32) -> vec4f {
     let out_size = place(H.out_size.x, H.out_size.y);
     let size = place(H.src[0].z, H.src[0].w);
     if line >= out_size.y { return; }
-    // From indexes of the output to those of the input.
+    // Converts indexes of the output to those of the input.
     let shift = place(H.out_origin.x - H.src[0].x, H.out_origin.y - H.src[0].y);
     let across = fx_wrap(line + shift.y, size.y, P.edge);
     let begin = first + shift.x - P.radius;
 
     var s0 = vec4f(0.0); var s1 = s0; var s2 = s0; var s3 = s0;
     var s4 = s0; var s5 = s0; var s6 = s0; var s7 = s0;
-    // The texels that the eight sums need next; the window moves on by one with each weight.
+    // The texels that the eight sums need next. With each weight, the window moves by one.
     var c0 = texel_at(begin, across, size.x);
     var c1 = texel_at(begin + 1, across, size.x);
     var c2 = texel_at(begin + 2, across, size.x);

@@ -1,8 +1,8 @@
 struct Params {
-    mode: u32,  // 0 mean, 1 add, 2 screen
+    mode: u32,  // 0: mean, 1: add, 2: screen
 }
 
-// t0 is the picture blurred along x, t1 along y.
+// t0 is the picture blurred along x, and t1 along y.
 @fragment fn cross_blur(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let i = fx_pixel(pos);
     let h = fx_load0(i, EDGE_TRANSPARENT);

@@ -1,4 +1,5 @@
-// How design tools blend two colours, by the number of the formula. Follows the source of an effect that blends.
+// How design tools blend two colours, by the number of the formula. Appended to the sources of effects that
+// blend.
 
 fn db_lum(c: vec3f) -> f32 {
     return dot(c, vec3f(0.3, 0.59, 0.11));
@@ -13,7 +14,7 @@ fn db_sat(c: vec3f) -> f32 {
     return db_max(c) - db_min(c);
 }
 
-// The colour with another luminance, brought back into 0 to 1 around it.
+// Changes the luminance of a colour, and then moves it back into the range from 0 to 1.
 fn db_set_lum(color: vec3f, lum: f32) -> vec3f {
     var c = color + (lum - db_lum(color));
     let l = db_lum(c);
@@ -66,7 +67,7 @@ fn db_channel(mode: u32, b: f32, s: f32) -> f32 {
     }
 }
 
-// Straight colours: the backdrop's and the one that is laid over it.
+// Takes straight colours: that of the backdrop, and the one drawn over it.
 fn design_blend(mode: u32, backdrop: vec3f, source: vec3f) -> vec3f {
     let b = clamp(backdrop, vec3f(0.0), vec3f(1.0));
     let s = clamp(source, vec3f(0.0), vec3f(1.0));

@@ -3,7 +3,7 @@ struct Params {
     taps: u32,
 }
 
-// The mean of some texels on a line, as many before the texel as after it.
+// Averages texels on a line, with as many before the texel as after it.
 @fragment fn line(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let p = fx_center(pos);
     let middle = f32(P.taps - 1u) * 0.5;

@@ -1,13 +1,13 @@
-// Every effect's source is followed by this text. Its rules:
-// - Coordinates are those of the layer's grid. fx_pixel gives the integer place of an output texel, fx_center
-//   its centre, and texel (0, 0) of input k lies at H.src[k].xy.
-// - No sampler is bound: fx_sample interpolates, so that every device gives the same values.
-// - Every result is returned through `work`.
+// Appended to the source of every effect. These are the rules:
+// - Coordinates are on the layer's grid. fx_pixel returns the integer position of an output texel, and
+//   fx_center its centre. Texel (0, 0) of input k is at H.src[k].xy.
+// - There is no sampler: fx_sample interpolates itself, so that every device gives the same values.
+// - Every result goes through `work`.
 
 struct FxHeader {
     out_origin: vec2i,
     out_size: vec2i,
-    src: array<vec4i, 4>,  // place and size of each input
+    src: array<vec4i, 4>,  // position and size of each input
     frame: vec2u,
     time: f32,
     scale: f32,  // texels per document pixel
@@ -21,7 +21,7 @@ struct FxHeader {
 @group(0) @binding(5) var t3: texture_2d<f32>;
 @group(0) @binding(6) var<storage, read> W: array<f32>;
 
-// What lies outside a picture.
+// What is outside a picture.
 const EDGE_TRANSPARENT = 0u;
 const EDGE_CLAMP = 1u;
 const EDGE_REPEAT = 2u;
@@ -41,8 +41,8 @@ fn fx_center(pos: vec4f) -> vec2f {
     return vec2f(fx_pixel(pos)) + 0.5;
 }
 
-// -1 for an index outside a picture with transparent edges. It computes every rule and chooses: software drivers
-// would take all branches anyway, and integer remainders cost them dearly.
+// Returns -1 for an index outside a picture with transparent edges. Computes all cases and then picks one:
+// software drivers would take every branch anyway, and for them integer remainders are expensive.
 fn fx_wrap(index: i32, size: i32, edge: u32) -> i32 {
     let period = select(size, 2 * size, edge == EDGE_MIRROR);
     let turned = index - period * i32(floor(f32(index) / f32(period)));
@@ -52,7 +52,7 @@ fn fx_wrap(index: i32, size: i32, edge: u32) -> i32 {
     return select(outside, index, index >= 0 && index < size);
 }
 
-// An index into the texture itself.
+// Takes an index into the texture itself.
 fn fx_texel(t: texture_2d<f32>, index: vec2i, edge: u32) -> vec4f {
     let size = vec2i(textureDimensions(t));
     let i = vec2i(fx_wrap(index.x, size.x, edge), fx_wrap(index.y, size.y, edge));
@@ -60,12 +60,13 @@ fn fx_texel(t: texture_2d<f32>, index: vec2i, edge: u32) -> vec4f {
     return textureLoad(t, i, 0);
 }
 
-// Between the four texels around a point: `a` is the upper left one, `f` the way to the others.
+// Interpolates between the four texels around a point. `a` is the upper left one, and `f` how far the point
+// is from it.
 fn fx_mix(t: texture_2d<f32>, a: vec2i, f: vec2f, edge: u32) -> vec4f {
     let size = vec2i(textureDimensions(t));
     let x = vec2i(fx_wrap(a.x, size.x, edge), fx_wrap(a.x + 1, size.x, edge));
     let y = vec2i(fx_wrap(a.y, size.y, edge), fx_wrap(a.y + 1, size.y, edge));
-    // What lies outside weighs nothing.
+    // Texels outside the picture have no weight.
     let across = select(vec2f(1.0 - f.x, f.x), vec2f(0.0), x < vec2i(0));
     let down = select(vec2f(1.0 - f.y, f.y), vec2f(0.0), y < vec2i(0));
     let i = max(x, vec2i(0));
@@ -75,15 +76,15 @@ fn fx_mix(t: texture_2d<f32>, a: vec2i, f: vec2f, edge: u32) -> vec4f {
     return top * down.x + bottom * down.y;
 }
 
-// Between texels, whose centres lie at .5 of the texture itself.
+// Reads between texels, whose centres are at .5 in the texture itself.
 fn fx_sample(t: texture_2d<f32>, p: vec2f, edge: u32) -> vec4f {
     let q = p - 0.5;
     let a = floor(q);
     return fx_mix(t, vec2i(a), q - a, edge);
 }
 
-// A point of the grid. The texture's place is subtracted as an integer: the same point gives the same value
-// wherever a working texture happens to begin.
+// Reads at a point on the grid. The texture's position is subtracted as an integer, so that a point gives the
+// same value wherever a working texture happens to begin.
 fn fx_grid(t: texture_2d<f32>, origin: vec2i, p: vec2f, edge: u32) -> vec4f {
     let q = p - 0.5;
     let a = floor(q);
@@ -113,7 +114,7 @@ fn fx_sat(x: f32) -> f32 {
     return clamp(x, 0.0, 1.0);
 }
 
-// Decided by the place and the seed alone; at least 0 and below 1.
+// Depends only on the position and the seed; at least 0 and less than 1.
 fn rand(i: vec2i, seed: u32) -> f32 {
     return f32(fx_cell(i, seed) >> 8u) / 16777216.0;
 }
@@ -121,7 +122,7 @@ fn fx_cell(i: vec2i, seed: u32) -> u32 {
     return hash(hash(hash(seed) ^ bitcast<u32>(i.x)) ^ bitcast<u32>(i.y));
 }
 
-// The devices' own sines and arcs differ in their last digits; these don't.
+// The devices' own trigonometric functions differ in their last digits; these don't.
 fn fx_sin(x: f32) -> f32 {
     let t = x * 0.159154943091895;
     var u = t - floor(t + 0.5);
@@ -155,7 +156,7 @@ fn fx_grad(i: vec2i, seed: u32) -> vec2f {
     var directions = fx_directions;
     return directions[fx_cell(i, seed) & 7u];
 }
-// Smooth noise from about -1 to 1, with one hill or valley for each unit.
+// Smooth noise between about -1 and 1, with one hill or valley per unit.
 fn fx_noise(p: vec2f, seed: u32) -> f32 {
     let cell = floor(p);
     let i = vec2i(cell);

@@ -5,11 +5,11 @@ struct Params {
     intensity: f32,
     by_alpha: u32,
     two_colors: u32,
-    composite: u32,  // the layer 0 behind the light, 1 on top of it, 2 not at all
+    composite: u32,  // 0: layer behind the light, 1: on top of it, 2: no layer
     screen: u32,
 }
 
-// What is bright enough to glow, or opaque enough.
+// Keeps whatever is bright or opaque enough to glow.
 @fragment fn glow_source(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let c = fx_load0(fx_pixel(pos), EDGE_TRANSPARENT);
     if c.a <= 0.0 { return vec4f(0.0); }

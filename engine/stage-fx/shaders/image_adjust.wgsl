@@ -7,13 +7,13 @@ struct Params {
     saturation: f32,
 }
 
-// The tables at the start of W, and what each holds.
+// The tables at the start of W, and what they contain.
 const TABLE_SIZE = 4226u;
 const DECODE = 0u;
 const ENCODE = 4226u;
 const CUBE_ROOT = 8452u;
 
-// Places are told by the bits of the float: seven below each power of two.
+// Finds the position from the bits of the float, using seven of them within each power of two.
 fn table_at(table: u32, x: f32) -> f32 {
     if !(x > 0.0) { return W[table]; }
     let bits = bitcast<u32>(x);
@@ -27,7 +27,7 @@ fn table_rgb(table: u32, c: vec3f) -> vec3f {
     return vec3f(table_at(table, c.r), table_at(table, c.g), table_at(table, c.b));
 }
 
-// Beyond its ends the curve goes on as it ends.
+// Beyond its ends, the curve continues in the same direction.
 fn curve_at(curve: u32, lightness: f32) -> f32 {
     let s = (lightness + 16.0) * (4096.0 / 116.0);
     let k = clamp(floor(s), 0.0, 4095.0);
@@ -68,7 +68,7 @@ fn tone(table: u32, c: vec3f) -> vec3f {
     return from_lab(vec3f(curve_at(table + 1u, lab.x), lab.yz * chroma));
 }
 
-// As far as the first channel that would leave its range.
+// Stops as soon as a channel would go out of range.
 fn saturate_by(c: vec3f, amount: f32) -> vec3f {
     let y = brightness(c);
     let d = c - y;

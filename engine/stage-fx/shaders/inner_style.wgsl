@@ -4,7 +4,7 @@ struct Params {
     choke: f32,
     mode: u32,
     center: u32,  // from the middle outwards
-    over: u32,    // laid over the layer, and so also where it is half transparent
+    over: u32,    // drawn over the layer, even where the layer is half-transparent
     gain: f32,
 }
 

@@ -6,10 +6,10 @@ struct Params {
     threshold: f32,
     intensity: f32,
     from_source: u32,
-    mode: u32,  // add, screen, rays alone
+    mode: u32,  // add, screen, or only the rays
 }
 
-// What is bright enough to shine.
+// Keeps whatever is bright enough to shine.
 @fragment fn rays_source(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let c = fx_load0(fx_pixel(pos), EDGE_TRANSPARENT);
     if c.a <= 0.0 { return vec4f(0.0); }
@@ -20,7 +20,7 @@ struct Params {
     return work(vec4f(color * a, a * P.color.a));
 }
 
-// The mean along the way to the centre, weighted by W, which smears the picture outwards.
+// Averages along the line to the centre with the weights in W, which smears the picture outwards.
 @fragment fn rays_outward(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let p = fx_center(pos);
     let d = p - P.center;

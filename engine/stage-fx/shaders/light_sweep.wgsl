@@ -2,10 +2,10 @@ struct Params {
     center: vec2f,
     normal: vec2f,  // across the band
     color: vec4f,
-    half: f32,  // of the band's width
+    half: f32,  // half the width of the band
     sweep: f32,
     edge: f32,
-    thickness: f32,  // how far the rim reaches
+    thickness: f32,  // how far the rim extends
     shape: u32,      // linear, smooth, sharp
     reception: u32,  // add, composite
 }
@@ -27,7 +27,8 @@ fn alpha_at(p: vec2f) -> f32 {
     if c.a <= 0.0 { return vec4f(0.0); }
     let b = band(abs(dot(p - P.center, P.normal)) / max(P.half, 1.0 / 1024.0));
 
-    // The rim is where the silhouette's alpha changes. A loop of one turn, since software drivers skip only those.
+    // The rim is where the silhouette's alpha changes. Written as a loop that runs once, since software
+    // drivers only skip loops.
     var rim = 0.0;
     for (var lit = P.edge > 0.0 && b > 0.0; lit; lit = false) {
         let x = vec2f(P.thickness, 0.0);

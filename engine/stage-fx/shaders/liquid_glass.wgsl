@@ -1,11 +1,11 @@
-// A pane or drop of glass over the picture behind the layer. Its sizes are those of a frame of 400 units on the
-// layer's shorter side. Surfaces count from 0: alpha, sphere, panel.
+// A pane or drop of glass over the picture behind the layer. Sizes are relative to a frame in which the
+// layer's shorter side is 400 units. Surfaces are numbered from 0: alpha, sphere, panel.
 
 fn bell(x: f32) -> f32 {
     return exp(-x * x);
 }
 
-// How far a point lies outside the surface; 1 is half the shorter side.
+// How far a point is outside the surface, in halves of the shorter side.
 fn surface_distance(p: vec2f, box: vec2f) -> f32 {
     if P.surface == 1.0 { return length(p / box) - 1.0; }
     let radius = max(0.001, P.curvature);
@@ -14,7 +14,7 @@ fn surface_distance(p: vec2f, box: vec2f) -> f32 {
     return pow(a.x * a.x * a.x + a.y * a.y * a.y, 1.0 / 3.0) + min(max(w.x, w.y), 0.0) - radius;
 }
 
-// The way out of the surface, and how deep the point lies in it (negative).
+// The direction out of the surface, and how deep the point is in it, as a negative number.
 fn shape_at(p: vec2f, q: vec2f, box: vec2f, scale: f32) -> vec3f {
     if P.surface == 0.0 {
         var v = vec2f(0.0);
@@ -43,7 +43,7 @@ fn effect(p: vec2f) -> vec4f {
     let n = shape.xy / max(0.00001, length(shape.xy));
     let d = shape.z;
 
-    // Where the light comes from: the way that it is bent, and how far red and blue part from green.
+    // Where the light comes from: how it is bent, and how far red and blue are from green.
     let r = fx_sat(1.0 + d / 200.0);
     let rim = r * r * r * r;
     var offset = q * (0.046 - 0.115 * rim - 0.65 * rim * rim * r * r) - vec2f(0.0, 0.5);
@@ -72,7 +72,7 @@ fn effect(p: vec2f) -> vec4f {
         rgb += (vec3f(0.031, 0.18, 0.125) * scatter + vec3f(0.015, 0.031, 0.043) * max(n.y, 0.0)) * P.specular;
     }
 
-    // The rim: a dark line, and a bright one where it faces the light.
+    // The rim: a dark line, and a bright one on the side that faces the light.
     let edge = d / P.rim_width;
     let profile = bell((edge + 1.55) / 1.75);
     let glint = vec3f(bell((edge + 1.55 + 1.1 * n.x) / 1.49), bell((edge + 1.55) / 1.53),

@@ -1,9 +1,9 @@
-// Gradients, and a painted sea. Patterns count from 0: tide, mesh, radial, linear, silk, noise, conic.
+// Gradients, and a painted sea. Patterns are numbered from 0: tide, mesh, radial, linear, silk, noise, conic.
 
 fn corner(k: f32) -> f32 {
     return fract(fx_sin(k) * 43758.5453);
 }
-// Smooth random values, one for each unit.
+// Smooth random values, one per unit.
 fn field(p: vec2f) -> f32 {
     let i = floor(p);
     let f = p - i;
@@ -12,18 +12,18 @@ fn field(p: vec2f) -> f32 {
     return mix(mix(corner(k), corner(k + 1.0), u.x), mix(corner(k + 57.0), corner(k + 58.0), u.x), u.y);
 }
 
-// An sRGB colour as the picture holds colours.
+// Converts an sRGB colour to the picture's own space.
 fn held(c: vec3f) -> vec3f {
     let linear = select(pow((c + 0.055) / 1.055, vec3f(2.4)), c / 12.92, c <= vec3f(0.04045));
     return select(linear, c, P.gamma_space > 0.0);
 }
 
-// Not by `pow`, which knows no negative numbers.
+// Doesn't use `pow`, which fails for negative numbers.
 fn bell(x: f32) -> f32 {
     return exp(-x * x);
 }
 
-// A curve from one height to another, with the slopes that it has there.
+// A curve between two heights with given slopes at both ends.
 fn hermite(t: f32, from_y: f32, from_slope: f32, to_y: f32, to_slope: f32) -> f32 {
     let s = t * t;
     let c = s * t;
@@ -36,7 +36,7 @@ fn crest_height(x: f32) -> f32 {
     return mix(500.0, wave, P.bend);
 }
 
-// The sea, on a sheet of 778 by 1114, as colours of 0 to 255.
+// The sea, on a sheet of 778 by 1114, in colours from 0 to 255.
 fn paint_tide(at: vec2f) -> vec3f {
     let y = at.y;
     var sky = mix(vec3f(47.0, 113.0, 185.0), vec3f(128.0, 172.0, 205.0), smoothstep(60.0, 260.0, y));
@@ -48,25 +48,25 @@ fn paint_tide(at: vec2f) -> vec3f {
     sea = mix(sea, vec3f(9.0, 30.0, 118.0), smoothstep(120.0, 330.0, depth));
     sea = mix(sea, vec3f(0.0, 0.0, 31.0), smoothstep(300.0, 560.0, depth));
 
-    // A fold in front, which the light reaches from the right.
+    // A fold in the foreground, lit from the right.
     let fold = 830.0 + 70.0 * fx_sin(at.x * 0.006 + 0.8) - 0.12 * at.x;
     let lit = bell((y - fold) / 34.0) * smoothstep(120.0, 700.0, at.x);
     sea += vec3f(34.0, 92.0, 150.0) * lit;
     sea += vec3f(20.0, 60.0, 70.0) * (smoothstep(480.0, 778.0, at.x) * bell((depth - 90.0) / 70.0));
 
-    // Thin lines run along the crest, and one bright one lies on it.
+    // Thin lines follow the crest, with a bright one on top of it.
     let lines = bell((depth - 22.0) / 5.0) + 0.6 * bell((depth - 47.0) / 7.0);
     sea += vec3f(60.0, 66.0, 54.0) * lines;
     let shine = vec3f(250.0, 246.0, 226.0) * (0.55 * P.sheen * bell((depth - 3.0) / 6.0));
     return mix(sky, sea, smoothstep(-3.0, 3.0, depth)) + shine;
 }
 
-// How much a colour differs from the usual one.
+// How much a colour differs from the default.
 fn tint(c: vec4f, r: f32, g: f32, b: f32) -> vec4f {
     return c - vec4f(held(vec3f(r, g, b) / 255.0), 1.0);
 }
 
-// The picture has its own palette; other colours than the usual ones tint it.
+// The picture has its own palette, which is tinted if the colours differ from the defaults.
 fn tide(at: vec2f, pixel: vec2f) -> vec4f {
     let dither = (fract(52.982 * fract(dot(floor(pixel), vec2f(0.06711056, 0.00583715)))) - 0.5) * 2.2;
     let painted = held(clamp((paint_tide(at) + dither) / 255.0, vec3f(0.0), vec3f(1.0)));

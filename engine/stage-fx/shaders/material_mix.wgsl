@@ -1,5 +1,5 @@
-// Ways to combine the layer with a second picture. Operations count from 0: mix, over, multiply, screen, add,
-// subtract, difference, mask, luma, displace, light, normal_map, refract, metal.
+// Ways to combine the layer with a second picture. Operations are numbered from 0: mix, over, multiply,
+// screen, add, subtract, difference, mask, luma, displace, light, normal_map, refract, metal.
 
 fn lumi(p: vec2f) -> f32 {
     return fx_luma(backdrop(p).rgb);
@@ -19,7 +19,7 @@ fn arithmetic(mode: i32, a: vec4f, b: vec4f) -> vec4f {
     return vec4f(a.rgb * (1.0 - b.a) + b.rgb * (1.0 - a.a) + m * a.a * b.a, a.a + b.a * (1.0 - a.a));
 }
 
-// The second picture's brightness is the height of a surface.
+// Uses the brightness of the second picture as the height of a surface.
 fn relief(mode: i32, p: vec2f, a: vec4f) -> vec4f {
     let x = vec2f(1.0, 0.0);
     let slope = vec2f(lumi(p - x) - lumi(p + x), lumi(p - x.yx) - lumi(p + x.yx)) * P.distance_px;

@@ -1,17 +1,17 @@
-// Silhouettes that grow or shrink.
+// Grows or shrinks silhouettes.
 
 struct Params {
     gain: f32,
     shrink: u32,
-    taps: i32,  // in W: place and bias of each, nearest first
+    taps: i32,  // the position and bias of each is in W, nearest first
 }
 
-// Neighbours that cover less don't count.
+// Neighbours with less coverage are ignored.
 const LEAST = 1.0 / 512.0;
-// A texel of the bounds speaks for that many texels a side. No tap lies further away.
+// How many texels each side of a block has that shares one bound. No tap is farther away than this.
 const BLOCK = 8;
 
-// What grows: the shape, or all around it.
+// The coverage that grows: either the shape or everything around it.
 fn coverage(i: vec2i) -> f32 {
     let a = fx_sat(fx_load0(i, EDGE_TRANSPARENT).a * P.gain);
     return select(a, 1.0 - a, P.shrink == 1u);
@@ -27,7 +27,7 @@ fn coverage(i: vec2i) -> f32 {
     return work(vec4f(most));
 }
 
-// The highest in it and the eight around it.
+// The highest coverage in a block and the eight around it.
 @fragment fn wide_bounds(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let i = fx_pixel(pos);
     var most = 0.0;
@@ -37,7 +37,8 @@ fn coverage(i: vec2i) -> f32 {
     return work(vec4f(most));
 }
 
-// Each neighbour adds its bias, which falls with its distance, to its own coverage. t1 holds the wide bounds.
+// Each neighbour adds a bias, which decreases with its distance, to its own coverage. t1 has the results of
+// wide_bounds.
 @fragment fn morph(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let i = fx_pixel(pos);
     var best = 0.0;

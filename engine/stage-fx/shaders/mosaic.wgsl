@@ -1,9 +1,9 @@
 struct Params {
-    block: vec2i,   // texels of one block
+    block: vec2i,   // texels per block
     origin: vec2i,  // where the first block begins
 }
 
-// The mean of the texels that a block has; those at the right and lower edge have fewer.
+// Averages the texels of a block. Blocks at the right and lower edge have fewer.
 @fragment fn average(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let first = fx_pixel(pos) * P.block - H.src[0].xy;
     let end = min(first + P.block, H.src[0].zw);

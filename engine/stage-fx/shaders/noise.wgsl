@@ -1,8 +1,8 @@
 struct Params {
     seed: u32,
     kind: u32,   // mono, duo, multi
-    limit: u32,  // cells whose hash is lower get a dot
-    all: u32,    // every cell does
+    limit: u32,  // cells with a lower hash get a dot
+    all: u32,    // every cell gets a dot
     multi_alpha: f32,
     mode: u32,  // of the blend
     color: vec4f,
@@ -11,7 +11,7 @@ struct Params {
     grid_y: vec4f,
 }
 
-// A byte from a hash, as a colour's value. Exact in 32 bits: h * 255 / 2^32, rounded.
+// Turns a hash into the value of a colour byte. Computes h * 255 / 2^32, rounded, exactly in 32 bits.
 fn random_value(h: u32) -> f32 {
     let low = (h & 0xffffu) * 255u;
     let high = (h >> 16u) * 255u + (low >> 16u);
@@ -36,7 +36,7 @@ fn dot_color(cell: vec2i) -> vec4f {
     let cell = cell_of(pos);
     if P.all == 0u && hash3(cell.x, cell.y, P.seed) >= P.limit { return work(c); }
     let n = dot_color(cell);
-    let m = n * c.a;  // the layer's alpha cuts the dot
+    let m = n * c.a;  // the dot is limited by the layer's alpha
     if P.mode == 0u || n.a <= 0.0 { return work(m + c * (1.0 - m.a)); }
     let straight = n.rgb / n.a;
     let mixed = (1.0 - c.a) * straight + c.a * design_blend(P.mode, c.rgb / c.a, straight);

@@ -1,4 +1,4 @@
-// Operations that many effects share.
+// Operations shared by many effects.
 
 struct Params {
     edge: u32,
@@ -14,7 +14,7 @@ struct Params {
     return work(fx_load0(fx_pixel(pos), P.edge));
 }
 
-// The mean of a.x by a.y texels: output texel (i, j) begins at (i, j) times these factors.
+// Averages a.x by a.y texels. Output texel (i, j) begins at (i, j) multiplied by these factors.
 @fragment fn reduce(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let factor = vec2i(P.a.xy);
     let first = fx_pixel(pos) * factor - H.src[0].xy;
@@ -32,7 +32,7 @@ struct Params {
     return work(total / f32(factor.x * factor.y));
 }
 
-// Back from such a grid, with smooth steps between its texels.
+// Enlarges such a reduced grid again, with smooth steps between its texels.
 @fragment fn enlarge(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let last = vec2f(H.src[0].zw - 1);
     let q = clamp(fx_center(pos) / P.a.xy - 0.5 - vec2f(H.src[0].xy), vec2f(0.0), last);
@@ -44,7 +44,7 @@ struct Params {
     return work(mix(top, bottom, f.y));
 }
 
-// From sRGB to linear light through the 256 values of W. The flag says that colours aren't premultiplied.
+// Converts sRGB to linear light with the 256 values in W. The flag means that colours aren't premultiplied.
 @fragment fn decode(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let c = fx_load0(fx_pixel(pos), EDGE_TRANSPARENT);
     if c.a <= 0.0 { return vec4f(0.0); }
@@ -56,7 +56,7 @@ struct Params {
     return work(vec4f(mix(low, high, x - vec3f(k)) * c.a, c.a));
 }
 
-// An adjusted picture over the one that it was made from, where the mask in t2 allows.
+// Draws an adjusted picture over the original where the mask in t2 allows it.
 @fragment fn adjust(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let i = fx_pixel(pos);
     let before = fx_load0(i, EDGE_TRANSPARENT);
@@ -64,7 +64,8 @@ struct Params {
     return work(before + (after - before) * (fx_load2(i, EDGE_TRANSPARENT).a * P.a.x));
 }
 
-// W from `base` on holds `count` + 1 values over 0 to 1. Beyond them the curve goes on as it ends.
+// W has `count` + 1 values from `base` on, for the range from 0 to 1. Beyond that, the curve continues in the
+// same direction.
 fn curve_at(base: i32, count: i32, x: f32) -> f32 {
     let n = f32(count);
     if x <= 0.0 { return W[base] + x * (W[base + 1] - W[base]) * n; }
@@ -75,7 +76,7 @@ fn curve_at(base: i32, count: i32, x: f32) -> f32 {
     return mix(W[base + k], W[base + k + 1], u - f32(k));
 }
 
-// Curves of red, green and blue, and with the flag one of alpha.
+// Applies curves to red, green and blue, and also to alpha if the flag is set.
 @fragment fn curve(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let c = fx_load0(fx_pixel(pos), EDGE_TRANSPARENT);
     if c.a <= 0.0 { return vec4f(0.0); }
@@ -87,7 +88,8 @@ fn curve_at(base: i32, count: i32, x: f32) -> f32 {
     return work(vec4f(max(rgb, vec3f(0.0)) * a, a));
 }
 
-// A picture of the canvas as the layer's grid sees it: whole steps of b.zw with the flag, else a transform.
+// A picture of the canvas, seen from the layer's grid. If the flag is set, it is only moved by b.zw in whole
+// steps, otherwise transformed.
 @fragment fn to_layer(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     if P.flag == 1u { return work(fx_load0(fx_pixel(pos) + vec2i(P.b.zw), EDGE_CLAMP)); }
     let p = fx_center(pos);

@@ -3,7 +3,7 @@ struct Params {
     end: vec2f,
     start_size: f32,
     end_size: f32,
-    // The blurs of t0 and t1, and between which sizes this draw has its texels.
+    // The blur sizes of t0 and t1, and the range of sizes for which this draw is used.
     low: f32,
     high: f32,
     above: f32,

@@ -3,7 +3,7 @@ struct Params {
     taps: u32,
 }
 
-// Each tap is a 2 by 2 map about the centre and its weight.
+// Each tap is a 2 by 2 matrix about the centre, and a weight.
 @fragment fn affine(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let d = fx_center(pos) - P.center;
     var total = vec4f(0.0);

@@ -7,7 +7,7 @@ struct Params {
     gain: f32,
 }
 
-// The shadow's colour where it falls on something.
+// The colour of the shadow where there is something behind it.
 fn on_backdrop(i: vec2i) -> vec3f {
     if P.mode == 0u { return P.color.rgb; }
     let k = fx_load3(i, EDGE_CLAMP);
@@ -15,7 +15,7 @@ fn on_backdrop(i: vec2i) -> vec3f {
     return mix(P.color.rgb, design_blend(P.mode, k.rgb / k.a, P.color.rgb), min(k.a, 1.0));
 }
 
-// t1 is the soft silhouette before it is moved, t2 the picture whose shadow it is.
+// t1 is the soft silhouette before it is moved, and t2 the picture that casts the shadow.
 @fragment fn shadow(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let i = fx_pixel(pos);
     var s = fx_at1(fx_center(pos) - P.offset, EDGE_TRANSPARENT).a * P.color.a;

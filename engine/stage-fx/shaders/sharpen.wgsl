@@ -2,7 +2,8 @@ struct Params {
     amount: f32,
 }
 
-// A neighbour's colour, or the texel's own where there is nothing: no bright fringe along the edge.
+// A neighbour's colour, or the texel's own if the neighbour is transparent, which avoids a bright fringe
+// along the edge.
 fn neighbour(i: vec2i, own: vec3f) -> vec3f {
     let c = fx_load0(i, EDGE_CLAMP);
     return select(own, c.rgb / c.a, c.a > 0.0);

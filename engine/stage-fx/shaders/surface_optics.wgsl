@@ -1,4 +1,4 @@
-// The filters of surfaces: inversion, and glass that refracts what lies behind it.
+// Surface filters: inversion, and glass that refracts what is behind it.
 
 struct Params {
     optical: vec4f,
@@ -10,8 +10,8 @@ struct Params {
     return work(vec4f(mix(c.rgb, c.a - c.rgb, P.optical.x), c.a));
 }
 
-// Every texel inside the shape learns the way to the nearest one outside. At first it knows only the border of
-// the picture, which counts as outside.
+// For every texel inside the shape, finds the direction to the nearest texel outside. At first, only the
+// border of the picture is known, which counts as outside.
 @fragment fn seed(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     if fx_load0(fx_pixel(pos), EDGE_TRANSPARENT).a * P.optical.y < 0.5 { return vec4f(0.0); }
     let p = vec2f(floor(pos.xy));
@@ -21,7 +21,7 @@ struct Params {
     return work(vec4f(select(vec2f(0.0, v.y), vec2f(v.x, 0.0), abs(v.x) < abs(v.y)), 0.0, 0.0));
 }
 
-// Then it asks its neighbours at ever shorter steps.
+// Then each texel asks neighbours at ever shorter distances.
 @fragment fn propagate(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let p = vec2i(pos.xy);
     let step = i32(P.optical.x);
@@ -43,8 +43,8 @@ fn depth_at(i: vec2i) -> f32 {
     return length(fx_load2(i, EDGE_TRANSPARENT).xy);
 }
 
-// t1 is the picture behind the layer, t2 the ways out of the shape.
-// optical: depth, refraction, dispersion, gain; light: direction, intensity, splay.
+// t1 is the picture behind the layer, and t2 has the directions out of the shape.
+//   optical: depth, refraction, dispersion, gain; light: direction, intensity, splay.
 @fragment fn glass(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let p = fx_pixel(pos);
     let c = fx_load0(p, EDGE_TRANSPARENT);

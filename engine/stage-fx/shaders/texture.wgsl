@@ -1,14 +1,14 @@
 struct Params {
     seed: u32,
-    clip: u32,  // the moved texels stay inside the layer's shape
+    clip: u32,  // moved texels stay within the layer's shape
     radius: f32,
     gain: f32,
-    axes: vec4f,  // of the layer in a transformed picture
+    axes: vec4f,  // axes of the layer in a transformed picture
     grid_x: vec4f,
     grid_y: vec4f,
 }
 
-// Any of 2^32 directions. Each quarter turn is computed alike, from powers only.
+// One of 2^32 directions. All quarter turns are computed in the same way, using only powers.
 fn cell_direction(h: u32) -> vec2f {
     let z = f32(h & 0x3fffffffu) * (1.5707963267948966 / 1073741824.0);
     let q = z * z;
@@ -28,7 +28,7 @@ fn cell_direction(h: u32) -> vec2f {
     let cell = cell_of(pos);
     let h = hash3(cell.x, cell.y, P.seed ^ 0x5bd1e995u);
     let u = (f32(h >> 8u) + f32(h & 0xffu) / 256.0) / 16777216.0;
-    // The root spreads the texels evenly over a disc.
+    // The square root distributes the texels evenly over a disc.
     var d = cell_direction(hash3(cell.x, cell.y, P.seed)) * sqrt(u) * P.radius;
     if P.grid_x.w != 0.0 { d = P.axes.xy * d.x + P.axes.zw * d.y; }
     let i = fx_pixel(pos);

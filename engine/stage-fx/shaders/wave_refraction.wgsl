@@ -14,13 +14,13 @@ struct Params {
     intensity: f32,
 }
 
-// Where a texel comes from, and the light on its wave.
+// Where a texel comes from, and how the wave is lit there.
 struct Refraction {
     uv: vec2f,
     light: vec3f,
 }
 
-// Rings around the centre that fade with the distance.
+// Rings around the centre that fade with distance.
 fn ripple(p: vec2f, d: vec2f) -> Refraction {
     let q = vec2f(d.x, d.y / P.aspect);
     let away = length(q);
@@ -33,7 +33,7 @@ fn ripple(p: vec2f, d: vec2f) -> Refraction {
                       P.highlight.rgb * (P.highlight.a * P.intensity * envelope * crest * crest));
 }
 
-// Two trains of waves that cross, a slow and a rough one.
+// Two crossing series of waves, one slow and one rough.
 fn cross_waves(p: vec2f, d: vec2f) -> Refraction {
     let q = d * P.frequency;
     let a = P.phase;
@@ -49,8 +49,9 @@ fn cross_waves(p: vec2f, d: vec2f) -> Refraction {
     var wave: Refraction;
     if P.radial_mode != 0u { wave = ripple(p, d); } else { wave = cross_waves(p, d); }
     var c = fx_at0(wave.uv, edge);
-    // Red and blue leave green; the union of what they cover keeps the fringes' colour premultiplied. A loop of one
-    // turn, since software drivers skip only those.
+    // Red and blue are shifted away from green. The result covers everything that any of them covers, so that
+    // the fringes keep their premultiplied colours. Written as a loop that runs once, since software drivers
+    // only skip loops.
     for (var split = P.dispersion != 0.0; split; split = false) {
         let radial = d / max(P.radius, length(d));
         let delta = P.dispersion * radial * dot(radial, radial);

@@ -1,5 +1,5 @@
 struct Params {
-    axis: vec2f,  // along which the wave runs
+    axis: vec2f,  // the direction of the wave
     amplitude: f32,
     frequency: f32,
     phase: f32,

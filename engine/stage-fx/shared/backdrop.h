@@ -5,7 +5,7 @@
 
 namespace stage {
 
-// What the canvas shows over a rectangle of the layer's grid. Beyond the canvas its edge goes on.
+// What the canvas shows within a rectangle on the layer's grid. Beyond the canvas, its edge is repeated.
 Result<EffectTexture, EffectError> capture_backdrop(EffectRuntime& runtime, const Picture& canvas,
                                                     const PixelRect& region, const Affine& layer_to_canvas);
 

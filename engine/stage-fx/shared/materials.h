@@ -1,5 +1,5 @@
-// Effects of one shader function: the ones that come with the program, and those that users write into a
-// layer.
+// Effects that consist of a single shader function: those that come with the program, and those that users
+// write into a layer.
 #pragma once
 
 #include "stage-core/value/key.h"
@@ -7,7 +7,8 @@
 
 namespace stage {
 
-// Compiles and registers what a part of that kind runs: the kind's own function, or its text property `wgsl`.
+// Compiles and registers the code for a part of this kind: the kind's own function, or the part's text
+// property `wgsl`.
 Result<std::shared_ptr<const CustomEffect>, EffectError> register_material(EffectRuntime& runtime,
                                                                            const EffectDef& material,
                                                                            const PropMap& props);

@@ -1,4 +1,4 @@
-// A blur that grows along a line.
+// A blur that increases along a line.
 #pragma once
 
 #include <algorithm>
@@ -7,7 +7,7 @@
 
 namespace stage {
 
-// From one size at `start` to another at `end`, on the layer's grid; beyond them it stays.
+// Goes from one size at `start` to another at `end`, on the layer's grid, and stays the same beyond them.
 struct BlurRamp {
     Point start, end;
     double start_size = 0, end_size = 0;
@@ -15,12 +15,12 @@ struct BlurRamp {
     double top() const { return std::max({start_size, end_size, 0.0}); }
 };
 
-// Mixes blurs of fixed sizes. Each is drawn only where the ramp needs it.
+// Mixes blurs of fixed sizes, each of which is drawn only where it is needed.
 Result<PassImage, EffectError> progressive_blur_levels(PassContext& run, const PassImage& source,
                                                        const PixelRect& target, BlurKernel kernel,
                                                        const BlurRamp& ramp, EdgeRule edge);
 
-// 0, 1, √2, 2 … up to the top.
+// 0, 1, √2, 2 and so on, up to `top`.
 std::vector<double> blur_level_sizes(double top);
 
 }  // namespace stage

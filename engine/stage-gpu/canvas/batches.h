@@ -1,4 +1,4 @@
-// Groups draws that don't overlap, so that each group needs one render pass.
+// Groups draws that don't overlap, so that each group needs a single render pass.
 #pragma once
 
 #include "stage-gpu/canvas/executor.h"
@@ -8,11 +8,11 @@ namespace stage {
 struct CanvasBatch {
     CanvasRect bounds;
     std::vector<size_t> draws;
-    // Drawn at its place in a target of the canvas's size, instead of in a small one.
+    // Drawn at its final place in a target as large as the canvas, instead of in a small one.
     bool in_place = false;
 };
 
-// Draws of one batch never overlap; those that do keep their order from batch to batch.
+// The draws within a batch never overlap. Those that do overlap keep their order from batch to batch.
 std::vector<CanvasBatch> batch_draws(std::span<const CanvasRect> scissors, uint32_t width, uint32_t height);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Names and shader text of the blend modes, all from one table of formulas.
+// Names and shader code of the blend modes, all from one table of formulas.
 #pragma once
 
 #include <string_view>
@@ -7,10 +7,10 @@
 
 namespace stage {
 
-// Multiply, ColorBurn: as messages name them.
+// As written in messages: Multiply, ColorBurn.
 std::string_view fmt_blend_mode_debug(BlendMode mode);
 
-// The function `blend` of the canvas shader: plain source-over, or all modes.
+// The function `blend` for the canvas shader, either for plain source-over only or for all modes.
 std::string_view blend_shader(bool all_modes);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Draws layers, bottom to top, onto one new picture of the frame's size: every canvas is made here.
+// Draws layers from bottom to top onto a new picture. All canvases are made here.
 #pragma once
 
 #include "curve/affine.h"
@@ -9,7 +9,7 @@
 namespace stage {
 
 struct CanvasLayer {
-    Affine transform{};  // layer pixels to canvas pixels
+    Affine transform{};  // from layer pixels to canvas pixels
     uint32_t width = 0, height = 0;
     Picture picture{};
     float opacity = 1;
@@ -17,19 +17,19 @@ struct CanvasLayer {
 };
 
 struct BlendContext {
-    uint64_t frame = 0;  // time stamp of the sample
+    uint64_t frame = 0;  // when the sample was taken
     uint32_t seed = 0;
-    float strength = 0;     // additive, with Normal only
+    float strength = 0;     // additive, only for Normal
     bool preserve = false;  // the result keeps the backdrop's alpha
 };
 
 struct CanvasSettings {
     uint32_t width = 0, height = 0;
     uint16_t x = 0,
-             y = 0;     // of its corner, where it is a part of a larger canvas: noise is counted from there
+             y = 0;     // of the corner, if this is part of a larger canvas; noise is counted from there
     Rgba background{};  // sRGB, straight alpha
-    Picture base{};  // in the working space and of the canvas's size; drawn first, in place of the background
-    bool final_quality = true;  // exports filter scaled layers with more samples than previews
+    Picture base{};     // in the working space and as large as the canvas; replaces the background
+    bool final_quality = true;  // exports take more samples of scaled layers than previews do
     BlendContext blend{};
 };
 

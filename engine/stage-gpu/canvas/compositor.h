@@ -1,5 +1,5 @@
-// Who combines pictures: passes on the GPU or, where the only GPU is a software driver, loops on all cores.
-// Both give the same texels.
+// Combines pictures, either in passes on the GPU or, if there is only a software driver, in loops on all
+// cores. Both give the same texels.
 #pragma once
 
 #include "stage-gpu/picture.h"
@@ -11,7 +11,7 @@ struct CanvasExecutor;  // canvas/executor.h
 struct Compositor {
     StageGpu* gpu = nullptr;
     const CanvasExecutor* executor = nullptr;
-    bool gamma = false;  // the working space holds sRGB-encoded values instead of linear light
+    bool gamma = false;  // the working space uses sRGB-encoded values instead of linear light
 
     PixelRepresentation working() const {
         return gamma ? PixelRepresentation::SrgbPremul16F : PixelRepresentation::LinearPremul16F;
@@ -19,7 +19,7 @@ struct Compositor {
 };
 
 Compositor create_compositor(StageGpu& gpu);
-// For tests and measurements: with the executor of choice.
+// For tests and measurements: lets the caller choose.
 Compositor create_compositor(StageGpu& gpu, bool on_cpu);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// The work that both executors can do. Inputs are checked and planned before it comes here.
+// The work that both the GPU and the processor can do. Inputs have been checked and planned before.
 #pragma once
 
 #include <array>
@@ -10,7 +10,7 @@
 
 namespace stage {
 
-// The parameter block of the canvas shader.
+// The parameters of the canvas shader.
 struct CanvasParams {
     float axes[4] = {};
     float offset[2] = {};
@@ -24,12 +24,12 @@ struct CanvasParams {
     uint32_t preserve = 0;
     uint32_t frame[2] = {};
     float strength = 0;
-    uint32_t corner = 0;  // of this canvas on the one that noise is counted on; 16 bits each
+    uint32_t corner = 0;  // this canvas's place on the one that noise is counted on; 16 bits each
     float bg[4] = {};
 };
 static_assert(sizeof(CanvasParams) == 96);
 
-// How texels are brought into the working space: the switch of the shader's `fetch`.
+// How to convert texels to the working space: a case of the `fetch` function in the shaders.
 uint32_t texel_encoding(PixelRepresentation representation, bool gamma);
 
 struct CanvasRect {
@@ -41,17 +41,17 @@ struct CanvasDraw {
     Picture picture;
     CanvasParams params;
     CanvasRect scissor;
-    bool all_modes = false;  // more than plain source-over
+    bool all_modes = false;  // not just plain source-over
     bool moved_only = false;
 };
 
 struct CanvasPlan {
     uint32_t width = 0, height = 0;
-    std::array<float, 4> background{};  // premultiplied, in the working space, exact in half floats
+    std::array<float, 4> background{};  // premultiplied, in the working space, and exact in half floats
     std::vector<CanvasDraw> draws;
 };
 
-// The parameter block of the fill shader, and its stops.
+// The parameters of the fill shader, and the stops.
 struct FillPlan {
     uint32_t width = 0, height = 0;
     struct Params {
@@ -70,8 +70,8 @@ struct EncodeParams {
     uint32_t seed = 0, gamma = 0;
 };
 
-// Where a layer lies on the canvas as a plane in space: the parameter block of the shader, and the pixels
-// that it can touch.
+// A layer placed on the canvas as a plane in space: the parameters of the shader, and the pixels that it can
+// touch.
 struct PlanePlan {
     uint32_t width = 0, height = 0;
     CanvasRect touched;
@@ -83,7 +83,7 @@ struct PlanePlan {
 };
 
 struct OpticsPlan {
-    OpticsSettings settings;  // in range
+    OpticsSettings settings;  // within their range
     uint64_t frame = 0;
     bool final_quality = true;
 };
@@ -102,7 +102,7 @@ struct CanvasExecutor {
 };
 extern const CanvasExecutor canvas_on_gpu, canvas_on_cpu;
 
-// Those of them that have files of their own.
+// These have files of their own.
 CanvasExecutor::Made project_on_gpu(const Compositor&, const Picture& layer, const PlanePlan&);
 CanvasExecutor::Made finish_on_gpu(const Compositor&, const Picture& source, const OpticsPlan&);
 CanvasExecutor::Made finish_on_cpu(const Compositor&, const Picture& source, const OpticsPlan&);

@@ -1,4 +1,4 @@
-// A whole picture of one colour or of a gradient.
+// Fills a whole picture with a colour or a gradient.
 #pragma once
 
 #include "curve/affine.h"
@@ -24,7 +24,7 @@ struct RadialFill {
 };
 using FillDescription = std::variant<SolidFill, LinearFill, RadialFill>;
 
-// With `light`, gradients mix their colours in linear light.
+// With `light`, gradients are mixed in linear light.
 Result<Picture, GpuResourceError> render_fill(const Compositor& compositor, uint32_t width, uint32_t height,
                                               const FillDescription& description, bool light);
 

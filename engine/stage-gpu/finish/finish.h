@@ -1,5 +1,5 @@
-// What a lens, a film and an open shutter do to plain pictures in memory, as loops. optics.h and shutter.h do
-// the same to pictures that may lie on a GPU.
+// Applies the effects of lens, film and shutter to pictures in memory, in loops on the processor. optics.h
+// and shutter.h do the same for pictures that may be on a GPU.
 #pragma once
 
 #include <array>
@@ -15,7 +15,7 @@ struct HalfPixels {
     uint32_t width = 0, height = 0;
 };
 
-// The parameter block of the shader.
+// The parameters of the shader.
 struct FinishParams {
     float glow = 0, lens = 0, fringes = 0, grain = 0;
     struct {
@@ -23,20 +23,20 @@ struct FinishParams {
     } frame = {};
     uint32_t seed = 0, pad = 0;
 
-    // Otherwise each pixel changes by itself.
+    // If false, each pixel changes independently of the others.
     bool looks_around() const { return glow != 0 || lens != 0 || fringes != 0; }
 };
 FinishParams finish_params(const OpticsSettings& settings, uint64_t frame);
 
-// How the glow is spread at each size of the picture: over so many taps on both sides of a texel.
+// How the glow is blurred at each size of the picture, with `taps` texels on each side.
 struct GlowBlur {
     float sigma, taps;
 };
 GlowBlur glow_blur(const OpticsSettings& settings, bool final_quality);
-// How far below and above the threshold the glow begins softly.
+// The range below and above the threshold in which the glow sets in gradually.
 float glow_knee(float threshold);
 
-// The bright parts of a picture, blurred, each time half as large.
+// The bright parts of a picture, blurred; each level is half as large as the one before.
 struct GlowLevel {
     uint32_t width = 0, height = 0;
     std::vector<uint16_t> texels;
@@ -47,21 +47,21 @@ struct GlowLevel {
 struct Finishing {
     HalfPixels picture;
     FinishParams params;
-    std::array<GlowLevel, 4> glow = {};  // if there is any
+    std::array<GlowLevel, 4> glow = {};  // empty without a glow
 };
-// The settings must be in range. Where they don't look around, the picture needs no texels: it can be
-// finished row by row as it is drawn.
+// The settings must be within their range. If pixels don't depend on each other, the picture may be empty:
+// then it can be finished row by row while it is drawn.
 Finishing start_finishing(const HalfPixels& picture, const OpticsSettings& settings, uint64_t frame,
                           bool final_quality);
-// Row y of the finished picture, from the same row of the given one. Any thread may call it.
+// Writes row y of the finished picture, given the same row of the original. Any thread may call this.
 void finish_row(const Finishing& work, const uint16_t* row, uint32_t y, uint16_t* to);
 
-// The mean of several pictures, of which somebody hands over the same row one after the other.
+// Averages several pictures. They are passed in row by row, each picture's row after another.
 class RowMean {
   public:
     explicit RowMean(uint32_t width);
     void add(const uint16_t* row);
-    // Begins anew.
+    // Returns the result and starts over.
     void take(uint16_t* to);
 
   private:

@@ -1,38 +1,38 @@
-// Path masks: each is a coverage map, grown, softened and combined with those before it; the result cuts the
-// layer. The passes only record: one submission can hold a whole stage.
+// Path masks. Each is a map of coverage that is grown, softened and combined with the masks before it. The
+// result cuts the layer. These passes are only recorded, so that a single submission can hold all of them.
 #pragma once
 
 #include "stage-gpu/fullscreen.h"
 
 namespace stage {
 
-// A map is a texture of one channel (R16Float), or a painted picture whose alpha counts. All textures of a
-// stage have the same size.
+// A map is either a texture with one channel (R16Float) or a painted picture, of which only alpha is used.
+// All textures for a layer have the same size.
 
 enum class MaskFilter : uint32_t { Mix = 0, Dilate = 2, Erode = 3 };
 struct MaskStep {
     int32_t x = 0, y = 0;
 };
-// The largest or smallest of each texel and its two neighbours at the step.
+// The largest or smallest of each texel and its two neighbours at a distance of `step`.
 Result<StageTexture, GpuResourceError> spread_mask(GpuCommands& commands, const StageTexture& mask,
                                                    MaskFilter filter, MaskStep step);
-// From `mask` towards `other` by `amount`.
+// Blends from `mask` to `other` by `amount`.
 Result<StageTexture, GpuResourceError> mix_masks(GpuCommands& commands, const StageTexture& mask,
                                                  const StageTexture& other, float amount);
 
-// A blur along one axis by `feather` pixels, 0 to 512. `widths` scales it for each texel: red along x, green
-// along y. Feathers below a pixel or so change nothing.
+// Blurs along one axis by `feather` pixels, from 0 to 512. `widths` scales the feather of each texel: red for
+// x, green for y. Feathers below about a pixel change nothing.
 Result<StageTexture, GpuResourceError> feather_mask(GpuCommands& commands, const StageTexture& mask,
                                                     bool vertical, float feather,
                                                     const StageTexture& widths = nullptr);
 
 enum class MaskCombine : uint32_t { Add, Subtract, Intersect, Lighten, Darken, Difference };
-// `so_far` is what the masks before have made, or null for the first one.
+// `so_far` is the result of earlier masks, or null for the first one.
 Result<StageTexture, GpuResourceError> combine_mask(GpuCommands& commands, const StageTexture& mask,
                                                     const StageTexture& so_far, MaskCombine mode,
                                                     float opacity, bool inverted);
 
-// The layer, in the working format, multiplied by the coverage.
+// Multiplies the layer, in the working format, by the coverage.
 Result<StageTexture, GpuResourceError> apply_mask(GpuCommands& commands, const StageTexture& layer,
                                                   const StageTexture& mask);
 

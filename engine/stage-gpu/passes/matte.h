@@ -1,4 +1,4 @@
-// Pictures cut out by the coverage of others.
+// Cuts pictures with the coverage of others.
 #pragma once
 
 #include "stage-core/names.h"
@@ -11,7 +11,7 @@ struct TrackMatte {
     MatteMode mode = MatteMode::Alpha;
 };
 
-// Multiplies the source by every matte in turn. All are in the working format and of one size.
+// Multiplies the source by each matte in turn. All must be in the working format and have the same size.
 Result<Picture, GpuResourceError> apply_track_mattes(const Compositor& compositor, const Picture& source,
                                                      std::span<const TrackMatte> mattes);
 

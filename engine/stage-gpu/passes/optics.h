@@ -1,4 +1,4 @@
-// The optical finishing of a frame: glow of bright parts, lens distortion, colour fringes and grain.
+// Optical effects for a finished frame: glowing highlights, lens distortion, chromatic aberration and grain.
 #pragma once
 
 #include "stage-core/optics.h"
@@ -6,7 +6,7 @@
 
 namespace stage {
 
-// The picture itself where no setting asks for anything. Values beyond their range are clamped.
+// Returns the same picture if all effects are off. Values out of range are clamped.
 Result<Picture, GpuResourceError> apply_optics(const Compositor& compositor, const Picture& picture,
                                                const OpticsSettings& settings, uint64_t frame,
                                                bool final_quality);

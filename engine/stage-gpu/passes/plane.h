@@ -1,4 +1,4 @@
-// A layer drawn as a flat rectangle in space, seen through a camera.
+// Draws a layer as a flat rectangle in space, seen through a camera.
 #pragma once
 
 #include <array>
@@ -18,11 +18,11 @@ struct PlanePoint {
 };
 
 struct PlaneProjection {
-    std::vector<PlanePoint> points;  // the visible part, convex; none when nothing is visible
-    PerspectiveMatrix matrix{};      // (u, v, 1) to (x, y, 1) times the depth
+    std::vector<PlanePoint> points;  // the visible part, which is convex; empty if nothing is visible
+    PerspectiveMatrix matrix{};      // from (u, v, 1) to (x, y, 1) times the depth
 };
 
-// On a transparent canvas, with exact edges.
+// Draws on a transparent canvas, with exact edges.
 Result<Picture, GpuResourceError> render_projected_plane(const Compositor& compositor, uint32_t width,
                                                          uint32_t height, const PlaneProjection& projection,
                                                          const Picture& layer, bool final_quality);

@@ -1,4 +1,4 @@
-// Large pictures in about the size in which they are shown.
+// Reduces large pictures to about the size at which they are shown.
 #pragma once
 
 #include <span>
@@ -7,11 +7,12 @@
 
 namespace stage {
 
-// The size in which a picture is kept that is shown so many times smaller than it is: large enough that
-// nobody sees the difference, and the same for a while as it grows or shrinks. None: its own.
+// The size at which to keep a picture that is shown reduced by this factor. It is large enough that nobody
+// sees a difference, and stays the same for a while as the picture grows or shrinks. Returns nothing if the
+// picture should keep its own size.
 std::optional<FrameSize> size_to_keep(FrameSize size, double times_smaller);
 
-// From straight 8-bit sRGB into the working space.
+// Converts from straight 8-bit sRGB to the working space.
 PixelBytes reduce_picture(const uint8_t* from, FrameSize size, FrameSize wanted, bool gamma);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Motion blur: the mean of a frame's pictures at several times.
+// Motion blur: averages pictures of a frame at several times.
 #pragma once
 
 #include "stage-gpu/canvas/compositor.h"
@@ -6,16 +6,16 @@
 
 namespace stage {
 
-// Of any number up to 16, by whoever combines pictures.
+// Averages up to 16 pictures, on the GPU or on the processor.
 Result<Picture, GpuResourceError> average_pictures(const Compositor& compositor,
                                                    std::span<const Picture> samples);
 
 // ---- On the GPU
 
-// Exactly four, in one pass.
+// Averages exactly four in a single pass.
 Result<Picture, GpuResourceError> run_temporal_average(StageGpu& gpu, std::span<const Picture, 4> samples);
 
-// Any other number, added up in 32-bit floats. It is kept between frames of one size.
+// Adds up any other number in 32-bit floats. Kept between frames of the same size.
 struct ShutterAccumulator {
     uint32_t width = 0, height = 0;
     uint32_t count = 0;  // pictures since the last average

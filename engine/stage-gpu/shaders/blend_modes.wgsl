@@ -1,4 +1,4 @@
-// All blend modes. The lines that begin with "// modes:" make room for the formulas of each group.
+// All blend modes. The formulas of each group are inserted at the lines that begin with "// modes:".
 fn over(s: vec4f, d: vec4f) -> vec4f {
     return s + d * (1.0 - s.a);
 }
@@ -52,7 +52,8 @@ fn soft_root(x: vec3f) -> vec3f {
     return select(sqrt(x), ((16.0 * x - 12.0) * x + 4.0) * x, x <= vec3f(0.25));
 }
 
-// W3C non-separable modes on straight, bounded working-space RGB.
+// The non-separable blend modes of the W3C, for straight colours in the working space that are limited to 0
+// to 1.
 fn mixed(b: vec3f, s: vec3f) -> vec3f {
     let x = saturate(b);
     let y = saturate(s);

@@ -1,7 +1,7 @@
-// The glow's pyramid: halves a picture, or blurs it along one axis.
+// Makes the levels of the glow: halves a picture, or blurs it along one axis.
 struct Params {
     size: vec2f,  // of the target
-    axis: vec2f,  // none: halve
+    axis: vec2f,  // zero: halve the picture
     threshold: f32,  // below 0: keep everything
     sigma: f32,
     taps: f32,

@@ -1,11 +1,11 @@
-// One layer drawn onto the canvas: placed, filtered and blended. `blend` follows in a text of its own.
+// Draws one layer onto the canvas: places, filters and blends it. The function `blend` is appended.
 struct Params {
-    axes: vec4f,  // source pixels for one canvas pixel to the right (xy) and down (zw)
-    offset: vec2f,  // source position of the canvas's corner
+    axes: vec4f,  // source pixels per canvas pixel, to the right (xy) and down (zw)
+    offset: vec2f,  // where the canvas's corner is in the source
     opacity: f32,
     mode: u32,
     encoding: u32,
-    nx: f32,  // samples for one pixel
+    nx: f32,  // samples per pixel
     ny: f32,
     first: f32,  // 1: the backdrop is the background; 2: an exact copy
     origin: vec2u,  // of the target on the canvas
@@ -13,7 +13,7 @@ struct Params {
     preserve: u32,  // the result keeps the backdrop's alpha
     frame: vec2u,
     strength: f32,
-    corner: u32,  // of this canvas on the one that noise is counted on; 16 bits each
+    corner: u32,  // where this canvas is on the one that noise is counted on; 16 bits each
     bg: vec4f,
 }
 @group(0) @binding(0) var<uniform> p: Params;
@@ -37,7 +37,7 @@ fn backdrop(index: vec2u) -> vec4f {
     return textureLoad(dst, index, 0);
 }
 
-// The layer isn't turned or scaled, only moved.
+// For layers that are only moved, neither turned nor scaled.
 @fragment fn translate(@builtin(position) at: vec4f) -> @location(0) vec4f {
     let index = canvas_index(at);
     if p.first == 2.0 { return work(textureLoad(src, index, 0)); }
@@ -55,7 +55,8 @@ fn backdrop(index: vec2u) -> vec4f {
     return work(blend(c * cover.x * cover.y * p.opacity, backdrop(index), noise_index(index)));
 }
 
-// How much of a pixel's footprint lies on the near side of an edge at t: its density is a trapezoid.
+// How much of a pixel's footprint is on the near side of an edge at t. The footprint's density has the shape
+// of a trapezoid.
 fn below_edge(t: vec2f, major: vec2f, minor: vec2f) -> vec2f {
     let z = max((major + minor) * 0.5 - abs(t), vec2f(0.0));
     let tail = select(z - minor * 0.5, z * z / (2.0 * max(minor, vec2f(1e-20))), z < minor) /

@@ -1,4 +1,4 @@
-// The working picture as 8-bit sRGB.
+// Converts the working picture to 8-bit sRGB.
 struct Params {
     premul: f32,
     dither: f32,  // in steps of the target
@@ -15,7 +15,7 @@ struct Params {
     var v = saturate(c.rgb / c.a);
     if p.gamma == 0u { v = srgb_encode(v); }
     let scale = select(1.0, c.a, p.premul > 0.0);
-    // One value for all channels: neutral colours stay neutral.
+    // The same value for all channels, so that neutral colours stay neutral.
     let d = (noise(i.x ^ pcg(i.y ^ pcg(p.seed ^ 0x64697468u))) - 0.5) * p.dither / 255.0;
     return vec4f(clamp(v * scale + d, vec3f(0.0), vec3f(scale)), c.a);
 }

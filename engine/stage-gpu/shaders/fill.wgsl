@@ -1,4 +1,4 @@
-// One colour or a gradient over the whole target.
+// Fills the whole target with a colour or a gradient.
 struct Params {
     origin: vec2f,
     axis: vec2f,
@@ -39,7 +39,7 @@ fn between(a: vec4f, b: vec4f, f: f32) -> vec4f {
     return vec4f(linear(saturate(c.rgb / c.a)) * c.a, c.a);
 }
 
-// How many stops lie at or before t: at equal offsets the later colour counts.
+// How many stops are at or before t. If several have the same offset, the last colour is used.
 fn stops_before(t: f32) -> u32 {
     var low = 0u;
     var high = arrayLength(&stops);

@@ -18,7 +18,7 @@ fn level(t: texture_2d<f32>, x: vec2f, size: vec2f) -> vec3f {
     return sample_pixel(t, x * (vec2f(textureDimensions(t)) / size)).rgb;
 }
 
-// The picture at x with its glow.
+// The picture at x, including its glow.
 fn light(x: vec2f, size: vec2f) -> vec4f {
     var c: vec4f;
     if p.lens == 0.0 && p.fringes == 0.0 { c = textureLoad(src, vec2i(x), 0); } else { c = sample_pixel(src, x); }

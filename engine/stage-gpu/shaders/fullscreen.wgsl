@@ -10,12 +10,12 @@ fn srgb_encode(x: vec3f) -> vec3f {
     return select(1.055 * pow(x, vec3f(1.0 / 2.4)) - 0.055, 12.92 * x, x <= vec3f(0.0031308));
 }
 
-// At least 0 and below 1.
+// At least 0 and less than 1.
 fn noise(v: u32) -> f32 {
     return f32(pcg(v) >> 8u) / 16777216.0;
 }
 
-// Between texels, whose centres lie at .5; the edge goes on for ever.
+// Reads between texels, whose centres are at .5. Beyond the picture, its edge is repeated for ever.
 fn sample_pixel(t: texture_2d<f32>, position: vec2f) -> vec4f {
     let last = vec2f(textureDimensions(t)) - 1.0;
     let q = clamp(position - 0.5, vec2f(0.0), last);

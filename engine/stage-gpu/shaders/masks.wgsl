@@ -5,7 +5,7 @@ struct Params {
     value: f32,
     alpha: u32,  // the coverage is in alpha instead of red
     invert: u32,
-    initial: u32,  // no mask came before
+    initial: u32,  // there was no mask before
 }
 @group(0) @binding(0) var<uniform> p: Params;
 @group(0) @binding(1) var src: texture_2d<f32>;
@@ -30,7 +30,8 @@ fn rounded(v: f32) -> vec4f {
     return rounded(sum * 0.25);
 }
 
-// Wide blurs read maps that are reduced along their axis; the weights stay centred on the full-size texel.
+// Wide blurs read masks that are reduced along the axis, but the weights are still centred on the full-size
+// texel.
 @fragment fn feather_mask(@builtin(position) at: vec4f) -> @location(0) vec4f {
     let i = vec2i(at.xy);
     var r = p.radius;

@@ -1,4 +1,4 @@
-// A picture multiplied by the alpha or the brightness of another.
+// Multiplies a picture by the alpha or the brightness of another.
 @group(0) @binding(0) var<uniform> mode: vec4u;  // x: brightness, y: inverted
 @group(0) @binding(1) var src: texture_2d<f32>;
 @group(0) @binding(2) var other: texture_2d<f32>;

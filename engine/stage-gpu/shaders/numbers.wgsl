@@ -1,12 +1,13 @@
-// A hash of 32 bits. Its results look random, and are the same on every device.
+// A 32-bit hash. Its results look random, but are the same on every device.
 fn pcg(v: u32) -> u32 {
     let state = v * 747796405u + 2891336453u;
     let word = ((state >> ((state >> 28u) + 4u)) ^ state) * 277803737u;
     return (word >> 22u) ^ word;
 }
 
-// The nearest half-float value: what a texture of the working format holds, whatever the device's own rounding
-// is. NaN becomes 0, and infinity the largest value. It looks at the bits, since compilers drop `x != x`.
+// Rounds to the nearest half float, which is what a texture in the working format holds, however the device
+// itself rounds. NaN becomes 0, and infinity the largest value. Works on the bits, since compilers remove `x
+// != x`.
 fn work(c: vec4f) -> vec4f {
     let bits = bitcast<vec4u>(c);
     let given = bits & vec4u(0x7fffffffu);

@@ -1,5 +1,5 @@
 struct Params {
-    rows: array<vec4f, 3>,  // canvas pixels to homogeneous layer pixels
+    rows: array<vec4f, 3>,  // from canvas pixels to homogeneous layer pixels
     edges: array<vec4f, 6>,  // a x + b y + c >= 0 inside
     count: u32,
     encoding: u32,
@@ -14,7 +14,7 @@ struct Footprint {
     coverage: f32,
 }
 
-// The part of a pixel inside the polygon: its area and its centre.
+// The area and centre of the part of a pixel that is inside the polygon.
 fn footprint(at: vec2f) -> Footprint {
     if p.count == 0u { return Footprint(at, 0.0); }
     var whole = true;
@@ -27,7 +27,8 @@ fn footprint(at: vec2f) -> Footprint {
     }
     if whole { return Footprint(at, 1.0); }
 
-    // A square cut by six lines has at most ten corners. Offsets from the centre keep their precision.
+    // A square cut by six lines has at most ten corners. Offsets are relative to its centre, which keeps them
+    // precise.
     var corners: array<vec2f, 10>;
     corners[0] = vec2f(-0.5, -0.5);
     corners[1] = vec2f(0.5, -0.5);
@@ -102,8 +103,8 @@ fn projected(at: vec2f) -> vec4f {
     var hits = 0.0;
     for (var y = 0u; y < ny; y++) {
         for (var x = 0u; x < nx; x++) {
-            // Beyond the most samples, each takes another place within its cell, or it would miss details in
-            // rows.
+            // If there are fewer samples than texels, each takes a different place within its cell; otherwise
+            // they would miss details that lie in rows.
             var offset = vec2f(0.5);
             if span.x > f32(p.taps) { offset.x = (f32((13u * x + 7u * y) % p.taps) + 0.5) / f32(p.taps); }
             if span.y > f32(p.taps) { offset.y = (f32((3u * x + 11u * y) % p.taps) + 0.5) / f32(p.taps); }

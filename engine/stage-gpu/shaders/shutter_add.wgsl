@@ -1,4 +1,4 @@
-// Adds a picture to the sum. The first one overwrites what an earlier frame left.
+// Adds a picture to the sum. The first one overwrites the sum of an earlier frame.
 @group(0) @binding(0) var<uniform> count: u32;
 @group(0) @binding(1) var src: texture_2d<f32>;
 @group(0) @binding(2) var<storage, read_write> sum: array<vec4f>;

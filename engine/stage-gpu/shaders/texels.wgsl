@@ -1,5 +1,5 @@
-// Reading a layer's picture in the working space: a shader that uses this declares `src`, and the function
-// `encoding` that tells what its texels hold.
+// Reads a layer's picture in the working space. A shader that uses this must declare `src`, and a function
+// `encoding` that tells how its texels are stored.
 fn fetch(i: vec2i) -> vec4f {
     let c = textureLoad(src, clamp(i, vec2i(0), vec2i(textureDimensions(src)) - 1), 0);
     if c.a == 0.0 { return vec4f(0.0); }
@@ -14,12 +14,12 @@ fn fetch(i: vec2i) -> vec4f {
     }
 }
 
-// Written out, since devices differ in how they compute mix().
+// Written out, since devices compute mix() in different ways.
 fn mixture(a: vec4f, b: vec4f, t: f32) -> vec4f {
     return a * (1.0 - t) + b * t;
 }
 
-// At a position where texel i begins at i.
+// Reads at a position where texel i begins at i.
 fn bilinear(q: vec2f) -> vec4f {
     let i = vec2i(floor(q));
     let f = q - floor(q);

@@ -1,4 +1,4 @@
-// What the tables of effects have in common.
+// Shared by the tables of effects.
 #pragma once
 
 #include "stage-kinds/effects.h"
@@ -22,7 +22,7 @@ inline Rgba hex(std::string_view text) {
 
 }  // namespace rows
 
-// Rows of parameters: their names serve as labels.
+// Rows for parameters, whose names are also their labels.
 namespace parameters {
 
 using namespace rows;

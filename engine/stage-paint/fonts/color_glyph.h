@@ -1,4 +1,4 @@
-// Glyphs that bring their own colours.
+// Glyphs with colours of their own.
 #pragma once
 
 #include <functional>
@@ -8,15 +8,15 @@
 namespace stage {
 
 struct ColorGlyph {
-    DrawList items;                // one unit an em, the pen at the origin, y growing downwards
-    bool uses_text_color = false;  // only right for that colour
+    DrawList items;                // one unit is an em, the pen is at the origin, and y points down
+    bool uses_text_color = false;  // if true, the items are only right for that colour
 };
 
-// In em units, or the reason why there is none.
+// Returns the outline in em units, or the reason why there is none.
 using OutlineSource = std::function<Result<Path, std::string>(uint32_t glyph)>;
 
 bool has_color_glyph(const FaceInfo& face, uint32_t glyph);
-// Its list holds no more than a few ten thousand items, whatever the font says.
+// Whatever the font says, the list has at most a few tens of thousands of items.
 Result<ColorGlyph, std::string> build_color_glyph(const FaceInfo& face, uint32_t glyph,
                                                   std::span<const int16_t> coords, Rgba text_color,
                                                   const OutlineSource& outline);

@@ -1,4 +1,4 @@
-// What must be known of a face before anything is drawn with it.
+// Checks a face before anything is drawn with it.
 #pragma once
 
 #include "stage-paint/draw_list.h"
@@ -10,11 +10,11 @@ struct FaceInfo {
     uint32_t glyph_count = 0;
     uint16_t axis_count = 0;
     uint16_t units_per_em = 0;
-    FontTable color_table, palette;  // COLR and CPAL; empty: no colours
+    FontTable color_table, palette;  // COLR and CPAL; empty if there are no colours
     uint16_t palette_entries = 0;
 };
 
-// Its tables point into the bytes of the font.
+// The tables in the result refer to the bytes of the font.
 Result<FaceInfo, PaintError> check_face(const FontFace& face);
 
 }  // namespace stage

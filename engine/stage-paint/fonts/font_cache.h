@@ -1,4 +1,4 @@
-// The fonts that a painter draws with, each checked once, with their glyphs.
+// The fonts that a painter uses, along with their glyphs. Each font is checked once.
 #pragma once
 
 #include <mutex>
@@ -7,17 +7,17 @@
 
 namespace stage {
 
-// One face. Its glyphs are read on all cores, but it is used by one thread at a time.
+// A single face. Its glyphs are read on all cores, but only one thread may use it at a time.
 class CheckedFont {
   public:
     CheckedFont(const FontFace& font, const FaceInfo& face);
 
     const FaceInfo& face() const { return face_; }
-    // Whether the glyphs of a run can be drawn as it asks.
+    // Checks whether the glyphs of a run can be drawn as requested.
     Result<void, PaintError> classify_run_glyphs(const GlyphRun& run);
-    // How long all outlines of the run are together, in run space.
+    // The total length of all outlines in the run, in run space.
     Result<double, PaintError> measure_run_outlines(const GlyphRun& run);
-    // Glyphs of which nothing lies in `visible` may be left out. None: all may be seen.
+    // Glyphs entirely outside `visible` may be left out. If it is missing, all of them may be visible.
     Result<RunShapes, PaintError> shape_run(const GlyphRun& run, const std::optional<Box>& visible);
 
   private:
@@ -41,10 +41,11 @@ class CheckedFont {
     std::vector<std::unique_ptr<Reader>> readers_;
 };
 
-// Knows a font by the object that holds its bytes, and never keeps that alive.
+// Identifies a font by the object that holds its bytes, and never keeps that object alive.
 class FontCache {
   public:
-    // At the start of each drawing: forgets the fonts that nobody but one holder has any more.
+    // Call this before each drawing. Forgets fonts with at most one holder left, as those to be drawn have
+    // more.
     void drop_unused();
     Result<CheckedFont*, PaintError> find_checked_font(const FontFace& font);
 

@@ -1,4 +1,4 @@
-// Glyphs of one face that are drawn alike, kept from frame to frame.
+// Glyphs of one face that are drawn in the same way, kept from frame to frame.
 #pragma once
 
 #include <array>
@@ -10,14 +10,14 @@
 
 namespace stage {
 
-// What changes the outlines. Most glyphs are kept as the font has them and serve every size; the rest is 0
-// for them.
+// Everything that changes the outlines. Most glyphs are kept as they are in the font and used for every size;
+// for them, all of these are 0.
 struct GlyphStyle {
-    std::vector<int16_t> coords;  // without zeros at the end
-    double hinted_size = 0;       // pixels an em that the outlines are fitted to
+    std::vector<int16_t> coords;  // without trailing zeros
+    double hinted_size = 0;       // pixels per em for which the outlines are hinted
     double embolden = 0;          // in em
-    double detail = 0;            // pixels an em that emboldened outlines are good for
-    double stroke_size = 0;       // pixels an em at which they are stroked
+    double detail = 0;            // up to how many pixels per em emboldened outlines are precise enough
+    double stroke_size = 0;       // pixels per em at which they are stroked
     StrokeStyle stroke;
 
     bool operator==(const GlyphStyle&) const = default;
@@ -28,10 +28,10 @@ struct Glyph {
     enum class Kind : uint8_t { Outline, Color, Bitmap, Bad };
     Kind kind = Kind::Outline;
     bool uses_text_color = false;
-    GlyphShape shape;  // one unit an em; where it is stroked, one unit a pixel
+    GlyphShape shape;  // one unit is an em, or a pixel if it is stroked
     Rgba text_color;
     Box box;             // around the outline
-    double length = -1;  // of the outline, once it was measured
+    double length = -1;  // of the outline, if it has been measured
     std::string error;
 
     size_t bytes() const;
@@ -41,7 +41,7 @@ class GlyphSet {
   public:
     explicit GlyphSet(GlyphStyle how) : style(std::move(how)) {}
 
-    // Null: not read yet.
+    // Returns null if the glyph hasn't been read yet.
     Glyph* find(uint32_t id) const {
         const size_t page = id / page_size;
         return page < pages_.size() && pages_[page] ? (*pages_[page])[id % page_size].get() : nullptr;
@@ -57,7 +57,7 @@ class GlyphSet {
     std::vector<std::unique_ptr<Page>> pages_;
 };
 
-// The reader must have the style's coordinates.
+// The reader must have been given the style's coordinates.
 std::unique_ptr<Glyph> read_glyph(GlyphReader& reader, const FaceInfo& face, const GlyphStyle& style,
                                   uint32_t id, Rgba text_color);
 

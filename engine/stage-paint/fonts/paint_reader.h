@@ -1,4 +1,4 @@
-// The records of a colour glyph's paint graph.
+// Reads the records of a colour glyph's paint graph.
 #pragma once
 
 #include "stage-paint/fonts/face.h"
@@ -27,7 +27,7 @@ enum class PaintFormat : uint8_t {
     Composite = 32,
 };
 
-// Reads the numbers of one record in order, each with its variation.
+// Reads the numbers of a record in order, each with its variation applied.
 class PaintNumbers {
   public:
     PaintNumbers(const FontTable& table, uint64_t at, const VariationStore& store, uint32_t variation)
@@ -41,7 +41,7 @@ class PaintNumbers {
         const double x = units(), y = units();
         return {x, y};
     }
-    // Bytes of something that doesn't vary.
+    // Skips bytes that don't vary.
     void skip(int bytes) { at_ += uint64_t(bytes); }
 
   private:
@@ -61,15 +61,16 @@ class PaintNumbers {
 struct PaintRecord {
     PaintFormat format{};
     bool varies = false;
-    uint64_t at = 0;  // in the table
+    uint64_t at = 0;  // position in the table
 };
-// Nothing where no such record can be.
+// Returns nothing if there can't be such a record.
 std::optional<PaintRecord> read_paint(const FontTable& table, uint64_t at);
-// The child, whose place follows the format in every record that has one.
+// The child record, whose offset follows the format in every record that has one.
 inline uint64_t child_of(const FontTable& table, const PaintRecord& record) {
     return record.at + table.u24(record.at + 1);
 }
-// The numbers that begin `from` bytes into the record and take `size` bytes: the variation follows them.
+// The numbers that begin `from` bytes into the record and take up `size` bytes. Their variation index follows
+// them.
 PaintNumbers numbers_of(const FontTable& table, const PaintRecord& record, uint64_t from, uint64_t size,
                         const VariationStore& store);
 

@@ -1,4 +1,4 @@
-// Small fonts for tests, made in memory.
+// Makes small fonts in memory for tests.
 #pragma once
 
 #include <functional>
@@ -9,7 +9,7 @@
 
 namespace stage::testing_fonts {
 
-// Big-endian numbers, as tables have them.
+// Big-endian numbers, as font tables have them.
 struct Table {
     std::vector<uint8_t> bytes;
 
@@ -39,7 +39,7 @@ struct Table {
 };
 using Tables = std::map<std::string, Table>;
 
-// A rectangle above the base line, 1000 units an em. Without a width it has no outline at all.
+// A rectangle above the baseline; an em has 1000 units. Without a width it has no outline at all.
 struct TestGlyph {
     int left = 0, right = 0, top = 0;
 };
@@ -81,7 +81,7 @@ inline SharedBytes make_font(const Tables& tables) {
     return std::make_shared<std::vector<uint8_t>>(file.add(data).bytes);
 }
 
-// Red, green, blue, and white at half its strength.
+// Red, green, blue and half-transparent white.
 inline Table test_palette() {
     Table cpal;
     cpal.u16({0, 4, 1, 4}).u32({14}).u16({0});

@@ -1,4 +1,4 @@
-// How the numbers of a table change with a variable font's axes.
+// How the numbers in a table change with the axes of a variable font.
 #pragma once
 
 #include <span>
@@ -10,10 +10,11 @@ namespace stage {
 class VariationStore {
   public:
     VariationStore() = default;
-    // `map` leads from the indices that a table uses to the rows of the store; without one they are rows.
+    // `map` translates the indices used in a table to rows of the store. Without a map, they are row numbers
+    // themselves.
     VariationStore(FontTable store, FontTable map, std::span<const int16_t> coords);
 
-    // What is added to the number with that index, in the number's own unit.
+    // What to add to the number with this index, in that number's own unit.
     double delta(uint32_t index) const;
 
   private:

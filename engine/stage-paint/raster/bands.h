@@ -1,4 +1,4 @@
-// Draws prepared steps, band by band of rows and on all cores.
+// Draws prepared steps in bands of rows, on all cores.
 #pragma once
 
 #include "stage-paint/raster/blur.h"
@@ -6,18 +6,18 @@
 
 namespace stage::raster {
 
-// A run of steps, and for each band which of them may be seen there.
+// A sequence of steps, and which of them may be visible in each band.
 struct Batch {
     static constexpr uint32_t max_steps = 64;
     uint32_t first = 0, count = 0;
-    uint64_t* masks = nullptr;  // one for each band; bit i is step first + i
+    uint64_t* masks = nullptr;  // one for each band; bit i stands for step first + i
 };
 
-// Memory that one thread draws a band with.
+// The memory that a thread needs to draw a band.
 struct Worker {
     explicit Worker(int32_t width) : cells(width) {}
     Cells cells;
-    std::vector<std::vector<uint32_t>> layers;  // one for each depth of open groups
+    std::vector<std::vector<uint32_t>> layers;  // one for each level of open groups
 };
 
 template <class T>
@@ -46,16 +46,16 @@ struct Plan {
     Drawing* drawings;  // one for each step
     std::span<const Batch> batches;
     int32_t width;  // of the region
-    Box target;     // where it lies in the region
+    Box target;     // where the target is in the region
     Pool<Worker>& workers;
     BlurMemory& blur;
     Supply supply;
-    bool clear = false;  // the target is to be cleared first
+    bool clear = false;  // clear the target first
 };
 
 // Finds out where each group draws.
 void measure_groups(Plan& plan);
-// What is drawn all in all. Groups must be measured.
+// Everything that is drawn. Groups must be measured first.
 Box drawn_box(const Plan& plan);
 void draw_plan(Plan& plan, const Canvas& target);
 

@@ -1,4 +1,4 @@
-// Draws one group over what lies below with a blend mode.
+// Draws a group over what is below it, using a blend mode.
 #pragma once
 
 #include "stage-paint/raster/fill.h"

@@ -1,7 +1,8 @@
-// The blend modes of blend.h. Included for each instruction set.
+// The blend modes of blend.h. Included once for each instruction set.
 //
-// All colours are premultiplied. `s` is the group and `d` what lies below. A mix gives the colour where both
-// are, times both alphas: so its formulas are those of the straight colours, multiplied through.
+// All colours are premultiplied. `s` is the group and `d` what is below it. A mix gives the colour where both
+// overlap, multiplied by both alphas. So its formulas are those for straight colours with the multiplication
+// already done.
 #include "stage-paint/raster/rows.h"
 #include "stage-paint/raster/simd_types.h"
 
@@ -19,7 +20,7 @@ SIMD_INLINE Floats safe(Floats divisor) {
     return divisor > 0 ? divisor : Floats{} + 1;
 }
 
-// --- Mixes of one channel: (s, alpha of s, d, alpha of d)
+// --- Mixes of single channels: (s, alpha of s, d, alpha of d)
 
 struct Multiply {
     static SIMD_INLINE Floats mix(Floats s, Floats, Floats d, Floats) { return s * d; }
@@ -78,7 +79,7 @@ struct Exclusion {
     }
 };
 
-// --- Mixes of whole colours. Both were brought to the same scale, on which `most` is white.
+// --- Mixes of whole colours. Both have been scaled so that `most` is white.
 
 SIMD_INLINE Floats least_of(Rgb c) {
     return lesser(lesser(c.r, c.g), c.b);
@@ -93,7 +94,7 @@ SIMD_INLINE Floats luminosity(Rgb c) {
 SIMD_INLINE Rgb with_luminosity(Rgb c, Floats wanted, Floats most) {
     const Floats more = wanted - luminosity(c);
     c = {c.r + more, c.g + more, c.b + more};
-    // Colours that leave the range are drawn towards their grey.
+    // Colours that leave the range are moved towards their grey.
     const Floats low = least_of(c), high = most_of(c);
     const Floats down = low < 0 ? wanted / safe(wanted - low) : Floats{} + 1;
     const Floats up = high > most ? (most - wanted) / safe(high - wanted) : Floats{} + 1;
@@ -126,7 +127,7 @@ struct Luminosity {
     static SIMD_INLINE Rgb mix(Rgb s, Rgb d, Floats most) { return with_luminosity(d, luminosity(s), most); }
 };
 
-// --- How a group comes over what lies below
+// --- How a group is combined with what is below it
 
 template <class Mix>
 struct Channelwise {
@@ -157,7 +158,8 @@ struct Erase {
         return {{d.color.r * rest, d.color.g * rest, d.color.b * rest}, d.a * rest};
     }
 };
-// How much of the group and of what lies below is left: 0, 1, the other's alpha, or what is missing to that.
+// How much remains of the group and of what is below it: nothing, everything, the other's alpha, or 1 minus
+// that.
 enum class Part { None, All, Alpha, Rest };
 template <Part above, Part below>
 struct Cut {
@@ -186,7 +188,7 @@ SIMD_INLINE Floats to_byte(Floats value) {
     return lesser(greater(value, Floats{}), Floats{} + 1) * 255 + 0.5f;
 }
 SIMD_INLINE Pixels to_pixels(const Layer& layer) {
-    // No colour may be stronger than its alpha.
+    // No colour may exceed its alpha.
     const Floats alpha = to_byte(layer.a);
     const auto channel = [&](Floats v) { return Pixels(to_ints(lesser(to_byte(v), alpha))); };
     return channel(layer.color.r) | channel(layer.color.g) << 8 | channel(layer.color.b) << 16 |
@@ -221,7 +223,7 @@ void blend_with(const Canvas& source, const Canvas& canvas) {
 void blend_canvas(const Canvas& source, const Canvas& canvas, PaintBlend mode) {
     constexpr decltype(&blend_with<Erase>) modes[] = {
         blend_with<Erase>,
-        nullptr,  // normal: draw_canvas
+        nullptr,  // normal: see draw_canvas
         blend_with<Channelwise<Multiply>>,
         blend_with<Channelwise<Screen>>,
         blend_with<Channelwise<Overlay>>,

@@ -1,4 +1,4 @@
-// Gaussian blur of a drawn group.
+// Applies a Gaussian blur to a drawn group.
 #pragma once
 
 #include "stage-paint/raster/fill.h"
@@ -8,12 +8,12 @@ namespace stage::raster {
 // How far a blur reaches, in whole pixels.
 int32_t blur_reach(float sigma);
 
-// Pictures with 16 bits a channel, kept from one blur to the next.
+// Pictures with 16 bits per channel, kept from one blur to the next.
 struct BlurMemory {
     std::vector<std::vector<uint16_t>> pictures;
 };
 
-// Writes the blurred source to all pixels of `target`. Outside of its box, the source is transparent.
+// Writes the blurred source to all pixels of `target`. The source is transparent outside its box.
 void blur_canvas(const Canvas& source, const Canvas& target, float sigma, BlurMemory& memory);
 
 }  // namespace stage::raster

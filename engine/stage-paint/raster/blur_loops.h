@@ -1,13 +1,13 @@
-// Rows of pixels with four channels of 16 bits, 8 of them behind the point. Included for each
-// instruction set. Rows may be read and written up to a whole vector beyond their end.
+// Handles rows of pixels with four channels of 16 bits, 8 of them after the binary point. Included once for
+// each instruction set. Rows may be read and written by up to a whole vector beyond their end.
 #include "stage-paint/raster/simd_types.h"
 
 namespace stage::raster::SIMD_SET {
 
 constexpr int pairs = SIMD_BYTES / 8;                             // such pixels in a vector
-typedef uint64_t Longs __attribute__((vector_size(SIMD_BYTES)));  // a pixel in each lane
+typedef uint64_t Longs __attribute__((vector_size(SIMD_BYTES)));  // one pixel in each lane
 
-// Of the pixels of a and then b: every second one, and both mixed like a zip.
+// Take the pixels of a followed by those of b: every second one, or both interleaved.
 #if SIMD_BYTES == 16
 SIMD_INLINE Longs evens(Longs a, Longs b) {
     return __builtin_shuffle(a, b, Longs{0, 2});
@@ -49,7 +49,7 @@ SIMD_INLINE Longs zip_high(Longs a, Longs b) {
 }
 #endif
 
-typedef uint32_t Narrow __attribute__((vector_size(SIMD_BYTES / 2)));  // as many pixels of 8 bits
+typedef uint32_t Narrow __attribute__((vector_size(SIMD_BYTES / 2)));  // as many 8-bit pixels
 
 void widen(const uint32_t* from, uint16_t* to, int32_t count) {
     for (int32_t i = 0; i < count; i += pairs) {
@@ -68,7 +68,7 @@ void narrow(const uint16_t* from, uint32_t* to, int32_t count) {
     }
 }
 
-// The means of two by two pixels.
+// Averages squares of two by two pixels.
 void halve(const uint16_t* above, const uint16_t* below, uint16_t* to, int32_t count) {
     const auto column = [&](int32_t i) {
         return Longs((load<Halves>(above + 4 * i) >> 2) + (load<Halves>(below + 4 * i) >> 2));
@@ -79,8 +79,8 @@ void halve(const uint16_t* above, const uint16_t* below, uint16_t* to, int32_t c
     }
 }
 
-// Twice as many pixels, each from its place between two old ones: three parts of the near one and one of the
-// far one. Reads one pixel more on both sides.
+// Doubles the number of pixels. Each lies between two old ones and takes three parts of the near one and one
+// part of the far one. Reads an extra pixel on both sides.
 void stretch(const uint16_t* near, const uint16_t* far, uint16_t* to, int32_t count) {
     const auto column = [&](int32_t i) {
         const Halves a = load<Halves>(near + 4 * i), b = load<Halves>(far + 4 * i);
@@ -95,11 +95,12 @@ void stretch(const uint16_t* near, const uint16_t* far, uint16_t* to, int32_t co
     }
 }
 
-// Each channel is the weighted sum of `taps` ones that lie `step` apart, the first at its own place.
+// Each channel becomes the weighted sum of `taps` channels that are `step` apart, beginning at its own
+// position.
 void weigh(const uint16_t* from, ptrdiff_t step, const uint16_t* weights, int32_t taps, uint16_t* to,
            int32_t count) {
     constexpr int block = 4;
-    const uint16_t rounding = uint16_t(taps / 2);  // each product is rounded down
+    const uint16_t rounding = uint16_t(taps / 2);  // makes up for each product being rounded down
     for (int32_t i = 0; i < count; i += pairs * block) {
         Halves sums[block];
         for (Halves& sum : sums) sum = Halves{} + rounding;

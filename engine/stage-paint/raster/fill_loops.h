@@ -1,12 +1,12 @@
-// The brushes of fill.h. Included for each instruction set.
+// The brushes of fill.h. Included once for each instruction set.
 #include "stage-paint/raster/simd_types.h"
 #include "stage-paint/raster/sources.h"
 #include "stage-paint/raster/sweep.h"
 
 namespace stage::raster::SIMD_SET {
 
-// Each pixel is worked on as two pairs of channels, red and blue, green and alpha, with 8 bits behind the
-// point. `rest` is how much of what is below can still be seen, 65535 for all.
+// Each pixel is handled as two pairs of channels: red and blue, green and alpha, with 8 bits after the binary
+// point. `rest` is how much of what is below remains visible, with 65535 for all of it.
 SIMD_INLINE Pixels over(Pixels below, Halves red_blue, Halves green_alpha, Halves rest) {
     const Halves rb = multiply_high(Halves(below) << 8, rest) + red_blue;
     const Halves ga = multiply_high(Halves(below) & 0xff00, rest) + green_alpha;
@@ -63,8 +63,8 @@ struct SourceBrush {
         else
             for (int32_t i = 0; i < count; i += lanes) draw(pixels + i, source.at(x + i), part);
     }
-    // A gradient's colour takes many steps, each of which waits for the one before. The processor works on
-    // more colours at a time when nothing else stands between them.
+    // The colour of a gradient takes many steps, each of which waits for the one before. With nothing else in
+    // between, the processor can work on more colours at a time.
     SIMD_INLINE void draw_ahead(uint32_t* pixels, int32_t x, int32_t count, Halves part) {
         constexpr int32_t block = 16 * lanes;
         Pixels colors[block / lanes];

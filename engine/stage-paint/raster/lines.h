@@ -1,4 +1,4 @@
-// Outlines as lines of whole 1/256 pixels: what coverage is counted from.
+// Converts outlines to lines whose coordinates are whole 1/256 pixels, from which coverage is computed.
 #pragma once
 
 #include <algorithm>
@@ -12,9 +12,9 @@
 namespace stage::raster {
 
 constexpr int unit_bits = 8;
-constexpr int unit = 1 << unit_bits;  // of a pixel
+constexpr int unit = 1 << unit_bits;  // per pixel
 
-// Whole pixels; right and bottom lie outside.
+// Whole pixels; `right` and `bottom` are outside.
 struct Box {
     int32_t left = 0, top = 0, right = 0, bottom = 0;
 
@@ -34,25 +34,25 @@ struct Box {
     }
 };
 
-// From its upper end (x, y) down by |dy|. Below 0, the path ran upwards. Never horizontal.
+// Goes from its upper end (x, y) down by |dy|. If dy is negative, the path went upwards. Never horizontal.
 struct Line {
     int32_t x, y, dy;
     float steepness;  // |dy / dx|
-    int64_t step;     // dx / |dy|, with 32 bits behind the point
+    int64_t step;     // dx / |dy|, with 32 bits after the binary point
 };
 
-// Drawing goes by bands of so many rows, each by one thread.
+// Drawing is divided into bands with this many rows, each drawn by one thread.
 constexpr int band_rows = 16;
 
 struct Outline {
-    // The lines that reach into a band are those from starts[i] to starts[i + 1], where i counts from the
-    // band of the box's first row. Without starts, any line may reach into any band.
+    // The lines from starts[i] to starts[i + 1] reach into band i, counted from the band with the first row
+    // of the box. Without `starts`, any line may reach into any band.
     const Line* lines = nullptr;
     const int32_t* starts = nullptr;
     int32_t line_count = 0;
     bool even_odd = false;
-    bool inverse = false;  // covers what lies in the box but not inside of the lines
-    Box box;               // no coverage outside
+    bool inverse = false;  // covers everything in the box that isn't inside the lines
+    Box box;               // nothing is covered outside it
 
     std::span<const Line> in_band(int32_t band) const {
         if (!starts) return {lines, size_t(line_count)};
@@ -61,13 +61,13 @@ struct Outline {
     }
 };
 
-// The area of a path, whose subpaths are closed for that, in pixels of the region. Lines outside of the
-// region are left out, except for their effect on what lies inside. Nothing when a point isn't finite.
+// The area of a path in pixels of the region. Open subpaths count as closed. Lines outside the region are
+// left out unless they affect the inside. Returns nothing if a point isn't finite.
 std::optional<Outline> outline_path(PathView path, const Affine& to_pixels, FillRule rule, const Box& region,
                                     Supply& supply);
-// The area inside of closed polylines in pixels.
+// The area inside closed polylines, in pixels.
 Outline outline_polylines(const Polylines& lines, FillRule rule, const Box& region, Supply& supply);
-// All of the region that lies outside of the path's area.
+// The part of the region that is outside the path.
 std::optional<Outline> outline_outside(PathView path, const Affine& to_pixels, FillRule rule,
                                        const Box& region, Supply& supply);
 

@@ -1,5 +1,5 @@
-// Memory for what lives as long as one drawing: it is taken in large blocks, never given back one by one, and
-// used again for the next drawing.
+// Memory for everything that exists only during one drawing. It is taken in large blocks, never freed piece
+// by piece, and reused for the next drawing.
 #pragma once
 
 #include <cstddef>
@@ -28,17 +28,17 @@ class Memory {
             large.taken = large.wanted = true;
             return large.bytes.get();
         }
-        // Pieces of this size are rare, and idle ones could fill the machine.
+        // Pieces of this size are rare, and unused ones could fill up the machine.
         if (size >= huge) std::erase_if(large_, [](const Large& large) { return !large.taken; });
         return large_.emplace_back(allocate(size), size).bytes.get();
     }
-    // Large pieces can go back before the others. Does nothing for memory out of a block.
+    // Large pieces can be returned early. Does nothing for memory that comes from a block.
     void give_large(const void* bytes) {
         std::lock_guard lock(mutex_);
         for (Large& large : large_)
             if (large.bytes.get() == bytes) large.taken = false;
     }
-    // Takes everything back. Large pieces that nobody asked for since the last time are let go.
+    // Takes everything back. Frees large pieces that nobody has asked for since the last reset.
     void reset() {
         used_blocks_ = 0;
         std::erase_if(large_, [](Large& large) {
@@ -65,12 +65,12 @@ class Memory {
     size_t used_blocks_ = 0;
 };
 
-// Takes memory for one thread.
+// Takes memory for a single thread.
 class Supply {
   public:
     explicit Supply(Memory& memory) : memory_(memory) {}
 
-    // Where at least `size` bytes are free. Only `use` takes them.
+    // Returns a place with at least `size` free bytes, which are only taken by `use`.
     std::byte* reserve(size_t size) {
         if (size_t(end_ - at_) < size) {
             if (size > Memory::block_size) return memory_.take_large(size);
@@ -83,7 +83,7 @@ class Supply {
         if (from == at_) at_ += (size + 15) / 16 * 16;
     }
     void give_large(const void* bytes) { memory_.give_large(bytes); }
-    // How much `reserve` would give without a new block.
+    // How much `reserve` can return without a new block.
     size_t left() const { return size_t(end_ - at_); }
 
     template <class T>

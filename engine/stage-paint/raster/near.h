@@ -1,4 +1,4 @@
-// Strokes of which only a small part can be seen.
+// Strokes of which only a small part is visible.
 #pragma once
 
 #include "curve/path.h"
@@ -6,8 +6,8 @@
 
 namespace stage::raster {
 
-// The path with lines in place of all curves that lie farther than `reach` pixels from what is visible: a
-// stroke as large as a planet would take millions of points otherwise.
+// Returns the path with lines instead of all curves that are farther than `reach` pixels from the visible
+// area. Otherwise a stroke the size of a planet would need millions of points.
 Path near_part(PathView path, const Affine& to_pixels, const Box& visible, double reach);
 
 }  // namespace stage::raster

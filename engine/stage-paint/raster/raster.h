@@ -1,4 +1,4 @@
-// The vector renderer: a draw list as pixels, on all cores.
+// The vector renderer: draws a list as pixels, on all cores.
 #pragma once
 
 #include <functional>
@@ -9,11 +9,11 @@
 
 namespace stage {
 
-// A glyph as it is drawn, with the pen at the origin and y growing downwards. May be shared by all runs that
-// draw it alike.
+// A glyph as drawn, with the pen at the origin and y pointing down. Runs that draw it in the same way may
+// share it.
 struct GlyphShape {
     Path outline;
-    DrawList colors;  // of a colour glyph: what to draw in place of the outline
+    DrawList colors;  // for a colour glyph: drawn instead of the outline
 };
 struct RunGlyph {
     const GlyphShape* shape = nullptr;
@@ -22,34 +22,34 @@ struct RunGlyph {
 struct RunShapes {
     std::vector<RunGlyph> glyphs = {};
     Affine place = {};                       // from the shapes' space to run space, for a pen at the origin
-    bool stroked = false;                    // the outlines are those of the run's stroke already
-    std::shared_ptr<const void> owner = {};  // keeps the shapes while they are drawn
+    bool stroked = false;                    // the outlines already include the run's stroke
+    std::shared_ptr<const void> owner = {};  // keeps the shapes alive while they are drawn
 };
-// Gives the shapes of a run, which is an item of the list that is being drawn. `item` is its place there.
+// Returns the shapes of a run in the list that is being drawn. `item` is the run's index there.
 using GlyphShaper = std::function<Result<RunShapes, PaintError>(const GlyphRun& run, size_t item)>;
 
-// Premultiplied 8-bit sRGB, in memory R, G, B, A.
+// Premultiplied 8-bit sRGB, stored as R, G, B, A.
 struct PixelTarget {
     uint8_t* pixels = nullptr;
     uint32_t width = 0, height = 0;
     size_t row_bytes = 0;  // a multiple of 4
 };
 
-// Gives pixels for an area of the target, which needn't be cleared.
+// Provides pixels for an area of the target, which don't have to be cleared.
 using PixelSource = std::function<PixelTarget(const PixelRect& area)>;
 
-// Keeps memory and reduced pictures between drawings. One drawing at a time. The lists must have passed
-// check_draw_list. `largest_side` bounds their pictures and diamond gradients.
+// Keeps memory and reduced pictures between drawings. Can only do one drawing at a time. Lists must have
+// passed check_draw_list. `largest_side` limits their pictures and diamond gradients.
 class VectorRenderer {
   public:
     VectorRenderer();
     ~VectorRenderer();
 
-    // Draws the list over what the target holds. An error leaves the target as it was.
+    // Draws the list over the existing pixels. After an error, the target is unchanged.
     Result<void, PaintError> draw(const DrawList& list, const GlyphShaper& shape_glyphs, PixelTarget target,
                                   uint32_t largest_side = 8192);
-    // Draws the list alone, as far as it lies in `wanted`, into pixels of just the area that it can touch.
-    // Without such an area nobody is asked for pixels.
+    // Draws only the list, as far as it lies within `wanted`, into pixels for exactly the area that it can
+    // touch. If there is no such area, no pixels are requested.
     Result<void, PaintError> draw_part(const DrawList& list, const GlyphShaper& shape_glyphs,
                                        const PixelRect& wanted, const PixelSource& give_pixels,
                                        uint32_t largest_side = 8192);

@@ -1,10 +1,10 @@
-// Rows of a canvas, drawn in whole groups of pixels. Included where simd.h compiles for one instruction set.
+// Rows of a canvas, drawn in whole groups of pixels. Included once for each instruction set.
 namespace stage::raster::SIMD_SET {
 
-// One row of a canvas. Brushes draw whole groups of pixels:
+// A row of a canvas. Brushes draw whole groups of pixels:
 //   brush.even(pixels, x, count, coverage)   count pixels with the same coverage
-//   brush.mixed(pixels, x, coverages)        one vector of pixels, each with its own
-// A group that runs over the right border is drawn beside the canvas and copied back.
+//   brush.mixed(pixels, x, coverages)        a vector of pixels, each with its own coverage
+// A group that crosses the right border is drawn in a separate place and copied back.
 struct Row {
     uint32_t* pixels;  // at x = 0
     int32_t left, right;
@@ -24,7 +24,7 @@ struct Row {
         if (to > whole)
             beside(whole, [&](uint32_t* rest) { brush.even(rest, whole, group_pixels, coverage); });
     }
-    // `draw` gets the place of the group at x, if it can be seen.
+    // Calls `draw` with the pixels of the group at x, if it is visible.
     template <class Draw>
     SIMD_INLINE void group(int32_t x, Draw&& draw) {
         if (x < left || x >= right) return;

@@ -1,4 +1,4 @@
-// Vectors of one instruction set. Included once for each.
+// Vector types for one instruction set. Included once for each.
 namespace stage::raster::SIMD_SET {
 
 constexpr int lanes = SIMD_BYTES / 4;  // one for each pixel
@@ -30,7 +30,7 @@ SIMD_INLINE V greater(V a, V b) {
     return a > b ? a : b;
 }
 
-// The upper 16 bits of the products.
+// The upper 16 bits of each product.
 SIMD_INLINE Halves multiply_high(Halves a, Halves b) {
 #if SIMD_BYTES == 16
     return Halves(_mm_mulhi_epu16(__m128i(a), __m128i(b)));
@@ -41,10 +41,10 @@ SIMD_INLINE Halves multiply_high(Halves a, Halves b) {
 #endif
 }
 
-// Of the four pixels in 16 bytes, the place of each one's alpha.
+// For the four pixels in 16 bytes, the position of each one's alpha.
 #define alpha_bytes 0x0f0f0f0f, 0x0b0b0b0b, 0x07070707, 0x03030303
 
-// The alpha of each pixel, 65535 for opaque, in both halves of its lane.
+// The alpha of each pixel in both halves of its lane; 65535 is opaque.
 SIMD_INLINE Halves alpha_of(Pixels pixels) {
 #if SIMD_BYTES == 16
     Pixels alpha = pixels >> 24;
@@ -77,7 +77,7 @@ SIMD_INLINE Pixels gather(const uint32_t* table, Ints places) {
 #endif
 }
 
-// Pixels of two vectors. Only the lowest bits of a place count.
+// Picks pixels from two vectors. Only the lowest bits of each index are used.
 SIMD_INLINE Pixels choose(Pixels first, Pixels second, Ints places) {
     return __builtin_shuffle(first, second, Pixels(places));
 }
@@ -96,7 +96,7 @@ SIMD_INLINE Floats counting() {
 SIMD_INLINE Floats absolute(Floats a) {
     return Floats(Ints(a) & 0x7fffffff);
 }
-SIMD_INLINE Ints to_ints(Floats a) {  // towards 0
+SIMD_INLINE Ints to_ints(Floats a) {  // rounds towards 0
     return __builtin_convertvector(a, Ints);
 }
 SIMD_INLINE Floats to_floats(Ints a) {
@@ -104,16 +104,16 @@ SIMD_INLINE Floats to_floats(Ints a) {
 }
 SIMD_INLINE Ints floor_of(Floats a) {
     const Ints near = to_ints(a);
-    // True is -1. Numbers beyond all integers may wrap around here.
+    // True is -1. Numbers beyond the range of integers may wrap around here.
     return Ints(Pixels(near) + Pixels(a < to_floats(near)));
 }
 
-// One lane in all.
+// Copies one lane to all of them.
 SIMD_INLINE Ints from_lane(Ints v, int32_t lane) {
     return __builtin_shuffle(v, Ints{} + lane);
 }
 
-// Sums from the first lane to each lane.
+// Each lane becomes the sum of all lanes up to it.
 SIMD_INLINE Ints running_sum(Ints v) {
 #if SIMD_BYTES == 16
     v += Ints(_mm_slli_si128(__m128i(v), 4));

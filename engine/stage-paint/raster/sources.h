@@ -1,8 +1,8 @@
-// What is drawn, pixel by pixel: `row(y)` prepares a row, `at(x)` gives one vector of premultiplied pixels.
-// Included where simd.h compiles for one instruction set.
+// Provides colours pixel by pixel: `row(y)` prepares a row, and `at(x)` returns a vector of premultiplied
+// pixels. Included once for each instruction set.
 namespace stage::raster::SIMD_SET {
 
-// One row of a place that changes evenly. Only the steps inside of the row are 32-bit floats.
+// A position that changes evenly along a row. Only the steps within the row use 32-bit floats.
 struct Walk {
     double x_step, y_step, origin;
     float start = 0, step = 0;
@@ -29,12 +29,13 @@ struct GradientSource {
         y.row(at);
     }
     SIMD_INLINE Pixels color(Floats offset) const {
-        // The last colour also where an offset isn't a number: far outside of a tiny circle.
+        // Uses the last colour also if the offset is NaN, which happens far outside a tiny circle.
         const Ints near = to_ints(lesser(offset * last + 0.5f, Floats{} + last));
         const Ints places = greater(near, Ints{});
         if (!gentle) return gather(colors, places);
-        // A choice from two vectors is much faster than a load for each pixel. Their border is at the middle
-        // of the places: those below are negative from there, which chooses from the second vector.
+        // Picking from two vectors is much faster than loading each pixel. The border between the vectors is
+        // put in the middle of the indices, so that those below it become negative and pick from the second
+        // vector.
         const Ints middle = greater(from_lane(places, lanes / 2 - 1), from_lane(places, lanes / 2));
         const uint32_t* border = colors + middle[0];
         return choose(load<Pixels>(border), load<Pixels>(border - lanes), places - middle);
@@ -64,7 +65,7 @@ struct ConicSource : GradientSource {
     SIMD_INLINE explicit ConicSource(const Paint& paint) : GradientSource(paint) {}
     SIMD_INLINE Pixels at(int32_t i) const { return color(turn(x.at(i), y.at(i))); }
 
-    // The angle as a part of a full turn, right to a millionth.
+    // The angle as a fraction of a full turn, accurate to a millionth.
     static SIMD_INLINE Floats turn(Floats u, Floats v) {
         const Floats au = absolute(u), av = absolute(v);
         const Floats less = au < av ? au : av, more = au < av ? av : au;
@@ -80,7 +81,7 @@ struct ConicSource : GradientSource {
     }
 };
 
-// An image pixel for pixel.
+// An image that is drawn pixel for pixel.
 struct TexelSource {
     const Paint& paint;
     int32_t left, top;
@@ -107,7 +108,7 @@ struct TexelSource {
     }
 };
 
-// An image through any transform: each pixel is the mean of the four that surround its place, by distance.
+// An image with any transform: each pixel is interpolated between the four around its position.
 struct ImageSource {
     const uint32_t* pixels;
     int32_t width, height;
@@ -125,7 +126,7 @@ struct ImageSource {
         start(x, at, width);
         start(y, at, height);
     }
-    // Keeps the numbers of a repeated image small, and with them their errors.
+    // Keeps positions on a repeated image small, and so their errors too.
     SIMD_INLINE void start(Walk& walk, int32_t at, int32_t size) const {
         double place = walk.origin + walk.y_step * at;
         if (mode == ImageMode::Repeat || mode == ImageMode::Reflect)
@@ -135,7 +136,7 @@ struct ImageSource {
 
     struct Pair {
         Ints first, second;
-        Halves part;  // of the second, in both halves of a lane
+        Halves part;  // how much the second one counts, in both halves of a lane
     };
     SIMD_INLINE Pair pair(Floats at, int32_t size) const {
         float end = float(size);
@@ -143,7 +144,7 @@ struct ImageSource {
             if (mode == ImageMode::Reflect) end *= 2;
             at -= to_floats(floor_of(at * (1 / end))) * end;
         }
-        // Also where a place is too far away for its remainder to mean anything.
+        // Needed if a position is so far away that its remainder means nothing.
         at = at > -1 ? at : Floats{} - 1;
         at = at < end ? at : Floats{} + end;
         const Ints first = floor_of(at);
@@ -162,7 +163,7 @@ struct ImageSource {
     }
 
     struct Mean {
-        Halves red_blue, green_alpha;  // with 8 bits behind the point
+        Halves red_blue, green_alpha;  // with 8 bits after the binary point
     };
     static SIMD_INLINE Halves between(Halves a, Halves b, Halves part) {
         return multiply_high(a, 65535 - part) + multiply_high(b, part);
@@ -182,7 +183,7 @@ struct ImageSource {
     }
 };
 
-// A group that was drawn before.
+// A group that has been drawn before.
 struct CanvasSource {
     const Canvas& canvas;
     const uint32_t* line = nullptr;

@@ -1,4 +1,5 @@
-// A draw list as one flat sequence of fills and groups, with what each of them needs for its pixels.
+// Turns a draw list into a flat sequence of fills and groups, each with everything needed to compute its
+// pixels.
 #pragma once
 
 #include <deque>
@@ -15,12 +16,12 @@ inline bool is_finite(Rgba c) {
 struct Step {
     enum class Kind : uint8_t { Draw, Open, Close };
     Kind kind = Kind::Draw;
-    bool stroked = false;  // the glyph's outline is that of its stroke already
-    uint32_t group = 0;    // of Open and Close
-    int32_t reach = 0;     // pixels by which open blurs can bring something into view
+    bool stroked = false;  // the glyph's outline already includes the stroke
+    uint32_t group = 0;    // for Open and Close
+    int32_t reach = 0;     // how far away open blurs can bring something into view, in pixels
     const DrawItem* item = nullptr;
-    const Affine* space = nullptr;  // of a colour glyph: to pixels. None: the item's transform does that
-    const Path* glyph = nullptr;    // of a glyph run
+    const Affine* space = nullptr;  // for a colour glyph: to pixels; null: the item's own transform does that
+    const Path* glyph = nullptr;    // for a glyph run
     const Affine* glyph_place = nullptr;
     Point pen;
 };
@@ -29,11 +30,11 @@ struct Group {
     enum class Kind : uint8_t { Opacity, Blend, Clip, Blur };
     Kind kind = Kind::Opacity;
     PaintBlend mode = PaintBlend::Normal;
-    bool needless = false;  // its members may be drawn one by one
+    bool needless = false;  // its members can be drawn separately
     float opacity = 1, sigma = 0;
     uint32_t open = 0, close = 0;  // steps
     Box content = {};              // what its members draw
-    Box box = {};                  // and what it draws itself
+    Box box = {};                  // what the group itself draws
     Canvas blurred = {};
 };
 
@@ -42,7 +43,7 @@ struct Drawing {
     Outline outline = {};
     Color color = {};
     uint16_t opacity = opaque;
-    const Paint* paint = nullptr;  // none: the colour
+    const Paint* paint = nullptr;  // null: use the colour
 };
 
 struct Steps {
@@ -55,18 +56,19 @@ struct Steps {
     void clear();
 };
 
-// The error, if any, is that of a glyph run. The steps before it are there.
+// Only a glyph run can cause an error. The steps before it are complete.
 std::optional<PaintError> list_steps(const DrawList& list, const GlyphShaper& shape_glyphs, Steps& steps);
 
 struct DrawContext {
-    Box target;    // where it lies in the region that everything is drawn in
-    Point origin;  // of the list, there
+    Box target;    // where the target is within the region that is drawn
+    Point origin;  // of the list, in the region
     int64_t largest_side;
     ReducedImages& images;
     Supply& supply;
 };
 
-// The outline and the colours of a step that draws or opens a clip. What can't be seen gets an empty outline.
+// The outline and the colours of a step that draws something or opens a clip. If the step is invisible, its
+// outline is empty.
 Result<Drawing, PaintError> prepare_step(const Step& step, const DrawContext& context);
 
 }  // namespace stage::raster

@@ -1,17 +1,17 @@
-// From lines to coverage and from coverage to pixels. Included where simd.h compiles for one instruction set.
+// Converts lines to coverage, and coverage to pixels. Included once for each instruction set.
 #include "stage-paint/raster/rows.h"
 
 namespace stage::raster::SIMD_SET {
 
 // --- Lines to cells
 
-// The cells of one outline in the rows of a canvas. They begin at its left side and lie as close together as
-// its width allows, so that the many small outlines share memory that is at hand. Each row begins with its
-// touched bits: one pointer is all that a loop over rows must move.
+// The cells of an outline in the rows of a canvas. They begin at the outline's left side and are packed as
+// closely as its width allows, so that small outlines all use the same memory, which stays in the cache. Each
+// row begins with the bits of the touched cells, so a loop over rows only has to move a single pointer.
 template <class Sum>
 struct AreaCells {
     int32_t left, top, width;
-    int32_t words;  // of 64 bits
+    int32_t words;  // with 64 bits each
     ptrdiff_t header, row_bytes;
     std::byte* first;
 
@@ -38,14 +38,14 @@ SIMD_INLINE int32_t with_sign(int32_t value, int32_t sign) {  // 0 or -1
     return (value ^ sign) - sign;
 }
 
-// What a line does in one row: from xa to xb in units, over the height dy. `sign` is -1 where it runs
-// upwards.
+// What a line does within one row: it goes from xa to xb in units, over the height dy. `sign` is -1 if it
+// goes upwards.
 struct Run {
     int32_t xa, xb, dy, sign;
     float steepness;  // |dy / dx|
 };
 
-// A run over more than two pixels.
+// For a line that crosses more than two pixels in a row.
 template <class Sum>
 __attribute__((noinline)) void add_flat_run(const AreaCells<Sum>& cells, std::byte* row, const Run& run) {
     const auto [low, high] = std::minmax(run.xa, run.xb);
@@ -53,7 +53,7 @@ __attribute__((noinline)) void add_flat_run(const AreaCells<Sum>& cells, std::by
     const int32_t last = high >> unit_bits, from = low & (unit - 1), to = high & (unit - 1);
     for (int32_t at = x; at <= last + group_pixels; at += group_pixels)
         cells.touch(row, std::min(at, last + 1));
-    // How high the line has come at each pixel's right side, with 22 bits behind the point.
+    // How high the line has risen at the right side of each pixel, with 22 bits after the binary point.
     const int32_t rise = int32_t(run.steepness * 0x1p22f);
     int32_t reached = (unit - from) * rise;
     int32_t done = std::min(reached >> 22, run.dy);
@@ -74,11 +74,11 @@ __attribute__((noinline)) void add_flat_run(const AreaCells<Sum>& cells, std::by
 
 template <class Sum>
 SIMD_INLINE void add_run(const AreaCells<Sum>& cells, std::byte* row, const Run& run) {
-    // Without a branch, as lines lean to both sides.
+    // Avoids a branch, since lines may lean to either side.
     const int32_t way = run.xb - run.xa, back = way & (way >> 31), low = run.xa + back, high = run.xb - back;
     const int32_t x = low >> unit_bits, from = low & (unit - 1), to = high - (x << unit_bits);
     if (to > 2 * unit) return add_flat_run(cells, row, run);
-    // The part in the second pixel covers a corner less of that pixel and more of the first.
+    // The part in the second pixel covers that pixel less a corner, and more of the first one.
     const int32_t over = std::max(to - unit, 0), dy = with_sign(run.dy, run.sign);
     const int32_t corner = with_sign(int32_t(float(over * over) * run.steepness), run.sign);
     const int32_t before = dy * (from + to);
@@ -90,14 +90,14 @@ SIMD_INLINE void add_run(const AreaCells<Sum>& cells, std::byte* row, const Run&
     cells.touch(row, x + 1 + (over > 0));
 }
 
-// The part of the line in the rows from `top` to `bottom`, in units.
+// Adds the part of the line in the rows from `top` to `bottom`, in units.
 template <class Sum>
 SIMD_INLINE void add_line(const Line& line, int32_t top, int32_t bottom, const AreaCells<Sum>& cells) {
     int32_t y = std::max(line.y, top);
     const int32_t end = std::min(line.y + std::abs(line.dy), bottom);
     if (y >= end) return;
     const int64_t step = line.step;
-    // The x in units with 32 bits behind the point, and half a unit to round.
+    // x in units, with 32 bits after the binary point, plus half a unit for rounding.
     int64_t x = (int64_t(line.x - cells.left * unit) << 32) + step * (y - line.y) + (int64_t(1) << 31);
     int32_t row_end = (y & ~(unit - 1)) + unit;
     std::byte* row = cells.row(y >> unit_bits);
@@ -115,12 +115,12 @@ SIMD_INLINE void add_line(const Line& line, int32_t top, int32_t bottom, const A
 template <class Sum>
 __attribute__((noinline)) void add_lines(const Outline& outline, int32_t top, int32_t bottom,
                                          const AreaCells<Sum>& area) {
-    const AreaCells<Sum> cells = area;  // nothing that the loop writes can change it
+    const AreaCells<Sum> cells = area;  // a copy, which the loop's writes can't change
     for (const Line& line : outline.in_band(top / (band_rows * unit))) add_line(line, top, bottom, cells);
 }
 
-// As add_lines, but counts in 64 bits. More than one turn around a pixel is the same as one, so what is left
-// fits into 32.
+// Does the same as add_lines, but counts in 64 bits. Several turns around a pixel give the same result as
+// one, so the result fits into 32 bits.
 __attribute__((noinline)) void add_many_lines(const Outline& outline, int32_t top, int32_t bottom,
                                               std::byte* memory, const AreaCells<int32_t>& area) {
     constexpr int64_t full = 2 * unit * unit;
@@ -143,8 +143,8 @@ __attribute__((noinline)) void add_many_lines(const Outline& outline, int32_t to
 
 // --- Cells to coverage
 
-// A winding number times twice the area of a pixel becomes a coverage from 0 to 65535, without a branch on
-// the rule.
+// Converts a winding number, multiplied by twice the area of a pixel, to a coverage from 0 to 65535. Avoids a
+// branch for the fill rule.
 struct Winding {
     int32_t mask, fold, most;
     uint32_t flip;
@@ -170,14 +170,15 @@ struct Winding {
 template <class Brush>
 SIMD_INLINE void sweep_row(const AreaCells<int32_t>& area, std::byte* cells, const Winding& winding, Row row,
                            Brush& brush) {
-    Ints sum = {};  // in all lanes, that up to the last pixel
+    Ints sum = {};  // the sum up to the last pixel, in all lanes
     int32_t x = row.left;
     for (int32_t word = 0; word < area.words; ++word) {
         uint64_t bits = std::exchange(area.touched(cells)[word], 0);
         for (; bits; bits &= bits - 1) {
             const int32_t place = (word * 64 + std::countr_zero(bits)) * group_pixels, at = area.left + place;
             if (at > x) row.even(x, std::min(at, row.right), winding.coverage(sum[0]), brush);
-            // Also where nobody sees it: the sum goes on, and the cells must be zero in the end.
+            // Done even if the pixels are invisible, since the sum must continue and the cells must be zero
+            // in the end.
             Ints sums[group_pixels / lanes];
             int32_t* changes = area.changes(cells) + place;
             for (int32_t i = 0; i < group_pixels / lanes; ++i) {
@@ -195,7 +196,7 @@ SIMD_INLINE void sweep_row(const AreaCells<int32_t>& area, std::byte* cells, con
     if (x < row.right) row.even(x, row.right, winding.coverage(sum[0]), brush);
 }
 
-// Draws the outline's part of a canvas that has the rows of one band, or fewer.
+// Draws the outline's part of a canvas that has at most the rows of one band.
 template <class Brush>
 SIMD_INLINE void sweep(const Outline& outline, Cells& cells, const Canvas& canvas, Brush& brush) {
     const int32_t top = std::max(outline.box.top, canvas.box.top),

@@ -1,4 +1,4 @@
-// Small pictures and the figures on them, for tests of the renderer.
+// Small pictures, and shapes to draw on them, for tests of the renderer.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -65,7 +65,7 @@ inline ShapeItem painted(ShapeBrush brush, const Path& path = rectangle(0, 0, 40
     shape.brush = std::move(brush);
     return shape;
 }
-// Four columns: 10, 20, 30 and 40 in red.
+// Has four columns with 10, 20, 30 and 40 in red.
 inline ImageBrush columns(ImageMode mode) {
     std::vector<uint8_t> pixels;
     for (int i = 0; i < 8; ++i) pixels.insert(pixels.end(), {uint8_t(10 * (i % 4 + 1)), 0, 0, 255});

@@ -121,7 +121,7 @@ Result<DrawList, ShapeError> shape_parts_to_draw_list(const PartResources& resou
     for (const PartNode& part : parts)
         if (part.enabled) TRY(check_shape_part_tree(part));
     ShapeDrawOutput output;
-    TRY(build_shape_geometry(output, TRY(check_shape_part_rules(resources, parts))));
+    TRY(build_shape_geometry(output, TRY(read_shape_tree(resources, parts))));
     return std::move(output.items);
 }
 

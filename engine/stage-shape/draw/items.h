@@ -1,4 +1,4 @@
-// Pictures and paint strokes of the tree as items of a draw list.
+// Turns pictures and freehand strokes in the tree into items of a draw list.
 #pragma once
 
 #include "stage-shape/geometry.h"

@@ -39,8 +39,7 @@ Result<void, ShapeError> check_mesh_picture(const ShapePicture& picture) {
     return {};
 }
 
-Result<MeshSpec, ShapeError> check_mesh_source(const ShapePicture& picture, uint32_t cell,
-                                               uint8_t threshold) {
+Result<MeshSpec, ShapeError> make_grid_mesh(const ShapePicture& picture, uint32_t cell, uint8_t threshold) {
     TRY(check_mesh_picture(picture));
     if (cell == 0) return fail("메시 간격");
     const uint64_t width = picture.width, height = picture.height;
@@ -64,8 +63,8 @@ Result<MeshSpec, ShapeError> check_mesh_source(const ShapePicture& picture, uint
     return mesh;
 }
 
-Result<std::vector<GridLine>, ShapeError> check_nine_slice_guides(std::span<const SliceGuide> guides,
-                                                                  uint32_t extent) {
+Result<std::vector<GridLine>, ShapeError> make_grid_lines(std::span<const SliceGuide> guides,
+                                                          uint32_t extent) {
     if (!are_guides_valid(guides)) return fail("분할 확대 안내선 순서 또는 값");
     for (const SliceGuide& guide : guides)
         if (guide.source < 0 || guide.source > extent) return fail("이미지 밖 안내선");

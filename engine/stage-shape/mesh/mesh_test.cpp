@@ -13,16 +13,16 @@ ShapePicture picture(uint32_t width, uint32_t height, uint8_t value) {
 }
 
 TEST(Mesh, Grid) {
-    const MeshSpec mesh = check_mesh_source(picture(10, 10, 1), 4, 0).value();
+    const MeshSpec mesh = make_grid_mesh(picture(10, 10, 1), 4, 0).value();
     EXPECT_EQ(mesh.vertices.size(), 16);
     EXPECT_EQ(mesh.vertices.back().position, (Point{10, 10}));
     EXPECT_EQ(mesh.triangles.size(), 18);
     EXPECT_EQ(mesh.triangles[1], (std::array<uint32_t, 3>{0, 5, 4}));
-    EXPECT_TRUE(check_mesh_source(picture(10, 10, 1), 4, 1)->triangles.empty());
-    EXPECT_EQ(check_mesh_source(picture(10, 10, 1), 4'000'000'000, 0)->triangles.size(), 2);
+    EXPECT_TRUE(make_grid_mesh(picture(10, 10, 1), 4, 1)->triangles.empty());
+    EXPECT_EQ(make_grid_mesh(picture(10, 10, 1), 4'000'000'000, 0)->triangles.size(), 2);
 
     const auto error = [](const ShapePicture& source, uint32_t cell) {
-        return fmt_shape_part_error(check_mesh_source(source, cell, 0).error());
+        return fmt_shape_part_error(make_grid_mesh(source, cell, 0).error());
     };
     EXPECT_EQ(error(picture(10, 10, 1), 0), "도형 입력 오류: 메시 간격");
     EXPECT_EQ(error(picture(1000, 500, 1), 1), "도형 입력 오류: 메시 정점 수 초과");
@@ -31,7 +31,7 @@ TEST(Mesh, Grid) {
 
 // With half-transparent pixels, any pixel that is drawn twice or not at all stands out.
 TEST(Mesh, SharedEdgesAreDrawnOnce) {
-    MeshSpec mesh = check_mesh_source(picture(60, 60, 100), 7, 0).value();
+    MeshSpec mesh = make_grid_mesh(picture(60, 60, 100), 7, 0).value();
     for (size_t i = 0; i < mesh.vertices.size(); ++i)
         if (Point& p = mesh.vertices[i].position; p.x > 0 && p.x < 60 && p.y > 0 && p.y < 60)
             p = p + Point{std::sin(double(i)) * 2, std::cos(double(i * i)) * 2};
@@ -59,7 +59,7 @@ TEST(Mesh, ColoursBetweenPixels) {
         std::make_shared<const std::vector<uint8_t>>(std::vector<uint8_t>{0, 0, 0, 255, 200, 0, 0, 255}), 2,
         1};
     uint64_t total = 0;
-    const MeshSpec mesh = check_mesh_source(two, 2, 0).value();
+    const MeshSpec mesh = make_grid_mesh(two, 2, 0).value();
     const auto drawn =
         draw_mesh(mesh, Affine::translate({-3.5, 0}) * Affine::scale(4, 1), total).value().value();
     EXPECT_EQ(drawn.x, -4);

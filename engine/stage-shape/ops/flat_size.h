@@ -1,5 +1,5 @@
-// How much curves become as lines, known before any line is made: a few numbers of a document can ask for
-// more memory than there is.
+// Estimates how many lines curves will need before any are made: a few numbers in a document could otherwise
+// ask for more memory than there is.
 #pragma once
 
 #include <string_view>
@@ -9,10 +9,10 @@
 
 namespace stage {
 
-// For all that turns paths into polygons.
+// Used before paths are turned into polygons.
 Result<void, std::string_view> check_flat_size(PathView path, double tolerance);
 
-// For outlines of strokes, whose corners may be round.
+// Used for the outlines of strokes, which may have round corners.
 Result<void, std::string_view> check_outline_size(PathView path, double width, double tolerance);
 
 }  // namespace stage

@@ -1,4 +1,5 @@
-// Random pairs that change smoothly over a phase and need no tables: any of them can be had by its number.
+// Random pairs that change smoothly with a phase. They need no tables, since each can be computed from its
+// number alone.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +8,7 @@
 
 namespace stage {
 
-// Both numbers lie between -1 and 1. The same key and phase always give the same pair.
+// Both numbers are between -1 and 1. The same key and phase always give the same pair.
 Point noise_pair(uint64_t key, double phase);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Paths moved sideways.
+// Moves paths sideways.
 #pragma once
 
 #include "curve/stroke/offset.h"
@@ -6,13 +6,13 @@
 
 namespace stage {
 
-// Open subpaths give parallel polylines, a positive distance going to the left of their direction (the right
-// one on a screen). What the closed subpaths fill together grows, or shrinks by a negative distance. On an
-// error nothing changes.
+// Open subpaths become parallel polylines; a positive distance moves them to the left of their direction,
+// which looks like the right on the screen. The area filled by all closed subpaths together grows, or shrinks
+// if the distance is negative. After an error nothing has changed.
 Result<void, ShapeError> offset_shape_paths(Geometry& geometry, Join join, double distance,
                                             double miter_limit);
 
-// A path flattened once, to be moved by several distances.
+// A path that is flattened once and can then be moved by several distances.
 class OffsetSource {
   public:
     static Result<OffsetSource, ShapeError> from_path(PathView path, double tolerance);

@@ -1,4 +1,4 @@
-// Each operator in its own file; apply_path_op calls them.
+// Each operator has its own file. They are called by apply_path_op.
 #pragma once
 
 #include "stage-shape/ops/path_op.h"
@@ -20,8 +20,8 @@ Result<void, ShapeError> apply(Geometry& geometry, const path_op::Zigzag& op);
 Result<void, ShapeError> apply(Geometry& geometry, const path_op::Wiggle& op);
 Result<void, ShapeError> apply(Geometry& geometry, const path_op::RoundCorners& op);
 
-// Puts in place of each path what `rebuild(item, subpath, out)` appends for its subpaths. Only what succeeds
-// as a whole path replaces it.
+// Replaces each path with what `rebuild(item, subpath, out)` appends for its subpaths. A path is only
+// replaced if all its subpaths succeed.
 template <class Rebuild>
 Result<void, ShapeError> rebuild_subpaths(Geometry& geometry, const Rebuild& rebuild) {
     for (GeometryItem& item : geometry) {

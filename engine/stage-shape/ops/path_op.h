@@ -1,4 +1,4 @@
-// Path operators: what a shape does to its paths before it is painted.
+// Operators that change the paths of a shape before they are painted.
 #pragma once
 
 #include <variant>
@@ -11,8 +11,8 @@ namespace stage {
 
 struct GeometryItem {
     std::vector<Path> paths;
-    Affine transform;                      // of the finished paths
-    double tolerance = flatten_tolerance;  // where its curves become lines
+    Affine transform;                      // for the finished paths
+    double tolerance = flatten_tolerance;  // for turning its curves into lines
     float opacity = 1;
 };
 // Drawn in this order.
@@ -24,7 +24,7 @@ struct SliceGuide {
     double source, target;
 };
 struct VertexRadius {
-    uint32_t vertex;  // counted over all subpaths of an item
+    uint32_t vertex;  // counted through all subpaths of an item
     double radius;
 };
 
@@ -96,14 +96,14 @@ using PathOp =
                  path_op::Trim, path_op::Repeat, path_op::Round, path_op::Offset, path_op::Merge,
                  path_op::Pucker, path_op::Twist, path_op::Zigzag, path_op::Wiggle, path_op::RoundCorners>;
 
-// Rewrites the geometry. After an error it may be half rewritten: drop it. The caller checks the result's
-// size and coordinates.
+// Changes the geometry. After an error it may be incomplete and must not be used. The caller checks the size
+// and coordinates of the result.
 Result<void, ShapeError> apply_path_op(Geometry& geometry, const PathOp& op);
 
-// What the limits count: one for each item, each path and each element.
+// The size used for limits: one for each item, path and element.
 size_t geometry_size(const Geometry& geometry);
 
-// One path with the elements of all.
+// Joins all elements into a single path.
 Path join_paths(std::span<const Path> paths);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Stretching between guides.
+// Stretches shapes between guides.
 #pragma once
 
 #include <span>
@@ -7,10 +7,11 @@
 
 namespace stage {
 
-// Bands between two guides are scaled, what lies outside is only shifted. The guides' sources must rise.
+// Areas between two guides are scaled; everything outside is only moved. The guides' sources must be
+// ascending.
 double map_through_guides(double value, std::span<const SliceGuide> guides);
 
-// At most 4096, all finite, sources rising and targets not falling.
+// There may be up to 4096, all finite, with ascending sources and targets that never go back.
 bool are_guides_valid(std::span<const SliceGuide> guides);
 
 }  // namespace stage

@@ -86,7 +86,7 @@ Read read_pattern(const PartResources& resources, const PartNode& part) {
                                            {"mirror", ImageMode::Reflect},
                                            {"fit", ImageMode::Fit},
                                            {"pad", ImageMode::Pad}};
-    const ShapePicture picture = TRY(check_image_ref_prop(resources, part));
+    const ShapePicture picture = TRY(read_picture_prop(resources, part));
     const ImageMode mode = TRY(read_choice(part, "mode", modes, "이미지 반복 방식"));
     return ImageBrush{picture.pixels, picture.width, picture.height, mode};
 }
@@ -109,19 +109,18 @@ bool is_brush(std::string_view kind) {
     return std::ranges::any_of(brushes, [&](const auto& brush) { return brush.kind == kind; });
 }
 
-Result<ShapeBrush, ShapeError> check_gradient_paint_part(const PartResources& resources,
-                                                         const PartNode& part) {
+Result<ShapeBrush, ShapeError> read_brush_part(const PartResources& resources, const PartNode& part) {
     for (const auto& brush : brushes)
         if (brush.kind == part.kind) return brush.read(resources, part);
     return fail(fmt_part_issue(part, "붓이 아니다"));
 }
 
-Result<bool, ShapeError> check_gradient_space_prop(const PartResources& resources, const PartNode& part) {
+Result<bool, ShapeError> read_srgb_interpolation(const PartResources& resources, const PartNode& part) {
     const Choice<bool> spaces[] = {{"project", resources.gamma}, {"linear", false}, {"gamma", true}};
     return read_choice(part, "space", spaces, "보간 공간");
 }
 
-Result<ShapePicture, ShapeError> check_image_ref_prop(const PartResources& resources, const PartNode& part) {
+Result<ShapePicture, ShapeError> read_picture_prop(const PartResources& resources, const PartNode& part) {
     const std::string_view text = TRY(part_prop_text(part, "image"));
     const auto id = check_id(std::string(text));
     if (!id) return fail(fmt_part_issue(part, fmt_id_error(id.error())));

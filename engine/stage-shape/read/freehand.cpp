@@ -20,12 +20,12 @@ Result<decltype(FreehandSpec::tool), ShapeError> read_tool(const PartResources& 
     auto children = enabled_children(part);
     const auto count = std::ranges::distance(children);
     if (tool == "brush" && count <= 1) {
-        const bool gamma = TRY(check_gradient_space_prop(resources, part));
+        const bool gamma = TRY(read_srgb_interpolation(resources, part));
         if (count == 0) return freehand::Brush{TRY(part_prop_color(part, "color")), gamma};
-        return freehand::Brush{TRY(check_gradient_paint_part(resources, children.front())), gamma};
+        return freehand::Brush{TRY(read_brush_part(resources, children.front())), gamma};
     }
     if (tool == "clone" && count == 0) {
-        ShapePicture picture = TRY(check_image_ref_prop(resources, part));
+        ShapePicture picture = TRY(read_picture_prop(resources, part));
         const Point source = TRY(read_vec2_prop(part, "source"));
         return freehand::Clone{std::move(picture), source};
     }
@@ -35,8 +35,7 @@ Result<decltype(FreehandSpec::tool), ShapeError> read_tool(const PartResources& 
 
 }  // namespace
 
-Result<FreehandSpec, ShapeError> check_brush_stroke_part(const PartResources& resources,
-                                                         const PartNode& part) {
+Result<FreehandSpec, ShapeError> read_freehand(const PartResources& resources, const PartNode& part) {
     const PathValue& path = *TRY(part_prop_path(part));
     if (!is_point_list(path))
         return fail(fmt_part_issue(part, "페인트 획은 핸들이 없는 열린 점 목록이어야 한다"));

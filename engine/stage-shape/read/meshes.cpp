@@ -75,15 +75,15 @@ class MeshReader {
 
     Result<MeshSpec, ShapeError> sliced() const {
         TRY(blame_part(check_mesh_picture(mesh_.picture)));
-        const auto columns = TRY(check_nine_slice_guides(guides_->x, mesh_.picture.width));
-        const auto rows = TRY(check_nine_slice_guides(guides_->y, mesh_.picture.height));
+        const auto columns = TRY(make_grid_lines(guides_->x, mesh_.picture.width));
+        const auto rows = TRY(make_grid_lines(guides_->y, mesh_.picture.height));
         return blame_part(nine_slice_mesh(mesh_.picture, columns, rows));
     }
 
     Result<MeshSpec, ShapeError> automatic() const {
         const uint32_t cell = TRY(part_prop_count(part_, "cell"));
         const uint32_t threshold = TRY(part_prop_count(part_, "threshold"));
-        return blame_part(check_mesh_source(mesh_.picture, cell, uint8_t(std::min(threshold, 255u))));
+        return blame_part(make_grid_mesh(mesh_.picture, cell, uint8_t(std::min(threshold, 255u))));
     }
 
     const PartNode& part_;
@@ -95,8 +95,8 @@ class MeshReader {
 
 }  // namespace
 
-Result<MeshSpec, ShapeError> check_mesh_part(const PartResources& resources, const PartNode& part) {
-    return MeshReader(part, TRY(check_image_ref_prop(resources, part))).read();
+Result<MeshSpec, ShapeError> read_mesh(const PartResources& resources, const PartNode& part) {
+    return MeshReader(part, TRY(read_picture_prop(resources, part))).read();
 }
 
 }  // namespace stage

@@ -143,7 +143,7 @@ constexpr struct {
 
 }  // namespace
 
-Result<PathOp, ShapeError> list_path_op_kinds(const PartNode& part) {
+Result<PathOp, ShapeError> read_path_op(const PartNode& part) {
     for (const auto& op : operators)
         if (op.kind == part.kind) return op.read(part);
     return fail(fmt_part_issue(part, "경로 연산이 아니다"));

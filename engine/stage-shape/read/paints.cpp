@@ -50,10 +50,10 @@ class Children {
         if (child.kind == "shape_feather" && !paint_.feather) {
             paint_.feather = TRY(read_feather(child));
         } else if (child.kind == "shape_transform" && !has_transform_) {
-            paint_.brush_transform = TRY(check_part_transform_props(child));
+            paint_.brush_transform = TRY(read_part_transform(child));
             has_transform_ = true;
         } else if (child.kind == "shape_dash" && stroke_ && stroke_->style.dashes.empty()) {
-            DashSpec dash = TRY(check_dash_part(child));
+            DashSpec dash = TRY(read_dash(child));
             stroke_->style.dashes = std::move(dash.lengths);
             stroke_->style.dash_offset = dash.offset;
             stroke_->extras.fit_dashes = dash.fit_segments;
@@ -73,7 +73,7 @@ class Children {
         constexpr Choice<bool> outsides[] = {{"pad", false}, {"transparent", true}};
         if (child.kind == "shape_pattern")
             paint_.clear_outside = TRY(read_choice(child, "outside", outsides, "이미지 밖 처리"));
-        paint_.brush = TRY(check_gradient_paint_part(resources_, child));
+        paint_.brush = TRY(read_brush_part(resources_, child));
         has_brush = true;
         return {};
     }
@@ -168,7 +168,7 @@ Result<ReadPaint, ShapeError> read_paint(const PartResources& resources, const P
         paint.stroke->region = paint.rule;
         TRY(read_stroke(part, *paint.stroke));
     }
-    paint.srgb_interpolation = TRY(check_gradient_space_prop(resources, part));
+    paint.srgb_interpolation = TRY(read_srgb_interpolation(resources, part));
     const Rgba color = TRY(part_prop_color(part, "color"));
     if (!children.has_brush) paint.brush = color;
     if (TRY(read_choice(part, "interp", alphas, "그러데이션 알파 보간"))) use_straight_alpha(paint);
@@ -177,7 +177,7 @@ Result<ReadPaint, ShapeError> read_paint(const PartResources& resources, const P
     return result;
 }
 
-Result<DashSpec, ShapeError> check_dash_part(const PartNode& part) {
+Result<DashSpec, ShapeError> read_dash(const PartNode& part) {
     constexpr Choice<bool> fits[] = {{"segment", true}, {"path", false}};
     DashSpec dash;
     for (const PartNode& child : enabled_children(part)) {

@@ -55,7 +55,7 @@ std::string read(const Parts& parts) {
         if (node.enabled)
             if (const auto checked = check_shape_part_tree(node); !checked)
                 return fmt_shape_part_error(checked.error());
-    const auto tree = check_shape_part_rules(resources(), parts);
+    const auto tree = read_shape_tree(resources(), parts);
     return tree ? "" : fmt_shape_part_error(tree.error());
 }
 
@@ -107,7 +107,7 @@ TEST(ReadShape, Sources) {
     // This check comes before any other and rounds in its own way.
     const auto samples = [](double count, bool closed) {
         const PartNode node = with(with(part("shape_expression"), "samples", count), "closed", closed);
-        return check_expression_path_part(node).has_value();
+        return read_expression_path(node).has_value();
     };
     EXPECT_TRUE(samples(2, false) && samples(2.5, true) && samples(65536.4, true));
     EXPECT_FALSE(samples(2, true) || samples(1.4, false) || samples(65537, false) || samples(-3, false));
@@ -124,7 +124,7 @@ TEST(ReadShape, Operators) {
          "shape_guide (shape_guide): shape_round의 자식으로 쓸 수 없다"},
     };
     check(cases);
-    const auto read_op = [](const PartNode& node) { return list_path_op_kinds(node).value(); };
+    const auto read_op = [](const PartNode& node) { return read_path_op(node).value(); };
     EXPECT_TRUE(std::holds_alternative<path_op::Round>(read_op(part("shape_round radius=8"))));
     EXPECT_TRUE(
         std::holds_alternative<path_op::RoundCorners>(read_op(part("shape_round radius=8 method=figma"))));
@@ -182,16 +182,15 @@ TEST(ReadShape, SharedDash) {
     many.push_back(stroke);
     EXPECT_EQ(error(many), "도형 입력 오류: 공유 점선 길이 목록 한도 초과");
 
-    const ShapeSpec spec = check_shared_dash_parts({}, shape({part("shape_fill"), effects, stroke})).value();
+    const ShapeSpec spec = read_shape({}, shape({part("shape_fill"), effects, stroke})).value();
     EXPECT_EQ(spec.paints.at(1).stroke->style.dashes, (std::vector<double>{3, 2}));
     EXPECT_TRUE(spec.paints[1].stroke->extras.fit_dashes);
 }
 
 TEST(ReadShape, OrderAndColours) {
     const ShapeSpec spec =
-        check_shared_dash_parts(
-            {}, shape({part("shape_fill opacity=0.1"), part("shape_fill opacity=0.2 below=true"),
-                       part("shape_stroke opacity=0.3"), part("shape_fill opacity=0.4 below=true")}))
+        read_shape({}, shape({part("shape_fill opacity=0.1"), part("shape_fill opacity=0.2 below=true"),
+                              part("shape_stroke opacity=0.3"), part("shape_fill opacity=0.4 below=true")}))
             .value();
     std::vector<float> order;
     for (const PaintSpec& paint : spec.paints) order.push_back(paint.opacity);
@@ -212,7 +211,7 @@ TEST(ReadShape, OrderAndColours) {
     EXPECT_NEAR(linear[16].r, 0.7354, 0.0001);
 
     const PartNode highlight = part("shape_radial radius=10 focus_mode=highlight highlight=0.5");
-    EXPECT_EQ(std::get<RadialBrush>(check_gradient_paint_part({}, highlight).value()).focus, (Point{5, 0}));
+    EXPECT_EQ(std::get<RadialBrush>(read_brush_part({}, highlight).value()).focus, (Point{5, 0}));
 }
 
 TEST(ReadShape, Meshes) {
@@ -241,7 +240,7 @@ TEST(ReadShape, Meshes) {
     EXPECT_EQ(slice_error("source=9", "source=101 target=1"), "도형 입력 오류: 이미지 밖 안내선");
 
     const PartNode sliced = mesh({part("shape_slice", {guide("source=30 target=40")})});
-    const MeshSpec spec = check_mesh_part(resources(), sliced).value();
+    const MeshSpec spec = read_mesh(resources(), sliced).value();
     ASSERT_EQ(spec.vertices.size(), 6);
     EXPECT_EQ(spec.vertices[5].uv, (Point{100, 50}));
     EXPECT_EQ(spec.vertices[5].position, (Point{110, 50}));
@@ -266,7 +265,7 @@ TEST(ReadShape, PaintStrokes) {
 
 TEST(ReadShape, Transform) {
     const auto moved = [](const char* props, Point p) {
-        return check_part_transform_props(part(std::string("shape_transform ") + props)).value() * p;
+        return read_part_transform(part(std::string("shape_transform ") + props)).value() * p;
     };
     EXPECT_LT(distance(moved("rotation=90", {1, 0}), {0, 1}), 1e-12);
     EXPECT_LT(distance(moved("position.x=5 anchor.x=2 scale.x=3 skew=45 rotation=90", {3, 1}), {4, 4}),

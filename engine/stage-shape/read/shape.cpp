@@ -41,11 +41,11 @@ struct Effects {
     Result<void, ShapeError> read(const PartNode& part) {
         for (const PartNode& child : enabled_children(part)) {
             if (child.kind != "shape_dash") {
-                ops.push_back(TRY(list_path_op_kinds(child)));
+                ops.push_back(TRY(read_path_op(child)));
             } else if (dash) {
                 return fail(fmt_part_issue(child, "공유 점선 중복"));
             } else {
-                dash = TRY(check_dash_part(child));
+                dash = TRY(read_dash(child));
             }
         }
         return {};
@@ -54,19 +54,19 @@ struct Effects {
 
 }  // namespace
 
-Result<ShapeSpec, ShapeError> check_shared_dash_parts(const PartResources& resources, const PartNode& shape) {
+Result<ShapeSpec, ShapeError> read_shape(const PartResources& resources, const PartNode& shape) {
     ShapeSpec spec;
     Effects effects;
     std::vector<const PartNode*> paints;
     for (const PartNode& child : enabled_children(shape)) {
         if (is_path_source(child.kind)) {
-            spec.sources.push_back(TRY(check_path_source_parts(resources, child)));
+            spec.sources.push_back(TRY(read_path_source(resources, child)));
         } else if (child.kind == "shape_fill" || child.kind == "shape_stroke") {
             paints.push_back(&child);
         } else if (child.kind == "shape_effects") {
             TRY(effects.read(child));
         } else {
-            effects.ops.push_back(TRY(list_path_op_kinds(child)));
+            effects.ops.push_back(TRY(read_path_op(child)));
         }
     }
     spec.ops = std::move(effects.ops);

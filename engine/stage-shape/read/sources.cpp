@@ -63,7 +63,7 @@ Read read_bezier(const PartResources&, const PartNode& part) {
 Read read_expression(const PartResources& resources, const PartNode& part) {
     const auto path = resources.expression_paths.find(part.id);
     if (path == resources.expression_paths.end()) return fail(fmt_part_issue(part, "계산된 식 경로가 없다"));
-    const ExpressionPathSettings settings = TRY(check_expression_path_part(part));
+    const ExpressionPathSettings settings = TRY(read_expression_path(part));
     if (path->second.points.size() != settings.samples || path->second.closed != settings.closed)
         return fail(fmt_part_issue(part, "식 경로 표본 수 또는 닫힘 불일치"));
     return path->second;
@@ -81,7 +81,7 @@ Result<Affine, ShapeError> read_source_transform(const PartNode& part) {
     std::optional<Affine> transform;
     for (const PartNode& child : enabled_children(part)) {
         if (transform || child.kind != "shape_transform") return fail(unwanted_child(part, child));
-        transform = TRY(check_part_transform_props(child));
+        transform = TRY(read_part_transform(child));
     }
     return transform.value_or(Affine{});
 }
@@ -92,7 +92,7 @@ bool is_path_source(std::string_view kind) {
     return std::ranges::any_of(sources, [&](const auto& source) { return source.kind == kind; });
 }
 
-Result<PathSource, ShapeError> check_path_source_parts(const PartResources& resources, const PartNode& part) {
+Result<PathSource, ShapeError> read_path_source(const PartResources& resources, const PartNode& part) {
     for (const auto& source : sources) {
         if (source.kind != part.kind) continue;
         PathSource result;
@@ -104,7 +104,7 @@ Result<PathSource, ShapeError> check_path_source_parts(const PartResources& reso
     return fail(fmt_part_issue(part, "경로 원천이 아니다"));
 }
 
-Result<ExpressionPathSettings, ShapeError> check_expression_path_part(const PartNode& part) {
+Result<ExpressionPathSettings, ShapeError> read_expression_path(const PartNode& part) {
     if (part.kind != "shape_expression") return fail(fmt_part_issue(part, "식 경로 부품이 아니다"));
     ExpressionPathSettings settings;
     TRY(read_part_props(

@@ -27,9 +27,9 @@ Result<void, ShapeError> check_props(const PartNode& part, const PartKindDef& ki
 }
 
 Result<ShapeTree, ShapeError> read_group(const PartResources& resources, const PartNode& part) {
-    const Affine transform = TRY(check_part_transform_props(part));
+    const Affine transform = TRY(read_part_transform(part));
     const float opacity = float(TRY(part_prop_number(part, "opacity")));
-    ShapeTree tree = TRY(check_shape_part_rules(resources, part.children));
+    ShapeTree tree = TRY(read_shape_tree(resources, part.children));
     tree.transform = transform;
     tree.opacity = opacity;
     return tree;
@@ -38,7 +38,7 @@ Result<ShapeTree, ShapeError> read_group(const PartResources& resources, const P
 Result<ClipSpec, ShapeError> read_clip(const PartResources& resources, const PartNode& part) {
     ClipSpec clip;
     for (const PartNode& child : enabled_children(part))
-        clip.sources.push_back(TRY(check_path_source_parts(resources, child)));
+        clip.sources.push_back(TRY(read_path_source(resources, child)));
     clip.rule = TRY(read_fill_rule(part));
     clip.inverse = TRY(part_prop_bool(part, "inverse"));
     return clip;
@@ -57,21 +57,21 @@ Result<void, ShapeError> check_shape_part_tree(const PartNode& part, unsigned de
     return {};
 }
 
-Result<ShapeTree, ShapeError> check_shape_part_rules(const PartResources& resources,
-                                                     std::span<const PartNode> parts) {
+Result<ShapeTree, ShapeError> read_shape_tree(const PartResources& resources,
+                                              std::span<const PartNode> parts) {
     ShapeTree tree;
     for (const PartNode& part : parts) {
         if (!part.enabled) continue;
         if (part.kind == "shape") {
-            tree.items.push_back(TRY(check_shared_dash_parts(resources, part)));
+            tree.items.push_back(TRY(read_shape(resources, part)));
         } else if (part.kind == "shape_group") {
             tree.items.push_back(TRY(read_group(resources, part)));
         } else if (part.kind == "shape_clip") {
             tree.clips.push_back(TRY(read_clip(resources, part)));
         } else if (part.kind == "shape_mesh") {
-            tree.items.push_back(TRY(check_mesh_part(resources, part)));
+            tree.items.push_back(TRY(read_mesh(resources, part)));
         } else if (part.kind == "shape_freehand") {
-            tree.items.push_back(TRY(check_brush_stroke_part(resources, part)));
+            tree.items.push_back(TRY(read_freehand(resources, part)));
         } else {
             return fail(fmt_part_issue(part, "그룹이나 루트에 직접 둘 수 없다"));
         }
@@ -79,12 +79,7 @@ Result<ShapeTree, ShapeError> check_shape_part_rules(const PartResources& resour
     return tree;
 }
 
-Result<ShapeTree, ShapeError> check_shape_parts_supported(const PartNode& part) {
-    if (part.enabled) TRY(check_shape_part_tree(part));
-    return check_shape_part_rules({}, {&part, 1});
-}
-
-Result<Affine, ShapeError> check_part_transform_props(const PartNode& part) {
+Result<Affine, ShapeError> read_part_transform(const PartNode& part) {
     constexpr double radians = std::numbers::pi / 180;
     const double rotation = TRY(part_prop_number(part, "rotation"));
     const Point scale = TRY(read_vec2_prop(part, "scale")), position = TRY(read_vec2_prop(part, "position"));

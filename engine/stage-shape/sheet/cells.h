@@ -1,4 +1,4 @@
-// Every kind of shape part with its settings. Each cell reaches from -50 to 50 in both directions.
+// Every kind of shape part with its settings. Each cell covers -50 to 50 in both directions.
 #pragma once
 
 #include <cmath>
@@ -317,7 +317,7 @@ inline std::vector<Section> all_sections() {
     return {sources(), operators(), strokes(), paints(), blends(), groups()};
 }
 
-// The picture "photo", and the path of the part "wave".
+// The picture "photo", and the path for the part "wave".
 inline PartResources resources() {
     PartResources resources;
     resources.pictures["photo"] = photo();

@@ -46,7 +46,7 @@ Result<DrawList, ShapeError> draw_list(const PartResources& resources, std::span
     for (const PartNode& part : parts) TRY(check_shape_part_tree(part));
     ShapeDrawOutput output;
     const Affine placed = Affine::translate({cell_size / 2, cell_size / 2}) * Affine::scale(scale, scale);
-    TRY(build_shape_geometry(output, TRY(check_shape_part_rules(resources, parts)), placed));
+    TRY(build_shape_geometry(output, TRY(read_shape_tree(resources, parts)), placed));
     return std::move(output.items);
 }
 

@@ -1,4 +1,4 @@
-// What stands at the ends of a stroke: arrows, triangles, circles and diamonds.
+// Markers at the ends of a stroke: arrows, triangles, circles and diamonds.
 #pragma once
 
 #include "curve/flatten.h"
@@ -8,7 +8,7 @@ namespace stage {
 
 struct StrokeMarker {
     Point at;         // the end of the path
-    Point direction;  // out of the path, of length 1
+    Point direction;  // out of the path, with length 1
     StrokeCap kind;
 };
 
@@ -20,7 +20,7 @@ double marker_reach(StrokeCap cap);
 
 void append_marker(const StrokeMarker& marker, double width, double tolerance, Polylines& outline);
 
-// Appends a closed polygon, turned around if need be so that it winds as outlines of strokes do.
+// Appends a closed polygon, reversed if necessary so that it turns like the outlines of strokes.
 void append_oriented_polygon(Polylines& outline, std::span<const Point> polygon);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Particles that flow together like liquid metal.
+// Particles that merge like liquid metal.
 #pragma once
 
 #include "stage-sim/picture.h"
@@ -7,17 +7,17 @@
 namespace stage {
 
 struct MercuryLook {
-    double threshold = 0;  // the density at which the metal begins
-    Vec3 light;            // towards it
+    double threshold = 0;  // the density above which there is metal
+    Vec3 light;            // direction towards the light
     double gloss = 0, gain = 0;
     Rgba color;  // sRGB with straight alpha
     bool operator==(const MercuryLook&) const = default;
 };
 
-// The metal lies flat: display motions that lift its particles off the canvas are undone.
+// Keeps the metal flat, by undoing motions that lift particles off the canvas.
 void flatten_mercury(ParticleFrame& frame);
 
-// The lit surface, on a canvas of that size.
+// Draws the lit surface on a canvas of this size.
 Result<LinearPicture, SimError> draw_mercury(const MercuryLook& look, const ParticleFrame& frame,
                                              uint32_t width, uint32_t height);
 

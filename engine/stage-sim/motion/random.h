@@ -1,13 +1,13 @@
-// Random numbers that depend only on who asks, so that a simulation can be entered anywhere.
+// Random numbers that only depend on the key, so that a simulation can start anywhere.
 #pragma once
 
 #include <cstdint>
 
 namespace stage {
 
-// Streams of draws. A number is never used twice for one key.
+// Separate streams of random numbers. No number is ever used twice for the same key.
 enum class SimStream : uint64_t {
-    First,  // place in the emitter, phases of the turbulence, raindrops
+    First,  // position in the emitter, phases of the turbulence, raindrops
     Second,
     Third,
     Azimuth,
@@ -28,7 +28,7 @@ inline uint64_t system_key(uint32_t seed) {
     return uint64_t(seed) << 32;
 }
 
-// Evenly spread in 0 to 1, without 1.
+// Evenly distributed from 0 to 1, excluding 1.
 inline double sim_random(uint64_t key, SimStream stream) {
     uint64_t z = key ^ uint64_t(stream) * 0xd1b54a32d192ed03;
     z = (z ^ z >> 30) * 0xbf58476d1ce4e5b9;

@@ -1,4 +1,4 @@
-// From the parts of a layer, valued at one time, to a simulation.
+// Builds a simulation from the parts of a layer, evaluated at one moment.
 #pragma once
 
 #include <functional>
@@ -12,8 +12,8 @@
 namespace stage {
 
 struct SimContext {
-    std::optional<CameraSpec> view;  // none: flat
-    // The picture of a layer, by its id.
+    std::optional<CameraSpec> view;  // nothing: flat
+    // Returns the picture of a layer, given its ID.
     std::function<Result<LinearPicture, SimError>(std::string_view layer)> picture;
     uint32_t width = 0, height = 0;  // of the canvas
     double time = 0;
@@ -21,17 +21,17 @@ struct SimContext {
 
 struct ParticlesConfig {
     std::shared_ptr<const ParticleSystemConfig> system;
-    std::optional<std::string> look_layer;  // whose picture the particles show
+    std::optional<std::string> look_layer;  // the layer whose picture the particles show
     std::optional<MercuryLook> mercury;
 };
 
 using SimConfig =
     std::variant<ShatterConfig, CardsConfig, ParticlesConfig, HairConfig, WaveConfig, RigidWorldConfig>;
 
-// Nothing when the part is disabled.
+// Returns nothing if the part is disabled.
 Result<std::optional<SimConfig>, SimError> build_sim_config(const SimContext& context, const PartNode& part);
 
-// For sim_particles and every preset, enabled or not.
+// For sim_particles and all presets, whether or not they are enabled.
 Result<ParticlesConfig, SimError> build_particles(const SimContext& context, const PartNode& part);
 
 }  // namespace stage

@@ -1,4 +1,5 @@
-// A particle system at one moment. Lengths are pixels with y downward, angles degrees, times seconds.
+// The configuration of a particle system at one moment. Lengths are in pixels with y pointing down, angles in
+// degrees, and times in seconds.
 #pragma once
 
 #include <memory>
@@ -15,7 +16,7 @@ namespace stage {
 constexpr uint32_t max_particles = 1'000'000;
 constexpr uint32_t max_grid_side = 4096;
 
-// How particles are drawn away from where they are.
+// Ways to draw particles away from their actual positions.
 struct WaveMotion {
     double amplitude, wavelength, frequency;
     bool operator==(const WaveMotion&) const = default;
@@ -30,7 +31,7 @@ struct PointEmitter {
     bool operator==(const PointEmitter&) const = default;
 };
 struct LineEmitter {
-    Vec3 end;  // from the emitter's position
+    Vec3 end;  // relative to the emitter's position
     bool operator==(const LineEmitter&) const = default;
 };
 struct BoxEmitter {
@@ -46,7 +47,7 @@ struct PathEmitter {
     bool operator==(const PathEmitter&) const = default;
 };
 struct GridEmitter {
-    std::vector<Rgba> colors;  // of the cells row by row; none means white
+    std::vector<Rgba> colors;  // colours of the cells, row by row; empty: white
     double width, height;
     uint32_t columns, rows;
     bool operator==(const GridEmitter&) const = default;
@@ -57,11 +58,11 @@ using EmitterShape =
 struct Emitter {
     EmitterShape shape;
     Vec3 position;
-    double rate = 120;  // particles a second
+    double rate = 120;  // particles per second
     double lifetime = 2;
     double direction = 0;  // 0 is to the right, 90 down
-    double elevation = 0;  // towards the viewer's depth
-    double spread = 0;     // to both sides of the direction
+    double elevation = 0;  // towards the viewer
+    double spread = 0;     // on both sides of the direction
     double speed = 100, speed_variation = 0;
     bool operator==(const Emitter&) const = default;
 };
@@ -78,7 +79,7 @@ struct Turbulence {
 };
 struct Attractor {
     Vec3 center;
-    double strength;  // repels when negative
+    double strength;  // repels if negative
     bool operator==(const Attractor&) const = default;
 };
 struct Vortex {
@@ -90,11 +91,11 @@ using ForceField = std::variant<Turbulence, Attractor, Vortex>;
 
 struct CollisionPlane {
     Vec3 point, normal;
-    double bounce, slide;  // what stays of the speed across and along the plane
+    double bounce, slide;  // how much speed remains across and along the plane
     bool operator==(const CollisionPlane&) const = default;
 };
 
-// What a particle looks like at a fraction of its life.
+// The look of a particle at a fraction of its life.
 struct LifetimeKey {
     Rgba color = {1, 1, 1, 1};
     double offset = 0, size = 3, opacity = 1, rotation = 0;
@@ -104,8 +105,8 @@ struct LifetimeKey {
 struct ParticleLook {
     enum class Kind : uint8_t { Dot, Circle, Streak, Fragment, Layer };
     Kind kind = Kind::Dot;
-    uint32_t columns = 0, rows = 0;  // of Fragment
-    double trail = 0;                // of Streak: how many seconds of motion it shows
+    uint32_t columns = 0, rows = 0;  // for Fragment
+    double trail = 0;                // for Streak: how many seconds of motion it shows
     bool operator==(const ParticleLook&) const = default;
 };
 
@@ -119,11 +120,11 @@ struct FlowMap {
 struct ParticleSystemConfig {
     ShapeMotion shape_motion;
     double size_variation = 0;
-    double spin = 0;     // degrees a second
+    double spin = 0;     // degrees per second
     double scatter = 0;  // pixels
-    double twist = 0;    // degrees for each 100 pixels of height
+    double twist = 0;    // degrees per 100 pixels of height
     double wobble = 0, wobble_frequency = 0;
-    std::optional<CameraSpec> view;  // none: flat
+    std::optional<CameraSpec> view;  // nothing: flat
     std::vector<Burst> bursts;
     Emitter emitter;
     std::vector<ForceField> forces;
@@ -139,7 +140,7 @@ struct ParticleSystemConfig {
 };
 ParticleSystemConfig new_sim_config();
 
-// The first broken rule is the error.
+// Returns the first rule that is broken as an error.
 Result<void, SimError> check_sim_config(const ParticleSystemConfig& config);
 
 }  // namespace stage

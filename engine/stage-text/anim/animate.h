@@ -1,4 +1,4 @@
-// Characters moved, turned, coloured and replaced by the animators of a text.
+// Applies the animators of a text, which move, turn, colour and replace characters.
 #pragma once
 
 #include "stage-text/anim/selector.h"
@@ -12,16 +12,16 @@ struct TextPaint {
 };
 
 struct CharAnimState {
-    Affine transform;  // text in space is seen from the front
+    Affine transform;  // for text in space: as seen from the front
     double opacity = 1;
     Point blur;
-    uint32_t paint = 0;  // of the text's paints
+    uint32_t paint = 0;  // index in the text's paints
 };
 
 struct AnimatedText {
     ComposedFrame frame;
     std::vector<CharAnimState> states;  // one for each character
-    std::vector<TextPaint> paints;      // those of the spans, then what animators made of them
+    std::vector<TextPaint> paints;      // those of the spans, then those changed by animators
 };
 
 Result<AnimatedText, TextError> apply_text_animators(const FontRegistry& fonts, const TextSource& source,
@@ -29,7 +29,7 @@ Result<AnimatedText, TextError> apply_text_animators(const FontRegistry& fonts, 
 
 // --- Its steps
 
-// An animator with the characters that it changes at all.
+// An animator, and the characters that it changes.
 struct WeightedAnimator {
     const TextAnimator* animator;
     std::vector<uint32_t> characters;
@@ -38,13 +38,13 @@ struct WeightedAnimator {
 std::vector<WeightedAnimator> weigh_animators(const TextSource& source, const TextComposeContext& context,
                                               const TextBlockLayout& block);
 
-// Replaces characters by others or by other forms of theirs, and moves what follows them.
+// Replaces characters with others or with other forms of themselves, and moves what follows them.
 Result<void, TextError> reshape_characters(const FontRegistry& fonts, const TextSource& source,
                                            const TextComposeContext& context,
                                            const std::vector<WeightedAnimator>& animators,
                                            TextBlockLayout& block);
 
-// What each character turns and grows around.
+// The point around which each character turns and grows.
 std::vector<Point> find_pivots(const TextSource& source, const TextComposeContext& context,
                                const TextBlockLayout& block);
 

@@ -1,4 +1,4 @@
-// The random numbers of selectors.
+// Random numbers for selectors.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
-// The numbers of a text source, before anything is laid out. The first fault in the order of the record
-// counts.
+// Checks the numbers in a text source before anything is laid out. Reports the first error in the order of
+// the record.
 #pragma once
 
 #include "stage-text/source.h"
@@ -8,7 +8,7 @@ namespace stage {
 
 Result<void, TextError> check_text_source(const TextSource& source);
 
-// `owner` is what messages call the animator.
+// `owner` is how messages name the animator.
 Result<void, TextError> check_text_animator(const std::string& owner, const TextAnimator& animator,
                                             size_t span_count);
 

@@ -1,4 +1,4 @@
-// Checks of numbers against fixed ranges, with messages that name the place.
+// Checks numbers against fixed ranges, with messages that name the property.
 #pragma once
 
 #include <initializer_list>
@@ -11,19 +11,19 @@ namespace stage {
 
 using Checked = Result<void, TextError>;
 
-// Of most lengths, angles and shifts.
+// For most lengths, angles and offsets.
 constexpr double max_number = 1'000'000;
 
 std::unexpected<TextError> invalid_text(std::string text);
 
-// "{owner}의 {property}"; without an owner the property alone.
+// Returns "{owner}의 {property}", or only the property if there is no owner.
 std::string property_label(const std::string& owner, std::string_view property);
 
 Checked check_range(const std::string& owner, std::string_view property, double value, double min,
                     double max);
 Checked check_color(const std::string& owner, std::string_view property, const Rgba& color);
 
-// A number of a record, and what it may be. Optional ones are checked when they are set.
+// A number in a record, and its allowed range. Optional numbers are only checked if set.
 template <class Record, class Number>
 struct RangeRow {
     Number Record::*member;

@@ -1,4 +1,4 @@
-// Whether a font file is whole, and the measures that its tables give.
+// Checks whether a font file is complete, and reads its metrics.
 #pragma once
 
 #include <optional>
@@ -10,7 +10,7 @@
 
 namespace stage {
 
-// In font sizes; heights are positive above the baseline.
+// In font sizes. Heights are positive above the baseline.
 struct FontMetrics {
     double ascent = 0.8;
     double descent = 0.2;  // positive below the baseline
@@ -20,7 +20,7 @@ struct FontMetrics {
     double superscript_size = 0.65, superscript_offset = 0.35;
     double subscript_size = 0.65, subscript_offset = 0.35;  // the offset is positive downwards
     std::optional<double> x_height, cap_height;
-    std::vector<FontTag> features;  // of GSUB, sorted
+    std::vector<FontTag> features;  // from GSUB, sorted
     std::string version;
 };
 
@@ -29,7 +29,7 @@ struct CheckedFace {
     FontMetrics metrics;
 };
 
-// All faces, in file order. The first fault refuses the file.
+// Returns all faces in the order of the file. The file is refused at the first error.
 Result<std::vector<CheckedFace>, TextError> check_font_faces(std::span<const uint8_t> file);
 
 }  // namespace stage

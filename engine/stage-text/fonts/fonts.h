@@ -1,4 +1,4 @@
-// The fonts of a document: the only ones that text is ever set in.
+// The fonts of a document. Texts never use any others.
 #pragma once
 
 #include <memory>
@@ -25,12 +25,12 @@ struct FontFaceInfo {
     FontFace font;
     std::vector<FontAxis> axes;
     FontMetrics metrics;
-    bool has_colors = false;  // some of its glyphs bring their own
+    bool has_colors = false;  // some of its glyphs have their own colours
     std::shared_ptr<const ShapingFace> shaping;
 };
 
-// Changed only by the functions below; while text is set it must stay as it is. Keeps shaped text, so that a
-// text that only moves is shaped once.
+// Only changed by the functions below, and never while text is being set. Keeps shaped text, so that text
+// that only moves doesn't have to be shaped again.
 class FontRegistry {
   public:
     FontRegistry();
@@ -38,9 +38,9 @@ class FontRegistry {
     FontRegistry& operator=(FontRegistry&&) noexcept;
     ~FontRegistry();
 
-    // By family, then by their place in the file.
+    // Sorted by family, then by their position in the file.
     const std::vector<FontFaceInfo>& faces() const;
-    // Tried, in this order, for characters that a text's own families don't have.
+    // Tried in this order for characters that are missing in a text's own families.
     const std::vector<std::string>& fallback_families() const;
 
     struct State;
@@ -52,11 +52,11 @@ class FontRegistry {
 
 FontRegistry new_font_registry();
 
-// All faces of a ttf, otf or ttc file, in the order of the file. A file that is refused leaves the registry
-// as it was; one that is registered already gives its faces again.
+// Registers all faces of a ttf, otf or ttc file and returns them in the order of the file. If the file is
+// refused, the registry is unchanged; if it is registered already, its faces are returned again.
 Result<std::vector<FontFaceInfo>, TextError> register_font_data(FontRegistry& fonts, SharedBytes file);
 
-// Refuses a family that no registered face has.
+// Refuses families for which no face is registered.
 Result<void, TextError> set_fallback_families(FontRegistry& fonts, std::vector<std::string> families);
 
 bool is_font_family_registered(const FontRegistry& fonts, std::string_view family);

@@ -1,4 +1,4 @@
-// What a font registry holds.
+// The contents of a font registry.
 #pragma once
 
 #include "stage-text/fonts/shaping_font.h"

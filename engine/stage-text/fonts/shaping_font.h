@@ -1,4 +1,4 @@
-// The fonts of a registry as the shaping library wants them.
+// The fonts of a registry in the form that the shaping library needs.
 #pragma once
 
 #include <hb.h>
@@ -23,7 +23,7 @@ struct DestroyShaping {
 template <class T>
 using ShapingPtr = std::unique_ptr<T, DestroyShaping>;
 
-// What is common to all positions on a face's variation axes, and what tells the faces of a family apart.
+// What is the same at all positions on a face's variation axes, and what distinguishes the faces of a family.
 struct ShapingFace {
     ShapingPtr<hb_face_t> face;
     uint32_t glyph_count = 0;
@@ -32,24 +32,24 @@ struct ShapingFace {
     bool italic = false;
 };
 
-// A face at a position on its axes. Never changes, so that many threads may shape with it.
+// A face at a position on its axes. Never changes, so many threads may use it at once.
 struct ShapingFont {
     ShapingPtr<hb_font_t> font;
     FontFace face;
     std::string family;
     std::vector<int16_t> coords;
-    double em = 1000;                             // in the font's units
+    double em = 1000;                             // in the font's own units
     float ascent = 0, descent = 0, line_gap = 0;  // in font sizes
     uint32_t glyph_count = 0;
     bool has_colors = false;
-    bool embolden = false, slant = false;  // what the face itself can't give
+    bool embolden = false, slant = false;  // to be done for the face, which has no such style itself
 };
 using SharedFont = std::shared_ptr<const ShapingFont>;
 
-// Keeps the fonts of a registry, so that a text finds them again.
+// Keeps the fonts of a registry, so that texts can find them again.
 class ShapingFonts {
   public:
-    // The face of each family that is nearest to the style, in the order of the families.
+    // The face of each family that best matches the style, in the order of the families.
     std::vector<SharedFont> choose(const std::vector<FontFaceInfo>& faces,
                                    const std::vector<std::string>& families, const LayoutStyleRun& style);
     void clear();

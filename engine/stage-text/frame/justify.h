@@ -1,17 +1,17 @@
-// Lines that are moved or spread after they were laid out.
+// Moves or stretches lines after they have been laid out.
 #pragma once
 
 #include "stage-text/frame/block.h"
 
 namespace stage {
 
-// So that its content begins at `x`.
+// Moves the line so that its content begins at `x`.
 void move_line(TextBlockLayout& block, BlockLine& line, double x);
 
-// Spreads the last line of a paragraph over its white space.
+// Stretches the last line of a paragraph by widening its white space.
 void justify_line(const TextComposeContext& context, TextBlockLayout& block, BlockLine& line);
 
-// The line's characters from left to right.
+// The characters of the line from left to right.
 std::vector<uint32_t> characters_from_left(const TextBlockLayout& block, const BlockLine& line);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Work on many paragraphs at once.
+// Processes many paragraphs in parallel.
 #pragma once
 
 #include "base/parallel.h"
@@ -6,7 +6,7 @@
 
 namespace stage {
 
-// results[i] = body(i). Short texts aren't worth waking other threads.
+// Sets results[i] to body(i). Short texts aren't worth waking other threads for.
 template <class T, class Body>
 std::vector<Result<T, TextError>> map_paragraphs(const TextComposeContext& context, Body&& body) {
     constexpr size_t short_text = 500;  // characters

@@ -1,4 +1,4 @@
-// Spans as the layout wants them.
+// Converts spans to what the layout needs.
 #pragma once
 
 #include "stage-text/fonts/font_check.h"
@@ -8,15 +8,15 @@ namespace stage {
 
 struct CaseResult {
     std::string text;
-    bool small_capitals = false;  // capitals that must be drawn smaller
+    bool small_capitals = false;  // capitals to be drawn smaller
 };
 CaseResult apply_text_case(std::string_view text, TextCase letter_case, bool has_small_caps);
 
-// What the layout doesn't know of a span's style.
+// What the layout doesn't need to know about a span's style.
 struct SpanMeasures {
-    double stretch = 1;  // of its height against its width
-    double size = 0;     // the font size, before it was made smaller or wider
-    double shift = 0;    // of the baseline, upwards
+    double stretch = 1;  // its height relative to its width
+    double size = 0;     // the font size before it was reduced or widened
+    double shift = 0;    // of the baseline, positive upwards
 };
 
 struct SpanStyleRun {

@@ -1,4 +1,4 @@
-// What Unicode says about a text: its characters, where lines may end, and which way it runs.
+// What Unicode says about a text: its characters, where lines may break, and its direction.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ namespace stage {
 
 enum class LineBreak : uint8_t {
     None,
-    Letters,  // allowed between two letters, as in Chinese and Japanese; Korean does without it
+    Letters,  // allowed between two letters, as in Chinese and Japanese; not used for Korean
     Allowed,
     Forced,
 };
@@ -21,17 +21,17 @@ enum class LineBreak : uint8_t {
 struct TextAnalysis {
     std::vector<TextCluster> clusters;
     std::vector<LineBreak> breaks;    // before each cluster
-    std::vector<uint8_t> levels;      // of each cluster, odd: right to left. None: all are 0
-    std::optional<size_t> first_rtl;  // byte
-    bool right_to_left = false;       // the paragraph as a whole
+    std::vector<uint8_t> levels;      // for each cluster; odd: right to left; empty: all are 0
+    std::optional<size_t> first_rtl;  // position in bytes
+    bool right_to_left = false;       // for the paragraph as a whole
 };
 
 TextAnalysis analyze_text_clusters(std::string_view text, TextDirection direction);
 
-// Of pieces that stand side by side, from left to right.
+// The order from left to right in which neighbouring pieces appear.
 std::vector<uint32_t> visual_order(const std::vector<uint8_t>& levels);
 
-// LF, VT, FF, CR, CR LF, U+0085, U+2028 and U+2029 end a line.
+// Lines end at LF, VT, FF, CR, CR LF, U+0085, U+2028 and U+2029.
 bool is_line_end(std::string_view cluster);
 
 }  // namespace stage

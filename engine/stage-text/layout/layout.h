@@ -1,4 +1,4 @@
-// Text as lines of positioned glyphs.
+// Lays text out as lines of positioned glyphs.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@
 
 namespace stage {
 
-// How a range of bytes is set.
+// The style of a range of bytes.
 struct LayoutStyleRun {
     std::vector<std::string> families;
     std::vector<std::pair<FontTag, float>> variations;
@@ -29,9 +29,9 @@ struct LayoutStyleRun {
 
 struct LayoutOptions {
     std::optional<float> wrap_width;
-    std::optional<float> slant;  // degrees of a slant that the font itself doesn't have
+    std::optional<float> slant;  // degrees, if the font itself has no slanted style
     float indent = 0;
-    bool hanging = false;      // all lines but the first are indented, else only the first
+    bool hanging = false;      // indent all lines except the first, instead of only the first
     bool break_words = false;  // also between two letters, as in Chinese and Japanese
     bool allow_right_to_left = true;
     TextDirection direction = TextDirection::Auto;
@@ -42,33 +42,33 @@ struct LayoutOptions {
 struct TextLine {
     size_t start = 0, end = 0;  // bytes
     float top = 0, bottom = 0;
-    float content_top = 0, content_bottom = 0;  // without what the line height adds
+    float content_top = 0, content_bottom = 0;  // without the extra space that the line height adds
     float baseline = 0;
     float x = 0;
-    float advance = 0;  // without white space at its end
+    float advance = 0;  // without white space at the end
     float indent = 0;
 };
 
 struct TextGlyphRun {
-    GlyphRun run;             // its transform is the identity
-    bool has_colors = false;  // its font has glyphs in colours of their own
+    GlyphRun run;             // with the identity as transform
+    bool has_colors = false;  // its font has glyphs with their own colours
 };
 
-// A part of a glyph run.
+// Some glyphs of a run.
 struct GlyphRange {
     uint32_t run = 0, first = 0, count = 0;
 };
 
-// What users call a character.
+// A character as users see it.
 struct LayoutCluster {
     GlyphRange glyphs;
     size_t start = 0, end = 0;  // bytes
-    Box box;                    // as high as its line; letter spacing is at its right end
-    uint32_t style = 0;         // of the style runs
+    Box box;                    // as high as its line; letter spacing is at the right
+    uint32_t style = 0;         // index of its style run
     uint32_t line = 0;
-    bool continues = false;  // its glyphs are those of the character before: a ligature
-    bool missing = false;    // no font has it
-    uint8_t level = 0;       // of bidirectional text; odd: right to left
+    bool continues = false;  // shares the glyphs of the character before, as in a ligature
+    bool missing = false;    // missing from all fonts
+    uint8_t level = 0;       // for bidirectional text; odd: right to left
     bool may_start_line = false;
 
     bool right_to_left() const { return level & 1; }
@@ -83,8 +83,8 @@ struct TextLayout {
     bool right_to_left = false;
 };
 
-// The style runs cover the text. `clusters` may join characters; none: those of the text. With
-// `per_character` each character gets glyphs, and a run, of its own.
+// The style runs must cover the whole text. `clusters` may combine characters; if null, each character counts
+// separately. With `per_character`, each character has its own glyphs and its own run.
 Result<TextLayout, TextError> layout_text(const FontRegistry& fonts, std::string_view text,
                                           std::span<const LayoutStyleRun> runs, const LayoutOptions& options,
                                           const std::vector<TextCluster>* clusters, bool per_character);
@@ -107,13 +107,13 @@ struct TextLayoutRequest {
     bool allow_right_to_left = true;
 };
 
-// One run for each character, so that characters can be moved and coloured by themselves.
+// Makes a separate run for each character, so that they can be moved and coloured independently.
 Result<TextLayout, TextError> layout_text_ranged(const FontRegistry& fonts, std::string_view text,
                                                  const TextLayoutRequest& request);
 Result<TextLayout, TextError> layout_text_uniform(const FontRegistry& fonts, std::string_view text,
                                                   const TextLayoutRequest& request);
 
-// The characters that no font has, one after the other.
+// The characters that are missing from all fonts, one after another.
 std::string missing_characters(std::string_view text, const TextLayout& layout);
 
 }  // namespace stage

@@ -1,11 +1,11 @@
-// Shaped text in lines.
+// Arranges shaped text in lines.
 #pragma once
 
 #include "stage-text/layout/shape.h"
 
 namespace stage {
 
-// The text isn't empty of style runs. All coordinates are finite as long as the options are.
+// There must be at least one style run. All coordinates are finite if the options are.
 TextLayout build_lines(const ShapedText& text, std::span<const LayoutStyleRun> runs,
                        const LayoutOptions& options);
 

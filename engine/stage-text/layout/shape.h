@@ -1,5 +1,5 @@
-// Text as glyphs, before it has a size or lines: everything here is measured in font sizes. So a text that
-// grows, spreads or wraps otherwise needn't be shaped again.
+// Turns text into glyphs before it has a size or lines. Everything here is measured in font sizes, so a text
+// needn't be shaped again if it grows, spreads out or wraps differently.
 #pragma once
 
 #include <memory>
@@ -30,7 +30,7 @@ struct ShapedCluster {
     bool ends_line = false;
 };
 
-// Clusters in one font and direction. Glyphs stand as they are seen, from left to right.
+// Clusters with the same font and direction. Glyphs are in visual order, from left to right.
 struct ShapedItem {
     SharedFont font;
     uint32_t begin = 0, end = 0;  // clusters
@@ -43,26 +43,26 @@ struct ShapedText {
     std::vector<ShapedCluster> clusters;
     std::vector<ShapedItem> items;
     std::vector<ShapedGlyph> glyphs;
-    std::vector<SharedFont> first_fonts;  // of each style run: the one that sets the height of its lines
+    std::vector<SharedFont> first_fonts;  // for each style run: determines the height of its lines
     bool right_to_left = false;
 };
 
-// What decides how a text is shaped, apart from the fonts.
+// Everything that affects how a text is shaped, except for the fonts.
 struct ShapeRequest {
     std::string_view text;
     std::span<const LayoutStyleRun> runs;
-    const std::vector<TextCluster>* clusters = nullptr;  // may join characters; none: those of the text
+    const std::vector<TextCluster>* clusters = nullptr;  // may combine characters; null: none are combined
     TextDirection direction = TextDirection::Auto;
     bool allow_right_to_left = true;
     bool per_character = false;
 };
 
-// Refuses style runs and clusters that cut a character in two. Takes the text from the registry's memory if
-// it was shaped before.
+// Fails if style runs or clusters divide a character. If the text was shaped before, the result comes from
+// the registry's memory.
 Result<std::shared_ptr<const ShapedText>, TextError> shape_text(const FontRegistry& fonts,
                                                                 const ShapeRequest& request);
 
-// How many texts were really shaped so far. For tests and measurements.
+// How many texts have actually been shaped so far. For tests and measurements.
 size_t shaped_text_count();
 
 }  // namespace stage

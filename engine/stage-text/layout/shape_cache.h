@@ -1,4 +1,4 @@
-// Shaped texts, kept from frame to frame.
+// Keeps shaped texts from frame to frame.
 #pragma once
 
 #include <memory>
@@ -19,7 +19,8 @@ class ShapeCache {
   private:
     using Texts = std::unordered_map<std::string, std::shared_ptr<const ShapedText>>;
     std::mutex mutex_;
-    // When the newer ones are many, the older ones go and they take their place. So what is used stays.
+    // When there are too many newer texts, they become the older ones, which are dropped. Anything that is
+    // used becomes newer again, and so is kept.
     Texts newer_, older_;
     size_t newer_bytes_ = 0;
 };

@@ -1,4 +1,4 @@
-// The checks of a style before text is set in it, and the fonts that it stands for.
+// Checks styles before text is set, and finds the fonts for them.
 #pragma once
 
 #include <optional>
@@ -10,14 +10,14 @@ namespace stage {
 
 Result<void, TextError> check_layout_style(const LayoutStyleRun& run);
 
-// The run's families, then those to fall back on, each once.
+// The families of the run, followed by the fallbacks, each only once.
 std::vector<std::string> chosen_families(const std::vector<std::string>& fallback,
                                          const std::vector<std::string>& families);
 
-// All families of the run must be registered, and each of its axes be one of some chosen font.
+// All families of the run must be registered, and each of its axes must exist in one of the chosen fonts.
 Result<void, TextError> run_font_checks(const FontRegistry& fonts, const LayoutStyleRun& run);
 
-// What the axis stands at in the span, before an animator moves it.
+// The value of the axis in this span before an animator changes it.
 std::optional<double> axis_value_for_span(const FontRegistry& fonts, const TextSpan& span, FontTag tag);
 
 bool is_printable_tag(FontTag tag);

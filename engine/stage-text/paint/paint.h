@@ -1,4 +1,4 @@
-// Composed and animated text as draw items.
+// Converts composed and animated text to draw items.
 #pragma once
 
 #include "stage-text/anim/animate.h"
@@ -8,9 +8,9 @@ namespace stage {
 ComposedText paint_text_glyphs(const TextSource& source, const TextComposeContext& context,
                                const AnimatedText& text);
 
-// --- Its parts
+// --- Steps of painting
 
-// The lines under and through the text.
+// Draws the lines under and through the text.
 void paint_decorations(const TextSource& source, const TextComposeContext& context, const AnimatedText& text,
                        ComposedText& out);
 

@@ -1,11 +1,11 @@
-// What holds for a layer among the others, whichever operation gives it its place.
+// Rules for a layer's place among others, which apply to all operations.
 #pragma once
 
 #include "stage-doc/edit/context.h"
 
 namespace stage {
 
-// `artboard` is that of the layer, which may still be new.
+// `artboard` is the layer's artboard; the layer itself may not be on it yet.
 EditResult check_layer_parent(const CommandContext& context, const std::string& layer, size_t artboard,
                               const std::string& parent);
 EditResult check_layer_mask(const CommandContext& context, const std::string& layer, size_t artboard,

@@ -1,4 +1,4 @@
-// One function for each operation, by the files in which they stand.
+// One function for each operation, grouped by the file that contains it.
 #pragma once
 
 #include "stage-doc/edit/context.h"

@@ -1,18 +1,18 @@
-// How scenes make room for each other on the project's timeline.
+// Makes room for scenes on the project's timeline.
 #pragma once
 
 #include "stage-doc/edit/context.h"
 
 namespace stage {
 
-// Puts a scene, which isn't in the project yet, where its range says.
+// Adds a new scene to the project at the time given by its range.
 EditResult place_scene(CommandContext& context, DocScene scene, Placement placement);
 
-// Moves the scenes from that position on that begin at `from` or later, and with them the free markers where
-// the project wants it. None goes below 0.
+// Moves the scenes from that position on that begin at `from` or later. If the project says so, free markers
+// move along. Nothing moves below 0.
 EditResult shift_scenes(CommandContext& context, size_t position, double from, double distance);
 
-// Makes room for the scene `id` by shortening or removing others, where the placement allows it.
+// Makes room for the scene `id` by shortening or removing others, if the placement allows it.
 EditResult clear_scene_span(CommandContext& context, std::string_view id, Placement placement,
                             TimeRange span);
 

@@ -1,4 +1,4 @@
-// Who still uses what a command is to remove.
+// Finds out who still uses something that a command wants to remove.
 #pragma once
 
 #include <algorithm>
@@ -9,7 +9,7 @@
 
 namespace stage {
 
-// The IDs of the layers that fulfil a condition, in the order of the document.
+// The IDs of the layers that meet a condition, in the order of the document.
 template <class Condition>
 std::vector<std::string> layers_where(const Project& project, Condition&& condition) {
     std::vector<std::string> ids;

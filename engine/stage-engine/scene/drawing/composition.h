@@ -1,4 +1,4 @@
-// Shape parts that show artboards: these are rendered first, and only then can the parts be drawn.
+// Shape parts that show artboards. These are rendered first, and only then can the parts be drawn.
 #pragma once
 
 #include <map>
@@ -13,12 +13,12 @@ struct EngineError;
 
 struct Composition {
     std::vector<PartNode> parts;
-    PartResources resources;                           // with blank pictures for the artboards
-    std::map<std::string, ContentPtr> artboards = {};  // by id, each to be rendered at its own size
-    Point origin = {};                                 // of the content in the layer
+    PartResources resources;                           // with blank pictures in place of the artboards
+    std::map<std::string, ContentPtr> artboards = {};  // by ID; each is rendered at its own size
+    Point origin = {};                                 // where the content is within the layer
 };
 
-// An artboard's picture in premultiplied 8-bit sRGB, without padding between its rows.
+// The picture of an artboard in premultiplied 8-bit sRGB, without padding between rows.
 struct RenderedArtboard {
     std::string id;
     SharedBytes pixels;

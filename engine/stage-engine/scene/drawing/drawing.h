@@ -1,4 +1,4 @@
-// Vectors as the picture of a layer: how much room they need, and where it lies.
+// Vectors as the picture of a layer: computes their size and position.
 #pragma once
 
 #include "curve/measure.h"
@@ -7,23 +7,23 @@
 
 namespace stage {
 
-// A content, and where its pixels lie in the layer's own space.
+// A content, and where its pixels are in the layer's own space.
 struct PlacedContent {
     ContentPtr content;
     Affine placement = {};
 };
 
-// Whole pixels, at least one on each side.
+// Rounds to whole pixels, with at least one on each side.
 Result<FrameSize, EngineError> round_draw_area(double width, double height);
 
-// Around everything that the list can touch, with some room to spare.
+// A box around everything that the list can touch, with some extra room.
 Box drawing_bounds(const DrawList& items);
-// Outwards to whole pixels.
+// Rounds outwards to whole pixels.
 Box round_outwards(const Box& box);
 
 void transform_items(DrawList& items, const Affine& by);
 
-// The list in a picture of its own that covers the area, which is in whole pixels.
+// Draws the list in a picture of its own that covers the area, which must be in whole pixels.
 Result<PlacedContent, EngineError> place_drawing(DrawList items, const Box& area);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// What shape, solid and text layers draw by themselves, without parts.
+// Draws shape, solid and text layers that have no parts.
 #pragma once
 
 #include "stage-engine/document/props.h"
@@ -7,7 +7,7 @@
 
 namespace stage {
 
-// Drawn only when a property that shapes it has changed: moving, turning and fading a layer costs nothing.
+// Only draws again if a relevant property has changed: moving, turning and fading a layer costs nothing.
 Result<PlacedContent, EngineError> build_drawn_content(PreparedDocument& document,
                                                        const EvaluatedLayerProps& props);
 

@@ -60,7 +60,7 @@ void smooth_path(PathValue& path) {
 }
 
 Result<PathValue, EngineError> sample_path(const PartNode& part, FpsParts fps, double time) {
-    const ExpressionPathSettings settings = TRY(check_expression_path_part(part));
+    const ExpressionPathSettings settings = TRY(read_expression_path(part));
     const auto parse = [](std::string_view text) -> Result<AnimExpr, EngineError> {
         Result<AnimExpr, MotionError> formula = parse_anim_expr(text);
         if (!formula) return fail(AnimError(formula.error()));

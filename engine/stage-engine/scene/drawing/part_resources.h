@@ -1,4 +1,4 @@
-// What shape parts show besides themselves: paths that follow a formula, and the pictures that they name.
+// What shape parts need from outside: paths computed from formulas, and the pictures that they refer to.
 #pragma once
 
 #include <set>
@@ -12,13 +12,14 @@ struct PartNeeds {
     std::set<std::string, std::less<>> pictures;  // media and artboards
     bool formulas = false;
 };
-// Of the enabled parts.
+// Only for enabled parts.
 PartNeeds find_part_needs(std::span<const PartNode> parts);
 
-// Artboards are groups that must be rendered. What shows the same as at the last time is the same object.
+// Artboards are returned as groups that still have to be rendered. If something looks the same as last time,
+// the same object is returned.
 Result<PartPictures, EngineError> load_part_pictures(const LayerScope& scope, LayerMemory& memory,
                                                      const PartNeeds& needs, double time);
-// For artboards there are blank pictures of their size.
+// Artboards are represented by blank pictures of their size.
 Result<PartResources, EngineError> read_part_resources(const LayerScope& scope, LayerMemory& memory,
                                                        std::span<const PartNode> parts,
                                                        const PartPictures& pictures, double time);

@@ -106,8 +106,8 @@ Result<PlacedContent, EngineError> build_cloud_scene(const LayerScope& scope, co
     const PartResources resources = TRY(read_part_resources(scope, memory, *parts, made.pictures, time));
     const FrameSize canvas = scope.moment.settings.artboard;
     std::vector<SceneLayer> layers = TRY(draw_runs({resources, made.pictures, canvas, place}, *parts));
-    SceneLayer drawn = layers.size() == 1 ? std::move(layers[0])
-                                          : TRY(compute_layers_pixel_bounds(canvas, std::move(layers)));
+    SceneLayer drawn =
+        layers.size() == 1 ? std::move(layers[0]) : TRY(group_layers(canvas, std::move(layers)));
     made.content = std::move(drawn.content);
     made.placement = drawn.transform;
     memory.parts = std::move(made);

@@ -1,4 +1,4 @@
-// The parts of a shape layer as its picture: drawings, and clouds of points between them.
+// Draws the parts of a shape layer, with clouds of points among them.
 #pragma once
 
 #include "stage-engine/scene/content.h"

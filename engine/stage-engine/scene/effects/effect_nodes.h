@@ -1,4 +1,4 @@
-// The effects of a layer as the compositor runs them, one after the other.
+// A layer's effects in the form in which the compositor runs them, one after another.
 #pragma once
 
 #include "stage-engine/scene/node.h"
@@ -10,7 +10,7 @@ namespace stage {
 
 constexpr size_t max_layer_effects = 64;
 
-// An effect of the catalogue or a material.
+// An effect from the catalogue, or a material.
 struct EffectPass {
     const EffectDef* def = nullptr;
     PartNode node;
@@ -21,45 +21,45 @@ struct SurfacePass {
     SurfaceFilter filter;
 };
 
-// Shows pieces of a layer's picture.
+// True if the particles show pieces of a layer's picture.
 bool is_textured(const ParticleLook& look);
 
-// The picture of another layer that an effect reads; none: that layer doesn't show.
+// The picture of another layer that an effect reads, or nothing if that layer doesn't show.
 struct EffectInput {
     std::string name;
     std::optional<SceneLayer> layer;
 };
 
-// The particles of a simulation, drawn on a canvas of their own in place of the layer's picture.
+// The particles of a simulation, drawn on a canvas of their own instead of the layer's picture.
 struct ParticlePass {
     uint32_t width = 0, height = 0;
     std::shared_ptr<const ParticleFrame> frame;
     std::optional<MercuryLook> mercury = {};
-    std::vector<EffectInput> inputs = {};  // "texture", when the particles show a layer
+    std::vector<EffectInput> inputs = {};  // contains "texture" if the particles show a layer
 };
 
-// Never changes. The scene build hands out the same object as long as the effect stays the same.
+// Never changes. Scenes keep using the same object for as long as the effect stays the same.
 struct EffectNode {
     std::variant<EffectPass, SurfacePass, ParticlePass> kind;
 };
 
-// How nodes are wired: each runs on the result of the one before it, unless it names another.
+// How nodes are connected: each runs on the result of the one before it, unless it names another.
 struct EffectKeys {
-    std::string_view node_key;  // the name of its result
+    std::string_view node_key;  // the name of its own result
     std::string_view input_a, input_b;
 };
 EffectKeys input_keys(const EffectNode& node);
 EffectKeys part_effect_keys(const PartNode& part);
 
-// Reads the picture behind the layer.
+// True if it reads the picture behind the layer.
 bool wants_backdrop(const EffectNode& node);
 bool part_wants_backdrop(const EffectDef& def, const PartNode& part);
-// Changes with time though its settings stay.
+// True if it changes over time while its settings stay the same.
 bool time_driven(const EffectNode& node);
-// Reads, beside its input, the picture that entered the layer's effects.
+// True if it also reads the layer's picture as it was before all effects.
 bool keeps_original(const EffectNode& node);
 std::span<const EffectInput> layer_inputs(const EffectNode& node);
-// A switched-off effect can still be wired into the graph: it hands its input on.
+// A disabled effect can still be connected to others: it passes its input on.
 bool is_enabled(const EffectNode& node);
 
 }  // namespace stage

@@ -8,8 +8,8 @@
 
 namespace stage {
 
-// A picture of the pass's size, in the working format. `texture`: of the layer that the particles show; none
-// when that layer doesn't show itself.
+// Returns a picture of the pass's size in the working format. `texture` is the layer shown by the particles,
+// or null if that layer doesn't show.
 Result<Picture, EngineError> run_particle_pass(CloudRenderer& renderer, const Compositor& compositor,
                                                const ParticlePass& pass, const Picture& texture = {});
 

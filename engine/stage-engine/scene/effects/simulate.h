@@ -1,4 +1,4 @@
-// Particles of a layer, brought forward to a time.
+// Computes a layer's particles at a given time.
 #pragma once
 
 #include "stage-engine/scene/content.h"

@@ -1,4 +1,4 @@
-// A cloud part of a shape layer as points and lines.
+// Turns a cloud part of a shape layer into points and lines.
 #pragma once
 
 #include "stage-3d/cloud_scene.h"
@@ -10,7 +10,7 @@ namespace stage {
 
 constexpr std::string_view cloud_part_kind = "cloud_3d";
 
-// Whether the part makes a cloud, without making it.
+// Checks whether a cloud can be made from the part, without making it.
 Result<void, ThreeDError> check_cloud(const PartNode& part);
 
 Result<CloudScene, ThreeDError> build_cloud(const PartNode& part, FrameSize canvas,

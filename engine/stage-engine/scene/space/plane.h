@@ -1,4 +1,4 @@
-// Where a flat layer that stands in space shows on the canvas.
+// Computes where a flat layer in space appears on the canvas.
 #pragma once
 
 #include "base/result.h"
@@ -8,18 +8,18 @@ namespace stage {
 
 struct EngineError;
 
-// `layer`: the part of the layer's plane that has pixels. No points: nothing of it can be seen.
+// `layer` is the part of the layer's plane that has pixels. If the result has no points, nothing is visible.
 Result<PlaneProjection, EngineError> project_layer_plane(const std::optional<CameraSpec>& camera,
                                                          FrameSize canvas, const PixelRect& layer,
                                                          const Transform3DValues& placement);
 
 struct DrawnPlane {
     PlaneProjection projection;  // onto a picture of the area's size
-    PixelRect area;              // of the canvas; empty: nothing to draw
+    PixelRect area;              // on the canvas; empty: nothing to draw
 };
-// For a picture that covers these pixels of the layer: its content, or what effects have made of it. The
-// projection's u and v count from the picture's corner. A plane with a projection of its own is carried onto
-// the canvas by the layer's transform, `to_canvas`; others are still to be carried there.
+// For a picture that covers these pixels of the layer, which is either its content or the result of effects.
+// The projection's u and v are relative to the picture's corner. If the plane has a fixed projection, the
+// layer's transform `to_canvas` is already applied to it; for others it still has to be.
 Result<DrawnPlane, EngineError> project_picture(const LayerPlane& plane, const PixelRect& picture,
                                                 const Affine& to_canvas, const PixelRect& canvas);
 

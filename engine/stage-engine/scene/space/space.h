@@ -1,12 +1,12 @@
-// Layers that stand in space.
+// Places layers in space.
 #pragma once
 
 #include "stage-engine/scene/content.h"
 
 namespace stage {
 
-// The plane of the layer's content; the node moves to where its projection lies. Null when nothing of it can
-// be seen.
+// Returns the plane of the layer's content, and moves the node to where the plane is projected. Returns null
+// if nothing of it is visible.
 Result<std::shared_ptr<const LayerPlane>, EngineError> stand_in_space(const LayerScope& scope,
                                                                       const Transform3D& transform,
                                                                       SceneLayer& node);
