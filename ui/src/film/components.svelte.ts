@@ -5,7 +5,7 @@ import { Pref } from '../kit/prefs.svelte'
 import { call, host } from '../native/native'
 import type { Media } from './document/document'
 import { componentId } from './edits/links'
-import { titleOf as fileTitle } from './edits/place'
+import { fileTitle } from './edits/place'
 
 // The component whose live preview is running. If the page had to be reopened and finds a name here, that component was
 // the cause.

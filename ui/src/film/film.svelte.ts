@@ -25,7 +25,7 @@ import {
 } from './document/document'
 import { share } from './document/share'
 import { draft } from './draft.svelte'
-import { titleOf } from './edits/place'
+import { fileTitle } from './edits/place'
 import { bringLetters } from './files/letters'
 
 export interface Outcome {
@@ -42,7 +42,7 @@ interface Header {
   undo: string | null
   redo: string | null
 }
-export interface Step {
+export interface HistoryStep {
   label: string
   time: number | null
   agent: boolean
@@ -74,7 +74,7 @@ class Film {
   dirty = $state(false)
   undo = $state<string | null>(null)
   redo = $state<string | null>(null)
-  steps = $state.raw<Step[]>([])
+  steps = $state.raw<HistoryStep[]>([])
   at = $state(0) // the number of steps that are applied
   failure = $state<string | null>(null)
 
@@ -292,7 +292,7 @@ class Film {
       const thing = this.layer(id) ?? this.boards.get(id) ?? this.project.scenes.find(scene => scene.id === id)
       if (thing) return `“${thing.name}”`
       const media = this.project.media?.find(media => media.id === id)
-      return media ? `“${titleOf(media)}”` : id
+      return media ? `“${fileTitle(media)}”` : id
     })
   // Does the same as `edit`, but shows errors in a toast.
   async change(label: string, commands: Command[]): Promise<Outcome | null> {

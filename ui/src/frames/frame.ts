@@ -1,5 +1,5 @@
 // A component as a page shows it, in a frame of its own.
-import { secondsOf } from '../film/edits/links'
+import { componentSeconds } from '../film/edits/links'
 import type { Component } from '../native/commands'
 import { call } from '../native/native'
 import { fontsFor } from './fonts'
@@ -60,7 +60,7 @@ export class ComponentFrame {
         width,
         height,
         tracks: await given,
-        duration: secondsOf(component),
+        duration: componentSeconds(component),
         patience,
       }
       await sandbox.ask({ init })

@@ -1,6 +1,6 @@
-// A node's motion at a time of its top frame. Moves and turns are added to the node's own values, scale and opacity
-// multiply them, size and corners replace them.
-import { between, type Curve } from '../../film/keys/curves'
+// Calculates a node's motion at a time of its top frame. Movement and rotation are added to the node's own values,
+// scale and opacity multiply them, and size and corners replace them.
+import { between, type BezierCurve } from '../../film/keys/curves'
 import type { Interp } from '../../film/document/document'
 import {
   type Ease,
@@ -16,7 +16,7 @@ import {
 import { readPath } from '../picture/path'
 import { pointAlong } from '../picture/stroke'
 
-const ease_curves: Readonly<Record<Exclude<Ease, 'HOLD' | 'LINEAR'>, Curve>> = {
+const ease_curves: Readonly<Record<Exclude<Ease, 'HOLD' | 'LINEAR'>, BezierCurve>> = {
   EASE_IN: [0.42, 0, 1, 1],
   EASE_OUT: [0, 0, 0.58, 1],
   EASE_IN_AND_OUT: [0.42, 0, 0.58, 1],
@@ -27,7 +27,7 @@ export function interpOf(ease: Ease = 'LINEAR'): Interp {
   return { type: 'bezier', x1, y1, x2, y2 } as Interp
 }
 
-// Letters, words or lines that appear one after the other.
+// Letters, words or lines that appear one after another.
 export interface Stagger {
   by: 'letter' | 'word' | 'line'
   at: number
@@ -41,7 +41,7 @@ export interface Pose {
   rotation: number
   scale: [number, number]
   opacity: number
-  size: [number, number] // by which its own size is multiplied
+  size: [number, number] // factors for its own size
   w?: number
   h?: number
   radius?: number
@@ -52,7 +52,7 @@ const mix = (a: number, b: number, share: number) => a + (b - a) * share
 export const eased = (ease: Ease | undefined, share: number) =>
   between({ time: 0, value: 0, interp: interpOf(ease) }, { time: 1, value: 1, interp: interpOf() }, share)
 
-// A track holds its first and its last value.
+// Before the first key and after the last, a track keeps their value.
 export function trackAt(keys: readonly Key[], time: number): number {
   const next = keys.findIndex(key => key.time > time)
   if (next === 0) return keys[0]!.value
@@ -61,12 +61,12 @@ export function trackAt(keys: readonly Key[], time: number): number {
   return mix(from.value, to.value, eased(from.ease, (time - from.time) / (to.time - from.time)))
 }
 
-// When each of several units begins and how long it takes: the next one starts a quarter of the way into it.
+// Returns when a unit begins and how long it takes. Each one begins when a quarter of the one before has passed.
 export function turnOf(index: number, count: number, duration: number): { start: number; length: number } {
   const length = (duration * 4) / (count + 3)
   return { start: (index * length) / 4, length }
 }
-// How a unit stands `at` ms into the preset.
+// Returns the state of a unit `at` ms into the preset.
 export function staggered({ at, duration, move, ease }: Stagger, index: number, count: number) {
   const { start, length } = turnOf(index, count, duration)
   const share = eased(ease, Math.min(1, Math.max(0, (at - start) / length)))
@@ -160,7 +160,7 @@ export function poseAt(motion: Motion, time: number): Pose {
 export const moves = (node: Node) =>
   !!node.motion && !!(Object.keys(node.motion.tracks ?? {}).length || node.motion.presets?.length)
 
-// The node's record as it stands at a time; what no record can say (scale, letters in turn) stays in the pose.
+// Returns the node's record at a time. What a record can't express (scale, letters one by one) is in the pose.
 export function posed<N extends Node>(node: N, time: number | undefined): { node: N; pose?: Pose } {
   if (time === undefined || !moves(node)) return { node }
   const pose = poseAt(node.motion!, time)

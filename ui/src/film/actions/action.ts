@@ -1,7 +1,7 @@
 // An action of the editor, with the area whose buttons and menus contain it.
-import type { Action as PageAction } from '../../kit/action'
+import type { Action } from '../../kit/action'
 
 export type Area = 'editor' | 'viewer' | 'timeline' | 'inspector' | 'library'
-export interface Action extends PageAction {
+export interface EditorAction extends Action {
   area: Area
 }

@@ -3,7 +3,7 @@ import { itemOf } from '../../kit/action'
 import { floating, type MenuEntry, type MenuItem } from '../../kit/floating/floating.svelte'
 import { router } from '../../kit/router.svelte'
 import { editor, libraryFloats, type Tool } from '../ui.svelte'
-import type { Action } from './action'
+import type { EditorAction } from './action'
 import { carried } from './carrying.svelte'
 import { components } from '../components.svelte'
 import { copyLayers, moveOn } from './copies'
@@ -136,7 +136,7 @@ const toKey = (by: 1 | -1) =>
     selection.layer ? player.timeOf(selection.layer) : player.boardTime,
     by,
   )
-const align = (axis: 'x' | 'y', mode: string, name: string, icon: string): Action => ({
+const align = (axis: 'x' | 'y', mode: string, name: string, icon: string): EditorAction => ({
   name,
   icon,
   area: 'viewer',
@@ -150,14 +150,14 @@ const align = (axis: 'x' | 'y', mode: string, name: string, icon: string): Actio
 })
 // Arrow keys move the selection, or go through time if the timeline was clicked last.
 const inTime = () => !!document.activeElement?.closest('[data-area=timeline]')
-const nudge = (name: string, keys: string, by: [number, number]): Action => ({
+const nudge = (name: string, keys: string, by: [number, number]): EditorAction => ({
   name,
   keys,
   area: 'viewer',
   enabled: () => free().length > 0 && !player.playing && !inTime(),
   run: () => carried.viewer?.nudge(by),
 })
-const tool = (tool: Tool, name: string, icon: string, keys?: string): Action => ({
+const tool = (tool: Tool, name: string, icon: string, keys?: string): EditorAction => ({
   name,
   icon,
   keys,
@@ -445,10 +445,10 @@ export const actions = {
       else selection.clear()
     },
   },
-} satisfies Record<string, Action>
+} satisfies Record<string, EditorAction>
 
 export type ActionId = keyof typeof actions
-export const action = (id: ActionId): Action => actions[id]
+export const action = (id: ActionId): EditorAction => actions[id]
 
 const can = (id: ActionId) => action(id).enabled?.() ?? true
 // If an action isn't possible yet, an edit that is on its way may change that: waits for it, and keeps later actions in

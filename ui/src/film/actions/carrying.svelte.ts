@@ -8,7 +8,7 @@ import type { Spot } from '../edits/place'
 import { editor, type TimelineView } from '../ui.svelte'
 
 type Point = [number, number]
-export interface Place {
+export interface DropPlace {
   area: string | undefined
   at?: Point
   time?: number
@@ -20,7 +20,7 @@ export interface Place {
 }
 
 // Finds the layers above and below a height in the timeline. Rows of keys belong to the layer above them.
-function between({ rows, rowHeight }: TimelineView, y: number): Pick<Place, 'index' | 'parent' | 'line'> {
+function between({ rows, rowHeight }: TimelineView, y: number): Pick<DropPlace, 'index' | 'parent' | 'line'> {
   if (!rows.length) return {}
   const at = Math.min(rows.length, Math.max(0, Math.round(y / rowHeight)))
   const below = rows.findIndex((row, index) => index >= at && film.layers.has(row.id))
@@ -45,7 +45,7 @@ class Carrying {
     align(label: string, axis: 'x' | 'y', mode: string): void
   } | null = null
 
-  place(x: number, y: number): Place {
+  place(x: number, y: number): DropPlace {
     const element = document.elementFromPoint(x, y)
     const area = element?.closest<HTMLElement>('[data-area]')?.dataset.area
     if (area === 'viewer' && this.viewer)
@@ -69,8 +69,8 @@ class Carrying {
   start(
     event: PointerEvent,
     what: { name: string; icon: string },
-    over: (place: Place) => void,
-    drop: (place: Place) => void,
+    over: (place: DropPlace) => void,
+    drop: (place: DropPlace) => void,
     cancel: () => void = () => {},
   ) {
     if (event.button) return
@@ -94,7 +94,7 @@ class Carrying {
 export const carried = new Carrying()
 
 // Returns the place for a new layer in the current scene: from `time` or the playhead to the end of the scene.
-export function spot({ at, time, index, parent }: Partial<Place> = {}): Spot | null {
+export function spot({ at, time, index, parent }: Partial<DropPlace> = {}): Spot | null {
   const [board, { scene }] = [film.board(player.scene), player]
   if (!board || !scene) return null
   const start = scene.source_in ?? 0

@@ -1,7 +1,7 @@
 // Copying, cutting, pasting and deleting keys or layers, and the menu for selected keys.
 import { floating, type MenuEntry } from '../../kit/floating/floating.svelte'
 import { call } from '../../native/native'
-import type { Action } from './action'
+import type { EditorAction } from './action'
 import { bringFiles, pasteLayers, withChildren } from '../edits/copy'
 import { interps, type InterpType } from '../keys/curves'
 import { isLayer, partsOf, pathOf, wordOf, type Layer, type Owner, type Project } from '../document/document'
@@ -149,4 +149,4 @@ export const keyActions = {
     run: () => (editor.curves = !editor.curves),
     on: () => editor.curves,
   },
-} satisfies Record<string, Action>
+} satisfies Record<string, EditorAction>

@@ -4,7 +4,7 @@ import { alphaOf } from '../../kit/color/color'
 import { floating } from '../../kit/floating/floating.svelte'
 import { ellipse } from '../../kit/picture/paths'
 import { refusal } from '../../native/errors'
-import { carried, spot, type Place } from './carrying.svelte'
+import { carried, spot, type DropPlace } from './carrying.svelte'
 import { components } from '../components.svelte'
 import { listOf, type Artboard, type Layer, type Media, type Props } from '../document/document'
 import type { Command } from '../document/command'
@@ -15,7 +15,7 @@ import { componentId } from '../edits/links'
 import { mediaFacts } from '../files/media.svelte'
 import { unfoldAll } from '../opened.svelte'
 import { newId } from '../edits/ids'
-import { among, boardLayer, filmSong, mediaLayer, stemOf, titleOf, type Spot } from '../edits/place'
+import { among, boardLayer, filmSong, mediaLayer, stemOf, fileTitle, type Spot } from '../edits/place'
 import { player } from '../playing/player.svelte'
 import { selection } from '../selection.svelte'
 import { tables } from '../document/tables.svelte'
@@ -30,7 +30,7 @@ export function above(layers: Layer[]): Pick<Spot, 'index'> {
   const at = Math.max(-1, ...layers.map(layer => board.indexOf(layer)))
   return at < 0 ? {} : { index: at + 1 }
 }
-export async function putMedia(list: Media[], place: Partial<Place> = {}, brought?: Brought, props: Props = {}) {
+export async function putMedia(list: Media[], place: Partial<DropPlace> = {}, brought?: Brought, props: Props = {}) {
   const where = spot(place)
   if (!where || !list.length) return
   where.range.start = snap(where.range.start, film.project.fps)
@@ -52,7 +52,7 @@ export async function putMedia(list: Media[], place: Partial<Place> = {}, brough
     const label =
       list.length > 1
         ? `${list.length}개 놓기`
-        : `“${componentId(list[0]) ? components.name(list[0]!) : stemOf(titleOf(list[0]!))}” 놓기`
+        : `“${componentId(list[0]) ? components.name(list[0]!) : stemOf(fileTitle(list[0]!))}” 놓기`
     const commands = made.map(([, command]) => command)
     if (await (brought ? imports.join(brought, label, commands) : film.change(label, commands)))
       selection.all(made.map(([id]) => id))
@@ -64,7 +64,7 @@ export async function putSong(media: Media) {
   const facts = await mediaFacts.ask(media).catch(failure => void floating.complain(refusal(failure).message))
   if (facts) film.change('배경음 깔기', filmSong(media, facts, film.project, film.length, newId))
 }
-export async function putBoard(board: Artboard, place: Partial<Place> = {}) {
+export async function putBoard(board: Artboard, place: Partial<DropPlace> = {}) {
   const where = spot(place)
   if (where) await film.change(`“${board.name}” 놓기`, [boardLayer(board, where, film.project)])
 }

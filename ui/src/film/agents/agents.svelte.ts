@@ -8,7 +8,7 @@ import type { Change } from '../document/changes'
 import type { Command } from '../document/command'
 import { film } from '../film.svelte'
 import { ownerOf } from '../keys/keying.svelte'
-import { planned, type Place, type Plan, type Planned } from './plan'
+import { planned, type DrawingPlace, type Plan, type Planned } from './plan'
 import { player } from '../playing/player.svelte'
 import { selection } from '../selection.svelte'
 import { editor, type TimelineView } from '../ui.svelte'
@@ -176,7 +176,7 @@ function checkPlan(plan: Plan) {
 }
 
 // Adds a scene if the film has none, and a font if the plan has the first text.
-async function prepare(plan: Plan): Promise<{ commands: Command[]; place: Place }> {
+async function prepare(plan: Plan): Promise<{ commands: Command[]; place: DrawingPlace }> {
   const commands: Command[] = []
   const scene = player.scene
   const board = plan.artboard ?? scene?.artboard ?? 'board-agent'

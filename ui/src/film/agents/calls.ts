@@ -10,7 +10,7 @@ export const failureText = (summary: string) => refusal(summary).message
 export const duration = (ms: number) => (ms < 1000 ? `${ms} ms` : `${(ms / 1000).toFixed(1)}초`)
 
 // Groups calls: after a pause of five minutes a new group begins.
-export function groups(calls: CallLogEntry[]): CallLogEntry[][] {
+export function callGroups(calls: CallLogEntry[]): CallLogEntry[][] {
   const groups: CallLogEntry[][] = []
   calls.forEach((call, index) => {
     const before = calls[index - 1]

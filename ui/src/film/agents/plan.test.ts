@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Layer, Owner } from '../document/document'
-import { planned, type Place, type Step } from './plan'
+import { planned, type DrawingPlace, type CursorStep } from './plan'
 
 const card: Layer = {
   id: 'card',
@@ -12,19 +12,26 @@ const card: Layer = {
   blend: 'normal',
   props: { 'position.x': 100, 'position.y': 50, 'scale.x': 2, 'scale.y': 2, rotation: 90, opacity: 1 },
 }
-const place: Place = {
+const place: DrawingPlace = {
   board: 'board',
   range: { start: 0, end: 5 },
   time: 1,
   find: id => (id === 'card' ? (card as Owner) : undefined),
 }
-const commands = (...steps: Step[]) =>
+const commands = (...steps: CursorStep[]) =>
   planned({ base_revision: 0, lanes: [{ agent: 'a', steps }] }, place).flatMap(step => step.commands)
 
 test('a key on a fixed value takes its place, also on what was drawn just before', () => {
-  const key = (id: string, time: number): Step => ({ tool: 'key', id, prop: 'position.x', value: 5, time, ease: 'out' })
+  const key = (id: string, time: number): CursorStep => ({
+    tool: 'key',
+    id,
+    prop: 'position.x',
+    value: 5,
+    time,
+    ease: 'out',
+  })
   expect(commands(key('card', 0), key('card', 1)).map(({ op }) => op)).toEqual(['reset_prop', 'set_key', 'set_key'])
-  const dot: Step = {
+  const dot: CursorStep = {
     tool: 'ellipse',
     id: 'dot',
     points: [
@@ -86,8 +93,8 @@ test.each([
   [{ tool: 'rect', id: 'x' }, 'points'],
   [{ tool: 'style', id: 'nobody', prop: 'opacity', value: 1 }, '대상'],
 ])('a step that makes no sense names its place: %j', (step, message) => {
-  expect(() => commands({ tool: 'select', id: 'x' }, step as Step)).toThrow(`1번 커서의 2단계: `)
-  expect(() => commands(step as Step)).toThrow(message)
+  expect(() => commands({ tool: 'select', id: 'x' }, step as CursorStep)).toThrow(`1번 커서의 2단계: `)
+  expect(() => commands(step as CursorStep)).toThrow(message)
 })
 
 test('no step takes more than four edits', () => {

@@ -4,7 +4,7 @@ import { isLayer, type Layer, type Owner, type Range, type Value } from '../docu
 import { keyAt, setValue } from '../edits/edits'
 import type { Command } from '../document/command'
 
-export interface Step {
+export interface CursorStep {
   tool: string
   id: string
   points?: number[][] // [x, y], or [x, y, inX, inY, outX, outY] with both handles
@@ -27,9 +27,9 @@ export interface Step {
 export interface Plan {
   base_revision: number
   artboard?: string
-  lanes: { agent: string; steps: Step[] }[]
+  lanes: { agent: string; steps: CursorStep[] }[]
 }
-export interface Place {
+export interface DrawingPlace {
   board: string
   range: Range
   time: number
@@ -44,7 +44,7 @@ export interface Planned {
 }
 
 type Point = [number, number]
-const corners = ({ points }: Step): [Point, Point] => {
+const corners = ({ points }: CursorStep): [Point, Point] => {
   const [a, b] = [points?.[0], points?.at(-1)]
   if (!a || !b || points!.length < 2) throw new Error('points에 드래그 시작점과 끝점이 필요합니다.')
   return [
@@ -52,7 +52,7 @@ const corners = ({ points }: Step): [Point, Point] => {
     [b[0]!, b[1]!],
   ]
 }
-const colorOf = (step: Step, otherwise: string) =>
+const colorOf = (step: CursorStep, otherwise: string) =>
   `${step.color ?? otherwise}`.toLowerCase().replace(/^#[0-9a-f]{6}$/, '$&ff')
 const names: Record<string, string> = {
   rect: '사각형',
@@ -68,7 +68,7 @@ const names: Record<string, string> = {
 }
 
 // Adds a layer at the place for all new layers.
-const layer = (step: Step, place: Place, kind: object, props: object): Command => ({
+const layer = (step: CursorStep, place: DrawingPlace, kind: object, props: object): Command => ({
   op: 'add_layer',
   id: step.id,
   artboard: place.board,
@@ -79,7 +79,14 @@ const layer = (step: Step, place: Place, kind: object, props: object): Command =
 })
 // Free shapes are in a layer with the artboard's coordinates and its anchor at their centre. This takes at most four
 // commands, including the one for the layer.
-function shape(step: Step, place: Place, source: string, props: object, filled: boolean, ends: object = {}): Command[] {
+function shape(
+  step: CursorStep,
+  place: DrawingPlace,
+  source: string,
+  props: object,
+  filled: boolean,
+  ends: object = {},
+): Command[] {
   const box = bounds(step.points!.map(([x, y]): Point => [x!, y!]))
   const [x, y] = [(box.left + box.right) / 2, (box.top + box.bottom) / 2]
   const group = `${step.id}-shape`
@@ -115,7 +122,7 @@ function shape(step: Step, place: Place, source: string, props: object, filled: 
         ),
   ]
 }
-function box(step: Step, place: Place): Command[] {
+function box(step: CursorStep, place: DrawingPlace): Command[] {
   const [a, b] = corners(step)
   const [width, height] = [Math.max(1, Math.abs(a[0] - b[0])), Math.max(1, Math.abs(a[1] - b[1]))]
   const line = step.stroke ? { 'stroke.width': step.stroke, 'stroke.color': colorOf(step, '#000000') } : {}
@@ -138,7 +145,7 @@ function box(step: Step, place: Place): Command[] {
   ]
 }
 // Adds a polygon or star in the middle of the dragged box.
-function round(step: Step, place: Place): Command[] {
+function round(step: CursorStep, place: DrawingPlace): Command[] {
   const [a, b] = corners(step)
   const radius = Math.max(1, Math.min(Math.abs(a[0] - b[0]), Math.abs(a[1] - b[1])) / 2)
   const center = { 'center.x': (a[0] + b[0]) / 2, 'center.y': (a[1] + b[1]) / 2 }
@@ -159,7 +166,7 @@ const curve = (points: number[][], closed: boolean, to: (point: Point) => Point 
     })),
   }
 }
-function free(step: Step, place: Place): Command[] {
+function free(step: CursorStep, place: DrawingPlace): Command[] {
   corners(step)
   const closed = step.closed ?? false
   const arrow = step.tool === 'arrow' ? { end_cap: { text: 'triangle_filled' } } : {}
@@ -167,7 +174,7 @@ function free(step: Step, place: Place): Command[] {
 }
 
 // Converts points of the artboard to the layer's coordinates. Only for flat layers that don't move.
-function intoLayer(target: Layer, place: Place): (point: Point) => Point {
+function intoLayer(target: Layer, place: DrawingPlace): (point: Point) => Point {
   const parent = target.parent ? place.find(target.parent) : undefined
   const outer = parent && isLayer(parent) ? intoLayer(parent, place) : (point: Point) => point
   const number = (prop: string, otherwise: number) => {
@@ -192,7 +199,7 @@ function intoLayer(target: Layer, place: Place): (point: Point) => Point {
     ]
   }
 }
-function mask(step: Step, place: Place): Command[] {
+function mask(step: CursorStep, place: DrawingPlace): Command[] {
   const target = place.find(step.target ?? '')
   if (!target || !isLayer(target)) throw new Error('target에 레이어 ID가 필요합니다.')
   corners(step)
@@ -222,20 +229,20 @@ const eases: Record<string, object> = {
   in: { type: 'bezier', x1: 0.42, y1: 0, x2: 1, y2: 1 },
   out: { type: 'bezier', x1: 0, y1: 0, x2: 0.58, y2: 1 },
 }
-function easeOf(ease: Step['ease']): object {
+function easeOf(ease: CursorStep['ease']): object {
   if (!Array.isArray(ease)) return eases[ease ?? 'smooth'] ?? eases.smooth!
   const [x1 = 0, y1 = 0, x2 = 1, y2 = 1] = ease
   return { type: 'bezier', x1, y1, x2, y2 }
 }
 const valueOf = (value: unknown) =>
   (typeof value === 'string' && !value.startsWith('#') ? { text: value } : value) as Value
-function known(step: Step, place: Place): Owner {
+function known(step: CursorStep, place: DrawingPlace): Owner {
   const owner = place.find(step.id)
   if (!owner || !step.prop) throw new Error('id에 있는 대상과 prop이 필요합니다.')
   return owner
 }
 
-const tools: Record<string, (step: Step, place: Place) => Command[]> = {
+const tools: Record<string, (step: CursorStep, place: DrawingPlace) => Command[]> = {
   rect: box,
   ellipse: box,
   star: round,
@@ -284,7 +291,7 @@ const isPoint = (point: unknown) =>
   Array.isArray(point) && (point.length === 2 || point.length === 6) && point.every(Number.isFinite)
 
 // Later steps can use what earlier ones have added.
-export function planned(plan: Plan, place: Place): Planned[] {
+export function planned(plan: Plan, place: DrawingPlace): Planned[] {
   const made = new Map<string, Owner>()
   const find = (id: string) => made.get(id) ?? place.find(id)
   return plan.lanes.flatMap(({ steps }, lane) =>

@@ -41,7 +41,7 @@ export function takeOver(owner: Owner, prop: string): Command[] {
 }
 
 // Plays the same section of the source in the other direction.
-export function turned(layer: Layer): Command[] {
+export function reversed(layer: Layer): Command[] {
   const { from, speed } = sourceOf(layer)
   return [
     ...takeOver(layer, 'time.speed'),

@@ -3,7 +3,7 @@ import type { Key, Layer, PropPath } from '../document/document'
 import { keepAnchor, keyTimes, moveLayer, removeLayers, setText, setValue, toggleKey, trimLayer } from './edits'
 import { comeIn } from './letters'
 import { needs } from './needs'
-import { turned } from '../document/source'
+import { reversed } from '../document/source'
 
 const key = (time: number, value = 0): Key => ({ time, value, interp: { type: 'linear' } })
 const layer = (more: Partial<Layer> = {}): Layer => ({
@@ -121,19 +121,19 @@ test('trimming a film skips its beginning', () => {
   expect(trimLayer(layer(), { start: 2, end: 4 })).toHaveLength(1)
 })
 test('a film that runs backwards plays the same pictures', () => {
-  const props = (commands: ReturnType<typeof turned>) =>
+  const props = (commands: ReturnType<typeof reversed>) =>
     Object.fromEntries(
       commands.filter(({ op }) => op === 'set_prop').map(({ path, value }) => [(path as { prop: string }).prop, value]),
     )
   const film = layer({ kind: { type: 'media', media: 'm' }, props: { 'media.source_in': 2, 'media.speed': 2 } })
-  const back = turned(film)
+  const back = reversed(film)
   expect(back.slice(0, 2).map(({ op, path }) => [op, (path as { prop: string }).prop])).toEqual([
     ['reset_prop', 'media.source_in'],
     ['reset_prop', 'media.speed'],
   ])
   expect(props(back)).toEqual({ 'time.source_in': 8, 'time.speed': -2 })
   const turnedFilm = { ...film, props: props(back) as Layer['props'] }
-  expect(props(turned(turnedFilm))).toEqual({ 'time.source_in': 2, 'time.speed': 2 })
+  expect(props(reversed(turnedFilm))).toEqual({ 'time.source_in': 2, 'time.speed': 2 })
   // It can't become longer than the source played backwards, which would then have no sound.
   expect(trimLayer(turnedFilm, { start: 1, end: 6 })[1]).toMatchObject({ path: { prop: 'time.source_in' }, value: 10 })
 })

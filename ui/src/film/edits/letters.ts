@@ -10,7 +10,7 @@ const ways = {
   fade: { opacity: 0 },
   grow: { scale: 0, opacity: 0 },
 } satisfies Record<string, Partial<Record<string, number>>>
-export type Way = keyof typeof ways
+export type LetterEntrance = keyof typeof ways
 const ends: Record<string, number> = { 'offset.y': 0, scale: 1, opacity: 1 }
 const length = 0.6 // seconds for each letter
 const soft = { type: 'bezier', x1: 0.16, y1: 1, x2: 0.3, y2: 1 }
@@ -19,7 +19,7 @@ const within = (layer: Layer, start: number, end: number) =>
   (layer.char_channels ?? []).filter(channel => channel.start >= start && channel.end <= end)
 
 // Starts with the layer, and each letter follows `gap` seconds after the previous one.
-export function comeIn(layer: Layer, way: Way, gap: number, start: number, end: number): Command[] {
+export function comeIn(layer: Layer, way: LetterEntrance, gap: number, start: number, end: number): Command[] {
   const first = Math.max(0, toKeyTime(clockOf(layer, layer), layer.range.start))
   const size = Number(layer.props?.['font.size'] ?? 64)
   const seen = lettersOf(wordOf(layer.props?.text)).flatMap((letter, index) =>

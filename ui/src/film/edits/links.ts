@@ -15,7 +15,7 @@ export const componentOf = (layer: Layer | undefined, project: Project): Media |
   return componentId(media) ? media! : null
 }
 
-export const secondsOf = ({ frames, fps }: Pick<Component, 'frames' | 'fps'>) => (frames * fps.den) / fps.num
+export const componentSeconds = ({ frames, fps }: Pick<Component, 'frames' | 'fps'>) => (frames * fps.den) / fps.num
 
 export function addComponent(
   component: Component,
@@ -27,7 +27,7 @@ export function addComponent(
 ): Command[] {
   const item: Media = { id: media, kind: 'video', path }
   const { width, height } = component
-  const added = mediaLayer(item, { width, height, duration: secondsOf(component) }, where, project, layer)
+  const added = mediaLayer(item, { width, height, duration: componentSeconds(component) }, where, project, layer)
   return [
     { op: 'add_media', id: media, kind: 'video', path },
     { ...added, name: component.name },

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Media, Project } from '../document/document'
 import type { Command } from '../document/command'
-import { addFolder, filmSong, mediaLayer, moveToFolder, removeFolder, renameFolder, titleOf } from './place'
+import { addFolder, filmSong, mediaLayer, moveToFolder, removeFolder, renameFolder, fileTitle } from './place'
 
 const film = { width: 960, height: 540, scenes: [], artboards: [] } as unknown as Project
 const media = (kind: Media['kind'], path: string): Media => ({ id: 'media-1', kind, path })
@@ -13,7 +13,7 @@ test('what keeps names apart is not shown', () => {
     ['media-3', 'assets/산-3.webp'],
     ['image-mycerac82', 'assets/big-mountain.webp'],
   ]
-  expect(titles.map(([id, path]) => titleOf({ id: id!, path: path!, kind: 'image' }))).toEqual([
+  expect(titles.map(([id, path]) => fileTitle({ id: id!, path: path!, kind: 'image' }))).toEqual([
     '산.webp',
     '산-3.webp',
     'big-mountain.webp',

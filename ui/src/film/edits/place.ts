@@ -17,12 +17,12 @@ export interface Spot {
 }
 export const among = ({ index, parent }: Spot) => ({ ...(index !== undefined && { index }), ...(parent && { parent }) })
 
-export const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
-export const stemOf = (path: string) => nameOf(path).replace(/\.[^.]+$/, '')
+export const fileNameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
+export const stemOf = (path: string) => fileNameOf(path).replace(/\.[^.]+$/, '')
 // To make paths unique, files from pages have the end of their id in their names, and designs a hash. People don't see
 // it.
-export const titleOf = ({ id, path }: Media) =>
-  nameOf(path).replace(/-(\w{8,})(?=\.\w+$)/, (found, end) =>
+export const fileTitle = ({ id, path }: Media) =>
+  fileNameOf(path).replace(/-(\w{8,})(?=\.\w+$)/, (found, end) =>
     id.endsWith(end) || id.startsWith('design-') ? '' : found,
   )
 
@@ -48,7 +48,7 @@ export function mediaLayer(
     ...(id && { id }),
     artboard: board,
     ...among(spot),
-    name: stemOf(titleOf(media)),
+    name: stemOf(fileTitle(media)),
     kind: { type: 'media', media: media.id },
     range: { start: range.start, end },
     ...(media.kind !== 'audio' && {

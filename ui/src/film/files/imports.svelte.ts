@@ -7,7 +7,7 @@ import type { Media } from '../document/document'
 import type { Command } from '../document/command'
 import { film, tool } from '../film.svelte'
 import { newId } from '../edits/ids'
-import { nameOf, stemOf } from '../edits/place'
+import { fileNameOf, stemOf } from '../edits/place'
 
 const kinds = {
   image: ['그림', 'jpg jpeg png webp bmp'],
@@ -60,7 +60,7 @@ class Imports {
         return []
       },
     )
-    return this.bring(files.map(nameOf))
+    return this.bring(files.map(fileNameOf))
   }
 
   // Imports files by their index in the program's list, which the next choice of files replaces. They become one undo

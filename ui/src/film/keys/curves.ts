@@ -50,8 +50,8 @@ function fitted(bounce: number) {
   return (Math.log(1 + damping / Math.sqrt(1 - damping * damping)) + Math.log(1000)) / damping
 }
 
-export type Curve = readonly [x1: number, y1: number, x2: number, y2: number]
-export const smooth: Curve = [0.42, 0, 0.58, 1]
+export type BezierCurve = readonly [x1: number, y1: number, x2: number, y2: number]
+export const smooth: BezierCurve = [0.42, 0, 0.58, 1]
 
 function progress(interp: Interp, u: number, duration: number): number {
   const number = (name: string) => Number(interp[name])
@@ -118,7 +118,7 @@ export function handlesOf(from: Key, to: Key): { out: Handle; in: Handle } | nul
     out: { time: x1 * length, value: dv1 },
     in: { time: (x2 - 1) * length, value: dv2 },
   })
-  const curve = ([x1, y1, x2, y2]: Curve) => place(x1, y1 * (b - a), x2, (y2 - 1) * (b - a))
+  const curve = ([x1, y1, x2, y2]: BezierCurve) => place(x1, y1 * (b - a), x2, (y2 - 1) * (b - a))
   const { type, x1, y1, x2, y2, dv1, dv2 } = from.interp as { type: string } & Record<string, number>
   switch (type) {
     case 'linear':

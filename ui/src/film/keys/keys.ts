@@ -40,7 +40,7 @@ export const earliest = (list: Chosen[]) =>
   Math.min(...list.flatMap(({ picked, speed = 1 }) => (speed > 0 ? picked.map(key => key.time / speed) : [Infinity])))
 
 // Moves keys in time. They replace keys at the same times, and `copy` keeps the old ones.
-export function moved({ keys, picked, speed = 1 }: Chosen, by: number, copy = false): Key[] {
+export function movedKeys({ keys, picked, speed = 1 }: Chosen, by: number, copy = false): Key[] {
   const gone = new Set(copy ? [] : picked)
   const next = picked.map(key => ({ ...key, time: Math.max(0, key.time + by * speed) }))
   const taken = new Set(next.map(key => Math.round(key.time * 1e6)))
@@ -50,7 +50,7 @@ export function moved({ keys, picked, speed = 1 }: Chosen, by: number, copy = fa
 }
 export function moveKeys(list: Chosen[], by: number, copy = false): Command[] {
   return list.map((one): Command => {
-    const keys = moved(one, by, copy)
+    const keys = movedKeys(one, by, copy)
     if (one.picked.length === 1 && keys.length === one.keys.length && !copy)
       return {
         op: 'move_key',

@@ -14,7 +14,7 @@ type ViewerEvent =
   | { kind: 'error'; code: string; message: string; hint: string }
 
 // Displays frames, unless the program itself shows them beneath the page.
-export interface Screen {
+export interface ViewerScreen {
   show(pixels: Blob | ImageData): Promise<void>
 }
 
@@ -45,7 +45,7 @@ class Player {
   failure = $state.raw<{ message: string; code: string } | null>(null)
   ready = $state(false)
   jumps = $state(0) // number of seeks
-  screen: Screen | null = null
+  screen: ViewerScreen | null = null
   picture: number | null = null // the channel of the picture beneath the page
 
   #seq = 0
@@ -77,7 +77,7 @@ class Player {
   calmTimeOf = (layer: Layer): number => (film.overlay(layer) ? secondsOf(this.#calm, film.project.fps) : this.calmTime)
 
   // `picture` has the channel of a picture beneath the page, if there is one.
-  async attach(screen: Screen, picture: { channel: number } | null): Promise<() => void> {
+  async attach(screen: ViewerScreen, picture: { channel: number } | null): Promise<() => void> {
     this.screen = screen
     this.picture = picture?.channel ?? null
     const events = openChannel((event: ViewerEvent) => this.#heard(event))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { arms, bent, opposite, twins } from './bending'
-import type { Curve, Model, Point } from './graph'
+import type { Curve, Model, CurveKey } from './graph'
 
 test.each([
   ['broken', { time: -1, value: 0 }],
@@ -12,7 +12,7 @@ test.each([
   expect(other.value).toBeCloseTo(wanted.value)
 })
 
-const model: Model<Point> = {
+const model: Model<CurveKey> = {
   valueAt: keys => keys[0]!.value,
   handlesOf: (from, to) => {
     const [time, value] = [(to.time - from.time) / 3, (to.value - from.value) / 3]

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { marks, scaleOf, toValue, toY, type Model, type Point } from './graph'
+import { marks, scaleOf, toValue, toY, type Model, type CurveKey } from './graph'
 
 test('a scale holds what lies between the keys', () => {
   // The curve swings far beyond both keys halfway.
-  const model: Model<Point> = { valueAt: (_, time) => (time === 0.5 ? 120 : time * 100), handlesOf: () => null }
+  const model: Model<CurveKey> = { valueAt: (_, time) => (time === 0.5 ? 120 : time * 100), handlesOf: () => null }
   const keys = [0, 100].map((value, time) => ({ time, value }))
   expect(scaleOf(keys, model)).toEqual({ low: 0, high: 120 })
   expect(scaleOf([{ time: 0, value: 5 }], model)).toEqual({ low: 4.5, high: 5.5 })

@@ -2,7 +2,7 @@
 import { toKeyTime, type Clock } from './clock'
 import type { Span } from './scale'
 
-export interface Point {
+export interface CurveKey {
   time: number
   value: number
   tangent?: string // how its two handles are linked: "aligned", "mirrored", or not at all
@@ -13,7 +13,7 @@ export interface Handle {
   value: number
 }
 // How the keys of an editor form a curve. Segments without handles get their shape in another way.
-export interface Model<K extends Point> {
+export interface Model<K extends CurveKey> {
   valueAt: (keys: K[], time: number) => number
   handlesOf: (from: K, to: K) => { out: Handle; in: Handle } | null
 }
@@ -25,7 +25,7 @@ export type Look = 'active' | 'beside' | 'other' // being edited, shown together
 export interface Curve {
   id: string
   name: string
-  keys: Point[]
+  keys: CurveKey[]
   model: Model<any> // the one for these keys
   scale: Scale
   look: Look
@@ -47,13 +47,13 @@ export const toValue = (y: number, { low, high }: Scale, height: number) =>
   low + (1 - (y - above(height)) / room(height)) * (high - low)
 
 // The range of a curve's values, including those between its keys.
-const known = new WeakMap<Point[], Scale>()
-export function scaleOf<K extends Point>(keys: K[], model: Model<K>): Scale {
+const known = new WeakMap<CurveKey[], Scale>()
+export function scaleOf<K extends CurveKey>(keys: K[], model: Model<K>): Scale {
   let scale = known.get(keys)
   if (!scale) known.set(keys, (scale = measure(keys, model)))
   return scale
 }
-function measure<K extends Point>(keys: K[], { valueAt }: Model<K>): Scale {
+function measure<K extends CurveKey>(keys: K[], { valueAt }: Model<K>): Scale {
   let [low, high] = [Infinity, -Infinity]
   const steps = keys.length > 200 ? 1 : 12
   keys.forEach((key, index) => {

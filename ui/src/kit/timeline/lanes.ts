@@ -36,7 +36,7 @@ export interface Slide {
   copy: boolean
 }
 // The selection frame.
-export interface Area<L> {
+export interface LaneArea<L> {
   from: number
   to: number
   lanes: L[]
@@ -72,7 +72,7 @@ export interface Hand<L extends Lane> {
   frame(
     hit: Hit<L>,
     event: PointerEvent,
-  ): { over: (area: Area<L>) => void; end: (kept: boolean, moved: boolean) => void }
+  ): { over: (area: LaneArea<L>) => void; end: (kept: boolean, moved: boolean) => void }
 }
 
 const outside = 5 // pixels beside a bar that still count as the bar

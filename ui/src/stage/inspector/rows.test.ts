@@ -50,5 +50,7 @@ test('every property of a layer stands in one group', () => {
   const ofLayers = tables.replace(/^Rows char_props[^]*?^}/m, '') // those for letters have their own panel
   const names = new Set([...ofLayers.matchAll(/\b\w+\(\s*"([\w.]+)",/g)].map(([, name]) => name!))
   expect(names.size).toBeGreaterThan(50)
-  expect([...names].filter(name => propertyGroups.filter(([, , pattern]) => pattern.test(name)).length !== 1)).toEqual([])
+  expect([...names].filter(name => propertyGroups.filter(([, , pattern]) => pattern.test(name)).length !== 1)).toEqual(
+    [],
+  )
 })
