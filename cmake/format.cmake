@@ -1,7 +1,7 @@
-# Tests that code and pages have the form that .clang-format and .prettierrc.json give them.
+# Adds tests that code and pages are formatted as .clang-format and .prettierrc.json say.
 
 if(NOT STAGE_SANITIZE)
-  # Each version has its own mind: the code has the form of Debian 12's.
+  # Each version of clang-format formats differently. The code uses the one of Debian 12.
   find_program(CLANG_FORMAT clang-format)
   if(CLANG_FORMAT)
     execute_process(COMMAND ${CLANG_FORMAT} --version OUTPUT_VARIABLE clang_format_version)

@@ -1,4 +1,4 @@
-# The Debian package: tools/package builds it.
+# Describes the Debian package, which tools/package builds.
 
 set(identifier local.stage.Studio)
 set(libraries lib/${CMAKE_LIBRARY_ARCHITECTURE}/stage)
@@ -6,18 +6,18 @@ set_target_properties(stage PROPERTIES INSTALL_RPATH "$ORIGIN/../${libraries}")
 install(TARGETS stage DESTINATION bin)
 get_target_property(webgpu_file webgpu IMPORTED_LOCATION)
 install(PROGRAMS ${webgpu_file} DESTINATION ${libraries})
-# Comes with all it was built with.
+# Strips the library, which comes with its debugging symbols.
 install(CODE "execute_process(COMMAND \"${CMAKE_STRIP}\" --strip-unneeded
   \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${libraries}/libwebgpu_wrapper.so\" COMMAND_ERROR_IS_FATAL ANY)")
 install(TARGETS whisper-cli whisper-cli-v3 whisper-cli-v4 DESTINATION lib/stage)
-# The first start puts them among the user's films.
+# The first start copies them to the user's films.
 install(CODE "execute_process(COMMAND \"${PROJECT_SOURCE_DIR}/tools/copy-examples\"
   \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/share/stage/examples\" COMMAND_ERROR_IS_FATAL ANY)")
 install(PROGRAMS app/editor_mcp/bridge/mivex-editor-mcp.mjs DESTINATION share/stage/mcp)
 install(FILES app/shell/desktop/${identifier}.desktop DESTINATION share/applications)
 install(FILES app/shell/desktop/${identifier}.svg DESTINATION share/icons/hicolor/scalable/apps)
 
-# What it is made of, with everybody's terms. The pages bring theirs along.
+# The licences of everything in the package. The pages include their own.
 set(copyright ${CMAKE_CURRENT_BINARY_DIR}/copyright)
 install(CODE "execute_process(COMMAND \"${PROJECT_SOURCE_DIR}/tools/licenses\" \"${copyright}\" COMMAND_ERROR_IS_FATAL ANY)")
 install(FILES ${copyright} DESTINATION share/doc/stage)
@@ -43,15 +43,15 @@ set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
 set(CPACK_DEBIAN_PACKAGE_SECTION video)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS ${webgpu_folder})
-# What the program starts or loads by itself. Pages that nobody sees have a display of their own; pages play H.264 and AAC
-# through libav; Chromium's software driver draws films on machines without a GPU; letters that a film's fonts lack
-# (Hanja, kana) come from the machine's.
+# Everything that the program itself starts or loads. Invisible pages run on a display of their own, pages play H.264
+# and AAC through libav, Chromium's software driver draws films on machines without a GPU, and letters missing from a
+# film's fonts (Hanja, kana) come from installed ones.
 set(CPACK_DEBIAN_PACKAGE_DEPENDS "ffmpeg, xvfb, gstreamer1.0-plugins-good, gstreamer1.0-libav, espeak-ng, libvulkan1, \
 chromium-common, fonts-noto-cjk, hunspell-ko")
-# Videos for the library come by yt-dlp, and the tools that search it want an environment; the desktop's keyring holds
-# the keys of services; GPUs have their drivers in Mesa.
+# yt-dlp downloads videos for the library, whose search tools need a Python environment. The desktop's keyring stores
+# the keys of services, and Mesa has the drivers of GPUs.
 set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "yt-dlp, python3-venv, gnome-keyring | libkf5wallet-bin, \
 mesa-vulkan-drivers | vulkan-icd, fonts-noto-color-emoji")
-# For agents that can't use an address.
+# For agents that can't connect to a URL.
 set(CPACK_DEBIAN_PACKAGE_SUGGESTS "nodejs")
 include(CPack)

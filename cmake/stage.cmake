@@ -1,19 +1,20 @@
-# How a library of the engine, its tests and the benchmarks are built.
+# Defines how libraries, their tests and the benchmarks are built.
 
-# Tests are strict with the code. The warnings of other compilers never keep anybody from building.
+# Warnings are errors in tests, but warnings of other compilers never stop a build.
 option(STAGE_STRICT "With GCC 12, warnings are errors" ON)
 if(STAGE_STRICT AND CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION MATCHES "^12\\.")
   set(errors -Werror)
 endif()
 
-# -ffp-contract=off: the same document gives the same numbers on every machine.
-# -Wno-restrict, -Wno-maybe-uninitialized: gcc 12 reports them for plain string sums and moved variants.
+# -ffp-contract=off: a document gives the same numbers on every machine.
+# -Wno-restrict, -Wno-maybe-uninitialized: gcc 12 reports them wrongly for plain string sums and moved variants.
 add_library(stage_options INTERFACE)
 target_compile_options(stage_options INTERFACE
   -Wall -Wextra ${errors} -Wno-restrict -Wno-maybe-uninitialized -ffp-contract=off -fno-math-errno)
 target_include_directories(stage_options INTERFACE ${PROJECT_SOURCE_DIR}/engine)
 
-# GCC 12 never destroys what stands before a TRY in its braces. A plugin, built right here, finds each such place.
+# If a TRY inside braces returns, GCC 12 doesn't destroy the elements before it. A plugin, built right here, finds every
+# such place.
 if(errors)
   set(plugin_source ${PROJECT_SOURCE_DIR}/tools/held_elements.cpp)
   set(plugin ${PROJECT_BINARY_DIR}/held_elements.so)
@@ -34,7 +35,7 @@ find_package(GTest REQUIRED)
 find_package(Threads REQUIRED)
 
 # stage_library(<name> [LINK <libraries>...] [EXCLUDE <pattern>] [TEST_LINK <libraries>...])
-# takes every source below the current folder; the files that end in _test.cpp become <name>_test.
+# builds all sources in the current folder and below it. Files that end in _test.cpp become <name>_test.
 function(stage_library name)
   cmake_parse_arguments(ARG "" "EXCLUDE" "LINK;TEST_LINK" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
@@ -74,8 +75,8 @@ function(stage_program name)
 endfunction()
 
 # stage_fuzzer(<name> SOURCES <files>... LINK <library> [COVER <libraries>...])
-# makes a program for tools/fuzz, which alone builds it. It looks for inputs that reach new places of the covered
-# libraries, by default of the linked one.
+# adds a program that only tools/fuzz builds. It looks for inputs that reach new places in the covered libraries, by
+# default the linked one.
 function(stage_fuzzer name)
   if(NOT STAGE_FUZZER)
     return()
@@ -87,7 +88,7 @@ function(stage_fuzzer name)
   target_compile_definitions(${name} PRIVATE STAGE_SOURCE_DIR="${PROJECT_SOURCE_DIR}")
   target_link_options(${name} PRIVATE -Wl,--wrap=__sanitizer_cov_trace_pc)
   foreach(library ${ARG_LINK} ${ARG_COVER})
-    # gcc 12 reports freed text that lies on no heap where the calls for coverage come between.
+    # With the calls for coverage, gcc 12 wrongly reports that strings outside the heap are freed.
     target_compile_options(${library} PRIVATE -fsanitize-coverage=trace-pc -Wno-free-nonheap-object)
   endforeach()
 endfunction()

@@ -1,16 +1,16 @@
-# The GPU library, which comes as an npm package, and shader texts built into a library.
+# Adds the GPU library, which comes as an npm package, and builds shader texts into libraries.
 
 set(webgpu_folder ${PROJECT_SOURCE_DIR}/node_modules/bun-webgpu-linux-x64)
 if(NOT EXISTS ${webgpu_folder}/libwebgpu_wrapper.so)
   message(FATAL_ERROR "The GPU library is missing: run tools/prepare, or `npm ci --ignore-scripts`.")
 endif()
-# Programs of the build tree find it where it lies: CMake adds its folder to their run path.
+# Programs in the build tree find it in its own folder, which CMake adds to their run path.
 add_library(webgpu SHARED IMPORTED GLOBAL)
 set_target_properties(webgpu PROPERTIES
   IMPORTED_LOCATION ${webgpu_folder}/libwebgpu_wrapper.so
   IMPORTED_NO_SONAME TRUE)
 
-# stage_shaders(<library>) makes each shaders/<name>.wgsl below the current folder a text of C++:
+# stage_shaders(<library>) turns each shaders/<name>.wgsl in the current folder into a C++ text:
 # #include "<library>/shaders/<name>.wgsl.h" declares stage::shaders::<name>.
 function(stage_shaders library)
   set(folder ${PROJECT_BINARY_DIR}/shaders)

@@ -1,4 +1,4 @@
-// Takes out of a font what a few letters need.
+// Cuts a font down to what a few letters need.
 import { readFileSync } from 'node:fs'
 
 const wasm = readFileSync(new URL('../../node_modules/harfbuzzjs/dist/harfbuzz-subset.wasm', import.meta.url))

@@ -1,5 +1,5 @@
-// Makes one font out of its pieces, each of which has some of its letters and varies along the same axes. The first one
-// lends all that isn't about single glyphs: names, heights, what letters do to each other.
+// Joins the pieces of a font into one. Each piece has some of its letters, and all vary along the same axes. Everything
+// that isn't about single glyphs, such as names, heights and kerning, comes from the first piece.
 import { Blob, Face, Font } from 'harfbuzzjs'
 import { fileOf, numbers, padded, tablesOf } from './tables.mjs'
 
@@ -11,7 +11,7 @@ export function joinFont(files, family) {
     letters = new Map(),
     peaks = []
   for (const piece of pieces) {
-    // Every piece begins with the sign for letters that aren't there.
+    // Every piece starts with the glyph for missing letters.
     const before = Math.max(0, glyphs.length - 1)
     const number = glyph => glyph && glyph + before
     const places = piece.peaks.map(peak => {
@@ -32,7 +32,7 @@ export function joinFont(files, family) {
   )
   const [head, hhea, maxp] = ['head', 'hhea', 'maxp'].map(tag => tables.get(tag))
   const greatest = (tag, at) => Math.max(...pieces.map(({ tables }) => tables.get(tag).readUInt16BE(at)))
-  head.writeInt16BE(1, 50) // 32 bits for each place in `loca`
+  head.writeInt16BE(1, 50) // use 32 bits for each offset in `loca`
   hhea.writeUInt16BE(greatest('hhea', 10), 10)
   hhea.writeUInt16BE(glyphs.length, 34)
   for (let at = 6; at < 32; at += 2) maxp.writeUInt16BE(greatest('maxp', at), at)
@@ -59,7 +59,7 @@ function readPiece(file) {
         ...[glyph, glyph + 1].map(i => (long ? places.readUInt32BE(i * 4) : places.readUInt16BE(i * 2) * 2)),
       ),
     )
-  const last = hhea.readUInt16BE(34) - 1 // later glyphs are as wide, and have only their left side
+  const last = hhea.readUInt16BE(34) - 1 // later glyphs have the same width, and only store their left side
   const width = glyph => {
     const side = glyph <= last ? glyph * 4 + 2 : last * 4 + 4 + (glyph - last - 1) * 2
     return numbers(2, hmtx.readUInt16BE(Math.min(glyph, last) * 4), hmtx.readUInt16BE(side))
@@ -80,7 +80,7 @@ function readPiece(file) {
   return { tables, face, glyphs, peaks, peak_size, letters }
 }
 
-// A glyph that is put together names its parts.
+// Composite glyphs refer to their parts by number.
 function renumberParts(outline, number) {
   if (!outline.length || outline.readInt16BE() >= 0) return
   for (let at = 10, flags = 0x20; flags & 0x20;) {
@@ -89,7 +89,7 @@ function renumberParts(outline, number) {
     at += 4 + (flags & 1 ? 4 : 2) + (flags & 8 ? 2 : flags & 0x40 ? 4 : flags & 0x80 ? 8 : 0)
   }
 }
-// How a glyph changes towards a peak on the axes, which is its own or one of a list.
+// Updates how a glyph changes towards peaks on the axes. A peak is either its own or one from a shared list.
 function renumberPeaks(changes, places, size) {
   if (!changes.length) return
   for (let count = changes.readUInt16BE() & 0xfff, at = 4; count; --count) {
@@ -134,7 +134,7 @@ function writeLetters(letters) {
   ])
 }
 
-// Pieces call themselves after the thinnest weight or the smallest size.
+// Pieces are named after the thinnest weight or the smallest size.
 function writeNames(face, family) {
   const own = { 1: family, 2: 'Regular', 4: family, 6: `${family.replaceAll(' ', '')}-Regular`, 16: '', 17: '' }
   const names = face.listNames().flatMap(({ nameId, language }) => {

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { joinFont } from './join.mjs'
 import { packWoff2, unpackWoff2 } from './tables.mjs'
 
-// Roboto's pieces change along shared and own peaks, and have letters put together of others.
+// Roboto's pieces use shared peaks as well as their own, and have composite letters.
 test('each letter of a joined font is drawn as in its piece', () => {
   const folder = fileURLToPath(new URL('../../node_modules/@fontsource-variable/roboto/files/', import.meta.url))
   const pieces = readdirSync(folder)
@@ -21,7 +21,7 @@ test('each letter of a joined font is drawn as in its piece', () => {
   const seen = new Set()
   for (const face of pieces.map(piece => new Face(new Blob(piece))))
     for (const letter of [...face.collectUnicodes()]) {
-      if (seen.has(letter)) continue // the first piece that has it lends it
+      if (seen.has(letter)) continue // the letter comes from the first piece that has it
       seen.add(letter)
       for (const weight of [100, 900]) expect(drawn(joined, letter, weight)).toEqual(drawn(face, letter, weight))
     }

@@ -1,4 +1,4 @@
-// A font file is a list of tables: each has a tag of four letters.
+// Reads and writes font files. They are lists of tables, each with a tag of four letters.
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -39,7 +39,7 @@ export function fileOf(tables) {
   const power = 31 - Math.clz32(tables.size)
   const head = [
     numbers(4, 0x10000),
-    numbers(2, tables.size, 16 << power, power, (tables.size << 4) - (16 << power)), // for readers that halve the list
+    numbers(2, tables.size, 16 << power, power, (tables.size << 4) - (16 << power)), // for binary search
   ]
   const bodies = []
   let end = 12 + tables.size * 16
@@ -52,7 +52,7 @@ export function fileOf(tables) {
   return Buffer.concat([...head, ...bodies])
 }
 
-// Tight enough: the last fifth of the size would take minutes.
+// Good enough: saving the last fifth of the size would take minutes.
 const packing = {
   [constants.BROTLI_PARAM_MODE]: constants.BROTLI_MODE_FONT,
   [constants.BROTLI_PARAM_QUALITY]: 7,
@@ -61,7 +61,7 @@ export function packWoff2(file) {
   const tables = [...tablesOf(file)]
   const packed = brotliCompressSync(Buffer.concat(tables.map(([, bytes]) => bytes)), { params: packing })
   const rows = tables.flatMap(([tag, { length }]) => {
-    const plain = /glyf|loca/.test(tag) ? 0xff : 0x3f // these could be stored in another form
+    const plain = /glyf|loca/.test(tag) ? 0xff : 0x3f // these tables could also be stored in another form
     const digits = [28, 21, 14, 7].filter(shift => length >> shift).map(shift => 0x80 | (length >> shift))
     return [numbers(1, plain), Buffer.from(tag, 'latin1'), Buffer.from([...digits, length & 0x7f])]
   })
@@ -71,13 +71,13 @@ export function packWoff2(file) {
     numbers(4, 48 + rest.length),
     numbers(2, tables.length, 0),
     numbers(4, file.length, packed.length),
-    Buffer.alloc(24), // no version, no texts of its own
+    Buffer.alloc(24), // neither a version nor metadata
   ]
   return Buffer.concat([...head, rest])
 }
 
 export function unpackWoff2(file) {
-  const folder = mkdtempSync(join(tmpdir(), 'font-')) // it is unpacked beside itself
+  const folder = mkdtempSync(join(tmpdir(), 'font-')) // because the tool writes its result next to the file
   try {
     writeFileSync(join(folder, 'font.woff2'), file)
     execFileSync('woff2_decompress', [join(folder, 'font.woff2')])

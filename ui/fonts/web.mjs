@@ -1,4 +1,4 @@
-// Fonts for all that people make: a file for each weight, or one with all weights.
+// Makes web fonts for everything that users create: either a file for each weight or one with all weights.
 import { cpSync, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -32,7 +32,7 @@ export function makeWebFonts(folder) {
       to = join(folder, font.file)
     const bytes = font.read(from, font)
     writeFileSync(`${to}.woff2`, packWoff2(bytes))
-    if (font.family !== 'JetBrains Mono') rules.push(...rulesOf(font, bytes)) // the pages themselves are set in it
+    if (font.family !== 'JetBrains Mono') rules.push(...rulesOf(font, bytes)) // the pages' own text already uses it
     const licences = [join(from, 'LICENSE_FONT'), join(from, 'LICENSE'), join(from, '../ibm-plex-mono/LICENSE_FONT')]
     cpSync(licences.find(existsSync), to.replace(/-\d+$/, '.txt'))
   }
@@ -40,7 +40,7 @@ export function makeWebFonts(folder) {
 }
 
 function readWhole(from, { weights }) {
-  const name = new RegExp(`_${weights}[A-Za-z]+\\.ttf$`) // slanted ones have one more "_"
+  const name = new RegExp(`_${weights}[A-Za-z]+\\.ttf$`) // italic ones have another "_"
   return readFileSync(
     join(
       from,
@@ -51,7 +51,7 @@ function readWhole(from, { weights }) {
 
 function readPieces(from, { family }) {
   const pieces = readdirSync(join(from, 'files')).filter(file => file.endsWith('-wght-normal.woff2'))
-  const leads = piece => Number(piece.endsWith('-latin-wght-normal.woff2')) // it has most of what isn't about letters
+  const leads = piece => Number(piece.endsWith('-latin-wght-normal.woff2')) // it has most of the shared tables
   pieces.sort((a, b) => leads(b) - leads(a))
   return joinFont(
     pieces.map(piece => unpackWoff2(readFileSync(join(from, 'files', piece)))),
@@ -59,9 +59,10 @@ function readPieces(from, { family }) {
   )
 }
 
-// For the pages' own words. Of most fonts they show only the name, whose letters lie within the sheet.
+// Returns the font rules for the pages themselves. Of most fonts they only show the name, whose letters are included in
+// the style sheet.
 function rulesOf({ family, weights, file, first, last }, bytes) {
-  // Bolder letters than there are would run together when the web view makes them up.
+  // Declares heavier weights too, because the letters would run together if the web view made them bolder itself.
   const rule = `font-family:"${family}";font-weight:${last ? `${parseInt(weights)} 1000` : weights}`
   const whole = `@font-face{${rule};src:url(${file}.woff2)}`
   if (!first) return [whole]
