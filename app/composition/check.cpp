@@ -1,9 +1,10 @@
-// What every scene must have before the editor shows it. Its other members are the page's own business.
+// Checks the members that every scene needs to be shown in the editor. All others are up to the page.
 #include <set>
 
 #include "base/json/member.h"
 #include "base/message.h"
 #include "composition/composition.h"
+#include "composition/limits.h"
 
 namespace app {
 
@@ -15,8 +16,10 @@ struct CanvasLimit {
     std::string_view field;
     double least, most;
 };
-constexpr CanvasLimit canvas_limits[] = {
-    {"width", 16, 8192}, {"height", 16, 8192}, {"fps", 1, 240}, {"total_frames", 1, 2'000'000}};
+constexpr CanvasLimit canvas_limits[] = {{"width", min_film_side, max_film_side},
+                                         {"height", min_film_side, max_film_side},
+                                         {"fps", min_film_rate, max_film_rate},
+                                         {"total_frames", 1, max_film_frames}};
 constexpr double least_layer = -100, most_layer = 10'000;
 
 bool is_absent(const JsonValue* member) {

@@ -4,6 +4,7 @@
 #include "base/parallel.h"
 #include "base/text/ascii.h"
 #include "base/text/base64.h"
+#include "composition/limits.h"
 #include "editor_render/job.h"
 #include "editor_render/queue.h"
 #include "editor_render/sound.h"
@@ -116,8 +117,7 @@ constexpr auto json_record(StillJson*) {
 }
 
 Answer<FrameSize> drawable_size(uint32_t width, uint32_t height) {
-    constexpr uint32_t most_side = 8192;
-    if (!width || !height || width > most_side || height > most_side)
+    if (!width || !height || width > max_film_side || height > max_film_side)
         return fail(Refusal("해상도나 프레임 속도가 범위를 벗어났어요"));
     return FrameSize{width, height};
 }

@@ -5,6 +5,7 @@
 
 #include "base/message.h"
 #include "base/saturate.h"
+#include "composition/limits.h"
 #include "files/tool_error.h"
 
 namespace app {
@@ -13,26 +14,24 @@ using namespace stage;
 
 namespace {
 
-constexpr uint32_t least_side = 16, most_side = 8192;
-constexpr double least_rate = 1, most_rate = 240;
 constexpr double most_gif_rate = 50;  // GIF counts hundredths of a second, and players refuse a single one
 
 constexpr double slack = 0.000001;  // so that 29.97 of 59.94 is a half
 
 bool is_side(uint32_t side) {
-    return least_side <= side && side <= most_side;
+    return min_film_side <= side && side <= max_film_side;
 }
 bool is_rate(double rate) {
-    return least_rate <= rate && rate <= most_rate;
+    return min_film_rate <= rate && rate <= max_film_rate;
 }
 
 }  // namespace
 
 Result<void, std::string> check_render_spec(const RenderSpec& spec) {
     if (spec.from >= spec.to) return fail(std::string("내보낼 구간이 비어 있어요"));
-    if (!is_side(spec.width) || !is_side(spec.height) || !is_side(spec.out_width.value_or(least_side)) ||
-        !is_side(spec.out_height.value_or(least_side)) || !is_rate(spec.fps) ||
-        !is_rate(spec.out_fps.value_or(least_rate))) {
+    if (!is_side(spec.width) || !is_side(spec.height) || !is_side(spec.out_width.value_or(min_film_side)) ||
+        !is_side(spec.out_height.value_or(min_film_side)) || !is_rate(spec.fps) ||
+        !is_rate(spec.out_fps.value_or(min_film_rate))) {
         return fail(std::string("해상도나 프레임 속도가 범위를 벗어났어요"));
     }
     constexpr std::string_view formats[] = {"", "mp4", "gif", "audio"};

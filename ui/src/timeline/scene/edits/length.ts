@@ -1,18 +1,18 @@
 // How long the film is. It follows its last clip, unless somebody has made it longer.
 import { captionsFollow } from '../../captions/follow'
+import { maxFrames } from '../limits'
 import type { Scene } from '../scene'
 import { followSpeech } from './ducking'
 import { namesFollow } from './layers'
 import { keptTransitions } from './transitions'
 
-const longest = 2_000_000 // frames
 // Without clips, as long as nobody says otherwise.
 export const emptyLength = ({ fps }: Pick<Scene, 'fps'>): number => Math.round(9 * fps)
 export const endOf = ({ tracks }: Scene): number => tracks.reduce((end, clip) => Math.max(end, clip.end_frame), 0)
 
 // Agents may count in parts of frames. The list of versions leaves out whatever has such a length.
 export const wholeLength = (scene: Scene): Scene => {
-  const total_frames = Math.max(1, Math.min(longest, Math.round(scene.total_frames)))
+  const total_frames = Math.max(1, Math.min(maxFrames, Math.round(scene.total_frames)))
   return total_frames === scene.total_frames ? scene : { ...scene, total_frames }
 }
 
@@ -28,12 +28,12 @@ function fitted(before: Scene, after: Scene): Scene {
   const [was, is] = [endOf(before), endOf(after)]
   if (!is) return { ...after, total_frames: emptyLength(after) }
   const follows = was ? was >= before.total_frames : before.total_frames === emptyLength(before)
-  const total_frames = Math.min(longest, follows ? is : Math.max(is, before.total_frames))
+  const total_frames = Math.min(maxFrames, follows ? is : Math.max(is, before.total_frames))
   return total_frames === after.total_frames ? after : { ...after, total_frames }
 }
 export const setLength =
   (frames?: number) =>
   (scene: Scene): Scene => ({
     ...scene,
-    total_frames: Math.max(1, Math.min(longest, Math.round(frames ?? (endOf(scene) || scene.total_frames)))),
+    total_frames: Math.max(1, Math.min(maxFrames, Math.round(frames ?? (endOf(scene) || scene.total_frames)))),
   })

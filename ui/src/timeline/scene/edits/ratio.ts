@@ -4,6 +4,7 @@
 import { isLogo, logoPlace, usualSize, type Corner } from '../../../brand/logo'
 import { transformAt } from '../../../frames/player/transform'
 import { isSound, newId } from '../clips'
+import { filmSide, maxSide, minSide } from '../limits'
 import { ratioOf } from '../opening'
 import type { Clip, Edit, Key, MediaParams, Transform } from '../scene'
 
@@ -14,18 +15,17 @@ export interface Size {
 export type Filling = 'auto' | 'cover' | 'blur' | 'fit'
 export type SizeOf = (clip: Clip) => Size | undefined // of a clip's film or picture
 
-const even = (value: number) => Math.max(16, Math.min(8192, 2 * Math.round(value / 2)))
-
 // "4:5" with the film's own short side, or "1080x1440".
 export function sizeFor(wanted: string, scene: Size): Size | null {
   const [, wide, sign, high] = wanted.trim().match(/^(\d+(?:\.\d+)?)\s*([:x×])\s*(\d+(?:\.\d+)?)$/i) ?? []
   const [a, b] = [Number(wide), Number(high)]
   if (!sign || !(a > 0 && b > 0) || a / b > 8 || b / a > 8) return null
-  if (sign !== ':') return a >= 16 && b >= 16 && a <= 8192 && b <= 8192 ? { width: even(a), height: even(b) } : null
+  if (sign !== ':')
+    return Math.min(a, b) >= minSide && Math.max(a, b) <= maxSide ? { width: filmSide(a), height: filmSide(b) } : null
   const short = Math.min(scene.width, scene.height)
   return a > b
-    ? { width: even((short * a) / b), height: even(short) }
-    : { width: even(short), height: even((short * b) / a) }
+    ? { width: filmSide((short * a) / b), height: filmSide(short) }
+    : { width: filmSide(short), height: filmSide((short * b) / a) }
 }
 
 // ---- One side of something that lies in the picture

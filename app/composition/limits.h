@@ -1,0 +1,15 @@
+// The limits of a cut film. The pages have the same ones in ui/src/timeline/scene/limits.ts, whose test
+// compares them.
+#pragma once
+
+#include <cstdint>
+
+namespace app {
+
+constexpr uint32_t min_film_side = 16;    // encoders fail on films that are only a few pixels wide
+constexpr uint32_t max_film_side = 8192;  // larger pictures don't fit into one texture on many graphics cards
+constexpr double min_film_rate = 1;       // frames per second
+constexpr double max_film_rate = 240;     // as fast as the fastest displays
+constexpr uint32_t max_film_frames = 2'000'000;  // 9 hours at 60 frames per second
+
+}  // namespace app
