@@ -5,7 +5,7 @@
 
 namespace app {
 
-// The folder of the session's films; components of no other place are read.
+// Returns the folder of the open films. Components from other places aren't read.
 HtmlResult<std::filesystem::path> projects_of(const Caller& caller);
 
 // stage_html_render, stage_html_source, stage_html_particles

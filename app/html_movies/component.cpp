@@ -28,7 +28,7 @@ bool is_name(std::string_view name, size_t most) {
 
 bool is_sound(const Component& component, const ComponentEvent& event) {
     const bool is_linked = component.mode == ComponentMode::Linked;
-    const auto is_near = [](double value) { return std::abs(value) <= max_event_distance; };  // never a NaN
+    const auto is_near = [](double value) { return std::abs(value) <= max_event_distance; };  // false for NaN
     return is_component_id(event.id) && is_component_id(event.anchor) && is_name(event.name, 256) &&
            event.time >= 0 && event.time <= max_component_seconds &&
            (event.point ? std::ranges::all_of(*event.point, is_near) &&

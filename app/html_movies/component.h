@@ -1,4 +1,5 @@
-// A small page of HTML, CSS and script that becomes a transparent film. Its record lies beside that film.
+// A small page of HTML, CSS and script that becomes a transparent film. Its record is stored beside that
+// film.
 #pragma once
 
 #include <filesystem>
@@ -10,27 +11,27 @@ namespace app {
 struct MotionBlur {
     bool enabled = false;
     uint8_t samples = 4;
-    uint16_t angle = 180;  // of the shutter, in degrees
+    uint16_t angle = 180;  // shutter angle in degrees
     bool operator==(const MotionBlur&) const = default;
 };
 
 enum class ComponentMode : uint8_t {
-    Static,    // without script and animations: it is moved as a layer
-    Animated,  // moves by itself
-    Linked,    // and tells where and when its events happen
+    Static,    // has no script or animations, and can be moved as a layer
+    Animated,  // has animations
+    Linked,    // also reports when and where its events happen
 };
 
-// Ties an element of the page to the film.
+// Connects an element of the page with the film.
 struct ComponentEvent {
     std::string id, anchor, name;
     double time = 0;
-    std::optional<std::array<double, 2>> point = {};  // in the page; none until it was measured
+    std::optional<std::array<double, 2>> point = {};  // in the page; missing until it is measured
     bool operator==(const ComponentEvent&) const = default;
 };
 
 struct Component {
     std::string name, html, css, script;
-    std::optional<std::string> video;  // a file of the film
+    std::optional<std::string> video;  // a file that belongs to the film
     uint32_t width = 0, height = 0;
     stage::FpsParts fps;
     uint32_t frames = 0;
@@ -40,7 +41,7 @@ struct Component {
     bool operator==(const Component&) const = default;
 
     double duration() const { return double(frames) * fps.den() / fps.num(); }
-    // When a frame is drawn for its motion blur, in seconds after its beginning.
+    // The moments at which the page is drawn for a frame with motion blur, in seconds from the frame's start.
     std::vector<double> sample_times() const;
 };
 

@@ -21,13 +21,13 @@ class ComponentFile : public InFolder {
   protected:
     void SetUp() override { fs::create_directory(folder / "assets"); }
 
-    // The record that is read and written again, or the message.
+    // Reads a record and writes it again, or returns the error message.
     std::string load(std::string_view text) {
         std::ofstream(folder / "assets" / ("html-" + id + ".json")) << text;
         const auto component = load_html_component(folder, id);
         return component ? write_html_component_json(*component) : component.error();
     }
-    // The least record with other members.
+    // Does the same with the smallest valid record and other values for some members.
     std::string load_with(std::string_view members) {
         std::string text(least);
         return load(text.insert(text.size() - 1, fill(",{}", members)));
@@ -59,7 +59,7 @@ TEST_F(ComponentFile, SaysWhatIsWrong) {
         {event(R"(,"time":-0.001)"), events},
         {event(R"(,"time":3600.5)"), events},
         {event(R"(,"time":0)") + R"(,"mode":"linked")", events},
-        {event(R"(,"time":0.1,"point":[0,0])") + R"(,"mode":"linked")", events},  // it has ended by then
+        {event(R"(,"time":0.1,"point":[0,0])") + R"(,"mode":"linked")", events},  // behind the end
         {fill(R"("events":[{"id":"a","anchor":"{}","name":"e","time":0}])", id), events},
         {R"("motion_blur":{"enabled":false,"samples":3,"angle":180})", blur},
         {R"("motion_blur":{"enabled":true,"samples":4,"angle":361})", blur},

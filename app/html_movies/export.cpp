@@ -26,7 +26,7 @@ bool is_draft(const DocMedia& media, const DocIndex& index) {
            is_component_id(path.substr(draft_begin.size(), 32)) && count_users(index, media.id) > 0;
 }
 
-// One draft on its way to its final film.
+// A draft that is being turned into its final film.
 struct Draft {
     App& app;
     StageOutputJob& job;
@@ -69,7 +69,7 @@ HtmlResult<std::string> Draft::digest_of(const OpenFile& file) const {
     }
 }
 
-// Another name is the same picture; another content of its video isn't.
+// The picture depends on the video's content but not on the component's name.
 HtmlResult<std::string> Draft::cache_key() const {
     Component unnamed = component;
     unnamed.name.clear();
@@ -121,7 +121,7 @@ HtmlResult<void> Draft::render(const std::string& key) const {
                  : fail(fill("failed to persist temporary file path: {}", noted.error()));
 }
 
-// A cancelled export stays as it is.
+// Does nothing if the export has been cancelled.
 void Draft::report(const std::function<void(HtmlProgress&)>& change) const {
     std::lock_guard guard(job.status->lock);
     if (job.status->state != OutputState::Queued || !job.status->html) return;
@@ -150,7 +150,7 @@ HtmlResult<std::string> finish_draft(Draft& draft, size_t index, size_t count) {
 }  // namespace
 
 Result<void, std::string> prepare_html_for_export(App& app, StageOutputJob& job) {
-    std::vector<size_t> drafts;  // among the document's media
+    std::vector<size_t> drafts;  // indices in the document's media
     const Project& project = job.snapshot->document();
     for (size_t i = 0; i < project.media.size(); ++i) {
         if (is_draft(project.media[i], job.snapshot->version->index)) drafts.push_back(i);

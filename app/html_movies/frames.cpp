@@ -28,13 +28,13 @@ constexpr auto json_record(HtmlVideoArgs*) {
 
 constexpr auto max_search_time = 30s;
 
-// The last video that a page asked for, with its running decoder.
+// The last video that a page requested, with its open decoder.
 struct HtmlVideoCache {
     std::mutex lock;
     std::optional<MediaEntry> video;
 };
 std::shared_ptr<HtmlVideoCache> html_video_cache(App& app) {
-    app.state.manage(std::make_shared<HtmlVideoCache>());  // keeps the first one
+    app.state.manage(std::make_shared<HtmlVideoCache>());  // does nothing if there is one already
     return app.state.find<HtmlVideoCache>();
 }
 
@@ -76,7 +76,7 @@ HtmlResult<std::optional<double>> find_first_visible_frame(MediaEntry& video) {
     return std::nullopt;
 }
 
-// The identifier in the name of a component's film.
+// Returns the component's identifier, which is part of its film's name.
 HtmlResult<std::string> component_of_film(std::string_view path) {
     constexpr std::string_view begin = "assets/html-", draft = "draft-", end = ".mov";
     if (!path.starts_with(begin) || !path.ends_with(end) || path.size() < begin.size() + end.size()) {
@@ -106,14 +106,14 @@ HtmlResult<DecodedFrame> read_html_video(Caller& caller, const HtmlVideoArgs& ar
     if (!cache->video || cache->video->probe.source != *identity) {
         cache->video = TRY(open_html_video_source(path, default_cache_bytes));
     }
-    const double duration = cache->video->probe.duration;  // a longer component plays the video again
+    const double duration = cache->video->probe.duration;  // if the component is longer, the video repeats
     const auto frame =
         start_video_decoder(*cache->video, duration > 0 ? wrap_into_loop(0, duration, args.seconds) : 0);
     if (!frame) return fail(fmt_media_error(frame.error()));
     return *frame;
 }
 
-// Width and height, then the pixels.
+// Returns the width and height, followed by the pixels.
 Answer<PageBytes> stage_html_video(Caller& caller, const HtmlVideoArgs& args) {
     if (!std::isfinite(args.seconds) || args.seconds < 0) return fail(Refusal("영상 시각 오류"));
     const DecodedFrame frame = TRY(read_html_video(caller, args));

@@ -1,11 +1,11 @@
-// Single frames of videos, for components that show one.
+// Single frames of videos, for components that contain a video.
 #pragma once
 
 #include "command/command.h"
 
 namespace app {
 
-// The video that was read last is opened anew: its file may have changed.
+// Closes the last video, because its file may have changed.
 void forget_html_video(App& app);
 
 // stage_html_video, stage_html_first_visible

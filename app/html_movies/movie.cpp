@@ -82,7 +82,7 @@ HtmlResult<void> move(const fs::path& from, const fs::path& to) {
     return error ? fail(io_error_text(error)) : HtmlResult<void>();
 }
 
-// Record and film change together, or not at all.
+// Replaces the record and the film together. If one fails, both stay as they were.
 HtmlResult<void> place_movie(const fs::path& folder, const fs::path& record, const fs::path& movie) {
     std::error_code error;
     const bool had_record = fs::copy_file(record, folder / "before.json", error);
@@ -105,7 +105,7 @@ HtmlResult<void> note_approval(const std::string& id, const Component& component
 HtmlResult<void> write_html_movie(const HtmlRender& render, const fs::path& path,
                                   const FrameProgress& progress) {
     auto written = write_movie(render, path, progress);
-    // Whatever a stopped encoder says then.
+    // Stopping an encoder causes an error too, which doesn't matter.
     if (!written && render.job().cancel->cancelled()) return fail(std::string(html_cancelled));
     return written;
 }

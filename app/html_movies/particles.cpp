@@ -17,7 +17,7 @@ constexpr double moments_per_second = 60;
 
 struct Kind {
     std::string_view name, preset;
-    double top, speed;  // of the emitter; stars keep their own
+    double top, speed;  // for the emitter; stars have their own
 };
 constexpr Kind kinds[] = {
     {"sim_stars", "stars", 0, 0},
@@ -30,7 +30,7 @@ Result<ParticleSystemConfig, SimError> configure(const Kind& kind) {
     ParticleSystemConfig config = TRY(build_sim_preset(kind.preset, field, field, seed));
     config.bursts = {{0, particles}};
     config.emitter.rate = 0;
-    config.emitter.lifetime = 2.1;  // all of them outlive the two seconds
+    config.emitter.lifetime = 2.1;  // longer than the two seconds that are shown
     if (kind.speed > 0) {
         config.emitter.shape = BoxEmitter{{field, field, 0}};
         config.emitter.position.y = kind.top;

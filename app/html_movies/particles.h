@@ -1,4 +1,5 @@
-// Particles for components: their page only places them, so that they are the same in every picture.
+// Particles for components. They are computed here and only drawn by the page, so that every frame is the
+// same each time.
 #pragma once
 
 #include <string>
@@ -7,8 +8,8 @@
 
 namespace app {
 
-// 121 moments of two seconds, each with 64 particles of four 32-bit numbers: x, y, size and opacity, in a
-// field of 512 x 512 pixels.
+// Returns 121 moments within two seconds, each with 64 particles. A particle has four 32-bit numbers: x, y,
+// size and opacity. The field has 512 x 512 pixels.
 stage::Result<std::string, std::string> particle_samples(std::string_view kind);
 
 }  // namespace app

@@ -12,7 +12,7 @@ namespace {
 
 struct CaptureArgs {
     uint32_t seq = 0;
-    bool pair = false;  // it lies over nothing, and so gives the next one too
+    bool pair = false;  // has a clear background, so the next picture can be derived from it
     std::optional<std::string> error;
 };
 constexpr auto json_record(CaptureArgs*) {
@@ -27,13 +27,13 @@ constexpr auto cancel_interval = 120ms;
 constexpr std::string_view late_text = "HTML 프레임이 제시간에 도착하지 않았습니다";
 constexpr std::string_view ended_text = "HTML 렌더가 종료되었습니다";
 
-// There is one place for the whole program.
+// Only one component can be drawn at a time.
 struct HtmlRenderSlot {
     std::mutex lock;
     std::shared_ptr<HtmlRenderJob> job;
 };
 std::shared_ptr<HtmlRenderSlot> render_slot(App& app) {
-    app.state.manage(std::make_shared<HtmlRenderSlot>());  // keeps the first one
+    app.state.manage(std::make_shared<HtmlRenderSlot>());  // does nothing if there is one already
     return app.state.find<HtmlRenderSlot>();
 }
 
@@ -42,7 +42,7 @@ std::shared_ptr<HtmlRenderSlot> render_slot(App& app) {
 bool HtmlRenderJob::send(uint32_t seq, HtmlResult<CapturedPixels> capture) {
     Message message = {seq, fail(std::string())};
     if (capture) {
-        // Its memory comes back when the picture was used.
+        // The memory is used again after the picture has been processed.
         const auto give_back = [job = weak_from_this()](CapturedPixels* pixels) {
             if (const auto still = job.lock()) {
                 std::lock_guard guard(still->lock_);
@@ -56,7 +56,7 @@ bool HtmlRenderJob::send(uint32_t seq, HtmlResult<CapturedPixels> capture) {
     }
     std::unique_lock guard(lock_);
     changed_.wait(guard, [&] { return closed_ || messages_.size() < max_pictures_ahead; });
-    if (closed_) return guard.unlock(), false;  // the picture's end takes the lock again
+    if (closed_) return guard.unlock(), false;  // destroying the picture takes the lock again
     messages_.push_back(std::move(message));
     changed_.notify_all();
     return true;
@@ -101,7 +101,7 @@ HtmlResult<HtmlRender> HtmlRender::open(App& app, std::shared_ptr<HtmlRenderJob>
         if (slot->job) return fail(std::string("다른 HTML 컴포넌트를 렌더링하고 있습니다"));
         slot->job = job;
     }
-    HtmlRender render(app, job);  // from here on it gives the place back
+    HtmlRender render(app, job);  // frees the slot at its end
     if (job->component.video) forget_html_video(app);
     const auto windows = app.state.find<RenderWindows>();
     if (!windows) return fail(std::string("화면을 캡처하지 못했어요"));
@@ -114,7 +114,7 @@ HtmlResult<HtmlRender> HtmlRender::open(App& app, std::shared_ptr<HtmlRenderJob>
 }
 
 HtmlRender::~HtmlRender() {
-    if (!job_) return;  // moved away
+    if (!job_) return;  // moved from
     job_->close();
     if (const auto windows = app_->state.find<RenderWindows>()) windows->close_render_window(job_->label);
     const auto slot = render_slot(*app_);
@@ -124,7 +124,7 @@ HtmlRender::~HtmlRender() {
 
 namespace {
 
-// Only the window that draws it has a job.
+// Returns the job of the window that calls this.
 Answer<std::shared_ptr<HtmlRenderJob>> find_job(Caller& caller) {
     const auto slot = render_slot(caller.app);
     std::lock_guard guard(slot->lock);

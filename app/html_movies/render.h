@@ -1,5 +1,5 @@
-// The one component that is being drawn. Its page draws picture after picture in an unseen window and says
-// so; each is captured then and handed to whoever makes the film.
+// Draws a single component. Its page draws each picture in a hidden window and reports it; the picture is
+// then captured and passed on to the film.
 #pragma once
 
 #include <condition_variable>
@@ -11,16 +11,16 @@
 namespace app {
 
 struct HtmlRenderJob : std::enable_shared_from_this<HtmlRenderJob> {
-    std::string label;            // of its window
-    std::vector<double> samples;  // seconds after each frame's beginning
+    std::string label;            // the label of its window
+    std::vector<double> samples;  // seconds from the start of each frame
     Component component;
     std::shared_ptr<stage::CancelToken> cancel = std::make_shared<stage::CancelToken>();
 
-    // False once nobody waits any more. The page draws one picture ahead.
+    // Returns false if nobody waits for pictures any more. The page may be one picture ahead.
     bool send(uint32_t seq, HtmlResult<CapturedPixels> capture);
     HtmlResult<CapturePtr> wait_html_capture(uint32_t seq);
     void close();
-    CapturedPixels spare();  // memory of a picture that was used already; perhaps none
+    CapturedPixels spare();  // the memory of an earlier picture, or an empty one
 
   private:
     struct Message {
@@ -34,10 +34,10 @@ struct HtmlRenderJob : std::enable_shared_from_this<HtmlRenderJob> {
     bool closed_ = false;
 };
 
-// Opens the window; it closes when this is let go.
+// Opens the window, and closes it when destroyed.
 class HtmlRender {
   public:
-    // Refused while another one is being drawn.
+    // Fails if another component is being drawn.
     static HtmlResult<HtmlRender> open(App& app, std::shared_ptr<HtmlRenderJob> job);
     HtmlRender(HtmlRender&&) = default;
     ~HtmlRender();

@@ -17,11 +17,11 @@ struct Matted {
     uint8_t red, green, blue, alpha;
 };
 
-// Captures hold blue, green, red.
+// Captured pixels are in the order blue, green, red.
 inline Matted matte(const uint8_t* black, const uint8_t* white) {
     uint32_t difference = 0;
     for (int i = 0; i < 3; ++i) difference += uint32_t(std::max(0, white[i] - black[i]));
-    const uint32_t behind = ((difference + 1) * 21846) >> 16;  // a third of it
+    const uint32_t behind = ((difference + 1) * 21846) >> 16;  // a third of the sum
     if (behind == 255) return {0, 0, 0, 0};
     if (behind == 0) return {black[2], black[1], black[0], 255};
     const uint32_t alpha = 255 - behind;
@@ -95,7 +95,7 @@ void ShutterAccumulator::add(std::span<const uint8_t> black, std::span<const uin
     });
 }
 
-// Begins anew for the next frame.
+// Returns the average, and starts again for the next frame.
 MattedFrame ShutterAccumulator::take() {
     const auto& srgb = linear16_to_srgb_table();
     const MattedFrame frame = new_frame(pixels_);

@@ -1,5 +1,5 @@
-// Captured pictures to frames with exact alpha. Each comes over black and over white: what differs is what
-// shows through.
+// Turns captured pictures into frames with exact alpha. Each picture is captured over black and over white,
+// and the difference shows how transparent it is.
 #pragma once
 
 #include <functional>
@@ -11,16 +11,16 @@
 namespace app {
 
 using CapturePtr = std::shared_ptr<const CapturedPixels>;
-// Gives the picture of that number: even ones lie over black, odd ones over white.
+// Returns the picture with this number. Even ones are over black, odd ones over white.
 using CaptureWaiter = std::function<HtmlResult<CapturePtr>(uint32_t seq)>;
 
-// Red, green, blue and straight alpha.
+// In the order red, green, blue, alpha, without premultiplication.
 struct MattedFrame {
     std::shared_ptr<uint8_t[]> pixels;
     size_t size = 0;
 };
 
-// Averages the pictures that are taken while the shutter is open, in linear light.
+// Averages the pictures during which the shutter is open, in linear light.
 class ShutterAccumulator {
   public:
     ShutterAccumulator(size_t samples, size_t pixels);
@@ -34,12 +34,12 @@ class ShutterAccumulator {
     MattedFrame take();
 
     const size_t samples_, pixels_;
-    std::vector<Sums> sums_;  // none for a single sample
+    std::vector<Sums> sums_;  // empty if there is a single sample
 };
 
 HtmlResult<MattedFrame> render_shutter_frame(ShutterAccumulator& accumulator, const CaptureWaiter& wait,
                                              uint32_t frame);
-// Makes the second picture out of the first: one over nothing has the colours of one over black.
+// Derives the picture over white from one with a clear background, whose colours are those over black.
 void lay_over_white(std::span<const uint8_t> clear, uint8_t* white);
 MattedFrame matte_from_black_white_pair(std::span<const uint8_t> black, std::span<const uint8_t> white);
 

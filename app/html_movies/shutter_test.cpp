@@ -22,7 +22,7 @@ std::vector<Pixel> pixels_of(const MattedFrame& frame) {
     return pixels;
 }
 
-// One frame whose pictures come in the order of their numbers, the first one being `first`.
+// Draws one frame from pictures that must be requested in order.
 stage::Result<std::vector<Pixel>, std::string> draw(size_t samples, std::vector<std::vector<Pixel>> pictures,
                                                     uint32_t frame = 0, size_t pixels = 1) {
     ShutterAccumulator shutter(samples, pixels);
@@ -57,7 +57,7 @@ TEST(Shutter, WhatDiffersOverBlackAndWhiteShowsThrough) {
         {{9, 9, 9, 255}, {10, 9, 9, 255}, {9, 9, 9, 255}},
         {{9, 9, 9, 255}, {11, 9, 9, 255}, {9, 9, 9, 254}},
         {black, {254, 255, 255, 255}, clear},
-        {{200, 0, 0, 255}, {255, 200, 200, 255}, {0, 0, 255, 103}},  // more than there can be
+        {{200, 0, 0, 255}, {255, 200, 200, 255}, {0, 0, 255, 103}},  // beyond the possible range
     };
     for (const auto& c : cases) EXPECT_EQ(draw(1, {{c.black}, {c.white}}).value(), std::vector{c.out});
 }
@@ -69,7 +69,7 @@ TEST(Shutter, SamplesAreAveragedInLinearLight) {
     EXPECT_THAT(draw(2, {{black}, {white}}).value(), ElementsAre(clear));
     EXPECT_THAT(draw(3, {{faint_black}, {faint_white}, {black}, {white}, {black}, {white}}).value(),
                 ElementsAre(clear));
-    EXPECT_THAT(draw(4, {{red}}, 3).value(), ElementsAre(Pixel{255, 0, 0, 255}));  // from number 24 on
+    EXPECT_THAT(draw(4, {{red}}, 3).value(), ElementsAre(Pixel{255, 0, 0, 255}));  // begins with number 24
     EXPECT_EQ(draw(2, {{red}}, 0, 2).error(), "표본 화면 크기가 일치하지 않습니다.");
 }
 

@@ -1,4 +1,4 @@
-// The drawing thread's loop, and the way to it.
+// The loop of the drawing thread, and the queue that leads to it.
 #include "stage_bridge/bridge.h"
 
 #include <pthread.h>
@@ -30,7 +30,7 @@ struct StageBridge::Shared {
         return true;
     }
 
-    // What came until then, at most `most` requests; nothing when the thread is to end.
+    // Waits until the given time and returns up to `most` requests, or nothing if the thread must end.
     std::optional<std::deque<StageRequest>> take(std::optional<Clock::time_point> until, size_t most) {
         std::unique_lock guard(lock);
         const auto woken = [&] { return closed || !requests.empty(); };
@@ -45,7 +45,7 @@ struct StageBridge::Shared {
 
 namespace {
 
-// When there is something to do although nobody asks. None: never.
+// Returns when the thread has work even without a request, or nothing if it can wait.
 std::optional<Clock::time_point> next_turn(const DrawingThreadState& state, bool showed_frame) {
     const auto now = Clock::now();
     const bool export_waits = !state.running_export && !state.output_queue.empty();
@@ -56,7 +56,7 @@ std::optional<Clock::time_point> next_turn(const DrawingThreadState& state, bool
     const FpsParts fps = state.source().fps;
     if (!state.config.free_run) return next_frame_time(fps, state.play_started, now);
     if (state.inflight >= state.config.inflight_limit()) return now + 500ms;
-    return showed_frame ? now : next_frame_time(fps, now, now);  // nothing to show: don't spin
+    return showed_frame ? now : next_frame_time(fps, now, now);  // no busy loop if there is nothing to show
 }
 
 }  // namespace
@@ -70,7 +70,7 @@ void StageBridge::start() {
         };
         DrawingThreadState state{app, shared->latest_frame, post};
         bool showed_frame = false;
-        // A flood of requests mustn't hold up an export.
+        // Limits the number of requests at a time, so that they can't hold up an export.
         while (auto requests =
                    shared->take(next_turn(state, showed_frame), state.export_draws ? 64 : SIZE_MAX)) {
             for (StageRequest& request : *requests) request(state);
@@ -83,7 +83,7 @@ void StageBridge::start() {
         thread_ = std::thread(draw);
     } catch (const std::system_error& error) {
         std::fprintf(stderr, "[stage2] 그리기 스레드를 띄우지 못했다: %s\n", error.what());
-        shared_->closed = true;  // who asks it is told so
+        shared_->closed = true;  // later requests fail with a message
     }
     app_.events.listen("stage://changed", [shared = std::weak_ptr(shared_)](const std::string&) {
         if (auto channel = shared.lock()) channel->push(stage_viewer_refresh);
@@ -122,7 +122,7 @@ void StageBridge::stop() {
     thread.join();
 }
 
-// ---- Frames for others
+// ---- Frames for other parts of the program
 
 ToolResult<RenderedFrame> stage_request_pixels(App& app, FrameSelector at, bool final_quality, double scale) {
     if (!(scale > 0 && scale <= 1)) {
@@ -137,7 +137,7 @@ ToolResult<RenderedFrame> stage_request_pixels(App& app, FrameSelector at, bool 
     const auto [frame, drawn_scale] =
         TRY(ask_stage<SelectedFrame>(*bridge, draw, "무대 그리기 스레드가 제때 답하지 않았다", 60s));
     if (scale == drawn_scale) return frame;
-    // Here and not on the drawing thread, which has a film to play.
+    // Scales here, because the drawing thread is busy with the film.
     const auto reduced = [scale](uint32_t side) { return uint32_t(std::max(std::round(scale * side), 1.0)); };
     const FrameSize size{reduced(frame.width), reduced(frame.height)};
     const std::shared_ptr<uint8_t[]> pixels(new uint8_t[size_t(size.width) * size.height * 4]);
@@ -161,7 +161,7 @@ bool queue_stage_output(App& app, std::shared_ptr<StageOutputJob> job) {
 
 namespace {
 
-// Device, document and first frame are then ready when the page is.
+// Prepares the device, the document and the first frame before the page needs them.
 Result<void, std::string> start_drawing(App& app) {
     const auto bridge = std::make_shared<StageBridge>(app);
     app.state.manage(bridge);

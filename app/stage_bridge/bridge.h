@@ -1,5 +1,5 @@
-// The drawing thread as the rest of the program sees it: requests go in, frames come out. It alone uses the
-// GPU and holds the prepared document. The first request starts it.
+// The drawing thread as seen by the rest of the program: it takes requests and returns frames. Only this
+// thread uses the GPU and the prepared document. It starts with the first request.
 #pragma once
 
 #include <chrono>
@@ -14,7 +14,7 @@ namespace app {
 
 struct DrawingThreadState;
 
-// Why the drawing thread refused something.
+// The reason why the drawing thread refused something.
 struct StageThreadError {
     std::string message;
     std::string_view code = "viewer", hint = "앱을 다시 시작하세요.";
@@ -25,21 +25,21 @@ struct StageThreadError {
 template <class T>
 using StageResult = stage::Result<T, StageThreadError>;
 
-// Carried out on the drawing thread, in the order of their coming.
+// Runs on the drawing thread, in the order in which requests arrive.
 using StageRequest = std::move_only_function<void(DrawingThreadState&)>;
 
-// One for each program, in its state. Requests may come from any thread.
+// Each program has one in its state. Any thread can send requests.
 class StageBridge {
   public:
     explicit StageBridge(App& app) : app_(app) {}
     ~StageBridge() { stop(); }
 
-    // Never waits. False when the thread is gone.
+    // Never waits. Returns false if the thread has ended.
     bool send(StageRequest request);
-    // The newest frame that nobody has fetched, for pages that come for them.
+    // Returns the newest frame if it hasn't been fetched yet, for pages that fetch frames.
     std::optional<PageBytes> take_frame();
 
-    // Ends the thread, and what it still had to do. A program that is quitting needn't: it may just exit.
+    // Ends the thread and drops its remaining work. Not necessary if the program is exiting.
     void stop();
 
   private:
@@ -52,7 +52,7 @@ class StageBridge {
     std::thread thread_;
 };
 
-// The answer of `work`, which runs on the drawing thread. An answer that comes too late is dropped.
+// Runs `work` on the drawing thread and returns its result. If that takes too long, the result is dropped.
 template <class T>
 StageResult<T> ask_stage(StageBridge& bridge,
                          std::move_only_function<StageResult<T>(DrawingThreadState&)> work,
@@ -67,30 +67,30 @@ StageResult<T> ask_stage(StageBridge& bridge,
     if (answer.wait_for(limit) == std::future_status::ready) {
         try {
             return answer.get();
-        } catch (const std::future_error&) {  // the thread ended before it came to this
+        } catch (const std::future_error&) {  // the thread ended first
         }
     }
     return stage::fail(StageThreadError{std::string(silence)});
 }
 
-// Which moment of the film, and whether the document must still be the one of a revision.
+// A frame of the film. With a revision, the request fails if the document has changed.
 struct FrameAt {
     int64_t frame = 0;
     std::optional<uint64_t> revision = {};
 };
-using FrameSelector = std::variant<FrameAt, double>;  // or seconds
+using FrameSelector = std::variant<FrameAt, double>;  // the alternative is a time in seconds
 
-// A frame's pixels, or as a PNG, at a scale of at most 1. Both wait up to a minute.
+// Return a frame as pixels or as a PNG. The scale is at most 1. Both wait up to a minute.
 ToolResult<stage::RenderedFrame> stage_request_pixels(App& app, FrameSelector at, bool final_quality,
                                                       double scale);
 ToolResult<std::string> stage_request_frame(App& app, FrameSelector at, bool final_quality, double scale);
 
-// Puts an export into the thread's queue. False when the thread is gone: the job then counts as failed.
+// Adds an export to the thread's queue. Returns false if the thread has ended; the job has then failed.
 bool queue_stage_output(App& app, std::shared_ptr<StageOutputJob> job);
 
 // The viewer's commands: stage_attach, stage_configure, stage_play, …
 extern const std::span<const CommandRow> stage_viewer_commands;
-// Of the page that measures it.
+// For the page that measures the viewer.
 extern const std::span<const CommandRow> stage_lab_commands;
 
 extern const FolderLife stage_bridge_life;

@@ -104,7 +104,7 @@ TEST_F(Viewer, StopsWhenNobodyTakesFrames) {
     int frames = 0;
     while (stage.next_frame(300ms)) ++frames;
     EXPECT_LE(frames, 2);
-    EXPECT_TRUE(stage.next_frame());  // after half a second it tries again
+    EXPECT_TRUE(stage.next_frame());  // it tries again after half a second
 }
 
 TEST_F(Viewer, FramesWaitForPagesThatFetchThem) {

@@ -79,7 +79,7 @@ Answer<PageBytes> stage_preview_effect(Caller& caller, PreviewArgs args) {
     return PageBytes{.type = "image/png", .head = *std::move(png)};
 }
 
-// A frame as exports have it, as large as the film.
+// Returns a frame in the quality and size of an export.
 Answer<PageBytes> stage_still(Caller& caller, uint64_t revision, int64_t frame) {
     auto png = stage_request_frame(caller.app, FrameAt{frame, revision}, true, 1);
     if (!png) return fail(Refusal(png.error().text()));
@@ -90,7 +90,8 @@ Answer<double> stage_clock(Caller&) {
     return wall_clock_ms();
 }
 
-// What only queues a request runs at once: so requests keep the order in which the page sent them.
+// Commands that only queue a request run on the main thread, which keeps them in the order in which the page
+// sent them.
 constexpr CommandRow rows[] = {
     row<stage_attach, "events", "frames">("stage_attach"),
     row<stage_configure, "config">("stage_configure"),

@@ -1,4 +1,4 @@
-// The handles of the layers that show at a frame.
+// Handles for the layers that are visible in a frame.
 #include "stage_bridge/controls.h"
 
 #include <cmath>
@@ -46,7 +46,7 @@ StageResult<JsonValue> sample_layer(const PreparedDocument& document, const Chec
     return sample;
 }
 
-// The time of the artboard on which the layer lies: of the scene, or of the one over all scenes.
+// Returns the time on a layer's artboard, which belongs to the scene or is the overlay above all scenes.
 class LocalTimes {
   public:
     static Result<LocalTimes, EngineError> make(const PreparedDocument& document, int64_t frame) {
@@ -86,7 +86,7 @@ StageResult<ControlEntry> control_of(const SceneLayer& layer, JsonValue sample) 
     return entry;
 }
 
-// Thousandths of a pixel, of which there can be many.
+// Rounds to thousandths of a pixel, because a reply can contain many numbers.
 double short_number(double value) {
     return std::round(value * 1000) / 1000;
 }
@@ -102,7 +102,8 @@ struct ControlList {
     FontCache& fonts;
     std::vector<ControlEntry> entries = {};
 
-    // Behind a group that is one picture come the layers within it, of which as much counts as it shows.
+    // If a group is drawn as a single picture, adds its layers too, but only the part of them that the group
+    // shows.
     StageResult<void> add(const SceneLayer& layer, bool pickable = true, const Polylines* shown = nullptr) {
         const CheckedLayer* checked = layer.pick ? document.checked->find_layer(layer.pick->layer) : nullptr;
         const std::optional<double> time = checked ? times.of(layer.pick->layer) : std::nullopt;
@@ -135,7 +136,7 @@ struct ControlList {
 bool can_be_pointed_at(const SceneLayer& layer) {
     const double size = layer.transform.determinant();
     if (!layer.pick || !is_finite(layer.transform) || std::abs(size) < 1e-12) return false;
-    // A plane behind the camera has no outline.
+    // Planes behind the camera have no outline.
     const LayerPlane* plane = stages_of(*layer.content).plane.get();
     return !plane || !plane->projection.points.empty();
 }

@@ -1,4 +1,4 @@
-// What a page needs to draw a layer's handles over the picture.
+// The data that pages need to draw a layer's handles over the picture.
 #pragma once
 
 #include "command/command.h"
@@ -7,7 +7,7 @@ namespace app {
 
 using Matrix6 = std::array<double, 6>;  // a, b, c, d, e, f
 
-// Of a layer that stands in space: content pixels go through all three.
+// Places a layer in space: its pixels go through all three matrices.
 struct ControlPlane {
     Matrix6 local = {};
     std::array<std::array<double, 3>, 3> projection = {};
@@ -17,12 +17,12 @@ struct ControlPlane {
 
 struct ControlEntry {
     std::string id;
-    stage::JsonValue sample = {};  // the layer's values at this time, by property
-    Matrix6 matrix = {};           // content pixels to the picture
+    stage::JsonValue sample = {};  // the values of the layer's properties at this time
+    Matrix6 matrix = {};           // from the layer's pixels to the picture
     std::optional<ControlPlane> plane = {};
-    std::vector<std::array<double, 2>> points = {};  // the outline of its whole picture
+    std::vector<std::array<double, 2>> points = {};  // the outline of the layer's whole picture
     bool pickable = true;
-    // What is drawn of it, as polygons that fill by the non-zero rule; none where nothing is.
+    // The visible area as polygons for the non-zero rule; empty if nothing is visible.
     std::vector<std::vector<std::array<double, 2>>> area = {};
 };
 

@@ -1,4 +1,4 @@
-// The open film, ready to be drawn.
+// Prepares the open film for drawing.
 #include "base/message.h"
 #include "stage-engine/project_files.h"
 #include "stage_bridge/thread.h"
@@ -44,7 +44,7 @@ StageResult<void> check_document_asset_paths(const std::filesystem::path& folder
     return {};
 }
 
-// Starts it once to see that it runs.
+// Runs ffmpeg once to check that it works.
 StageResult<std::filesystem::path> require_ffmpeg() {
     constexpr std::string_view hint = "앱을 다시 설치하세요.";
     const auto found = find_ffmpeg();
@@ -92,14 +92,14 @@ StageResult<bool> sync_prepared_document(DrawingThreadState& state) {
     if (!session) return fail(StageThreadError{"문서 세션이 앱에 없다"});
     const SnapshotPtr snapshot = session->snapshot();
     if (state.document && is_same_document(*state.snapshot, *snapshot)) return false;
-    // A broken version is looked at once.
+    // A version with errors is only prepared once.
     if (state.document_error && is_same_document(*state.document_error->snapshot, *snapshot)) {
         return fail(state.document_error->error);
     }
 
     state.info = playback_info(*snapshot);
     state.preview.reset();
-    // What an edit doesn't touch stays: fonts, decoders, pictures, drawn layers.
+    // Keeps what the edit hasn't changed: fonts, decoders, pictures, drawn layers.
     if (state.document) state.caches = prune_engine_caches(*std::exchange(state.document, {}));
     if (state.snapshot && state.snapshot->folder() != snapshot->folder()) state.caches = {};
     state.snapshot = snapshot;

@@ -20,8 +20,8 @@ using namespace stage;
 
 namespace {
 
-constexpr double tolerance = 0.25;   // of curves, in pixels
-constexpr size_t max_points = 2000;  // what has more counts as the box around it
+constexpr double tolerance = 0.25;   // for curves, in pixels
+constexpr size_t max_points = 2000;  // areas with more points are replaced by their bounding box
 
 Polylines rectangle(const Box& box) {
     Polylines area;
@@ -44,7 +44,7 @@ void append(Polylines& area, const Polylines& more) {
 Polylines combined(const Polylines& a, const Polylines& b, OverlayRule how) {
     return overlay_contours(a, b, how, FillRule::NonZero);
 }
-// All areas turn the same way, so that where they overlap they don't cancel each other out.
+// Gives all areas the same direction, because overlapping ones would cancel each other out otherwise.
 void turn_back(Polylines& area) {
     for (const Polylines::Line& line : area.lines)
         std::reverse(area.points.begin() + line.begin, area.points.begin() + line.end);
@@ -55,7 +55,7 @@ Polylines moved(Polylines area, const Affine& by) {
     return area;
 }
 
-// On the canvas; of a plane in space, what lies before the camera.
+// Converts an area to the canvas. For planes in space, only the part in front of the camera is kept.
 Polylines placed(Polylines area, const SceneLayer& layer) {
     if (const LayerPlane* plane = stages_of(*layer.content).plane.get()) {
         Polylines seen;
@@ -87,7 +87,7 @@ Polylines stroked(const Path& path, const StrokeStyle& style, const Affine& plac
 }
 
 struct ItemArea {
-    bool clear;  // see-through items only count where there is nothing else
+    bool clear;  // whether transparent items count, which is only the case if there are no others
 
     Polylines operator()(const FillItem& item) const {
         return clear || item.color.a > 0 ? filled(item.path, item.transform, item.fill_rule) : Polylines();
@@ -104,7 +104,7 @@ struct ItemArea {
     Polylines operator()(const auto&) const { return {}; }
 };
 
-// Up to the end of the list or of the group that begins before `at`, which then is behind it.
+// Combines the items from `at` up to the end of the list or of the current group, and moves `at` behind them.
 Polylines area_of_items(const DrawList& items, size_t& at, bool clear) {
     Polylines area;
     while (at < items.size()) {
@@ -168,7 +168,7 @@ Polylines area_of_cloud(const CloudScene& scene) {
     return rectangle(box);
 }
 
-// What the masks leave of an area, both in pixels of the content.
+// Cuts an area by the layer's masks. Both are in pixels of the content.
 Polylines masked(const Polylines& area, const MaskSet& set) {
     const auto masks = read_mask_part(set);
     if (!masks) return area;
@@ -196,7 +196,7 @@ struct Finder {
     const PreparedDocument& document;
     FontCache& fonts;
 
-    // An artboard has a size of its own; other groups are as large as what lies in them.
+    // Artboards have their own size. Other groups are as large as their layers.
     bool is_artboard(const SceneLayer& layer) const {
         const CheckedLayer* known = layer.pick ? document.checked->find_layer(layer.pick->layer) : nullptr;
         return known && std::holds_alternative<layer_kind::Artboard>(known->layer->kind);
@@ -225,7 +225,7 @@ struct Finder {
         area = placed(std::move(area), layer);
         for (const LayerMatte& matte : stages.mattes) {
             const bool inverted = matte.mode == MatteMode::AlphaInverted;
-            if (matte.mode != MatteMode::LumaInverted)  // what is dark may be anywhere
+            if (matte.mode != MatteMode::LumaInverted)  // dark areas can be anywhere
                 area = combined(area, of_layer(matte.layer),
                                 inverted ? OverlayRule::Difference : OverlayRule::Intersect);
         }

@@ -1,4 +1,4 @@
-// What of a layer can be seen: what people point at, take hold of and line up.
+// Finds the visible area of a layer, which people can point at, drag and align.
 #pragma once
 
 #include "curve/flatten.h"
@@ -8,9 +8,9 @@
 
 namespace app {
 
-// As areas of the canvas that the layer lies on, which FillRule::NonZero fills. Shapes have their outlines,
-// text the box around its letters, and everything else its whole picture. Masks, mattes and clips cut it;
-// what effects add doesn't count. Empty where nothing is drawn.
+// Returns areas on the layer's canvas, to be filled by FillRule::NonZero. Shapes have their outlines, text
+// has the box around its letters, and everything else its whole picture. Masks, mattes and clips reduce the
+// area; effects don't extend it. The result is empty if nothing is visible.
 stage::Polylines find_drawn_area(const stage::PreparedDocument& document, const stage::SceneLayer& layer,
                                  stage::FontCache& fonts);
 

@@ -5,7 +5,7 @@
 namespace app {
 namespace {
 
-// Around what is drawn of a layer, in whole pixels.
+// Returns the box around a layer's visible area, in whole pixels.
 std::string box_of(TestStage& stage, std::string_view id) {
     const std::string answer = stage.call(
         "stage_controls", stage::fill(R"({"revision":{},"frame":0})", stage.session->snapshot()->revision));
@@ -38,9 +38,9 @@ TEST(DrawnArea, IsWhatCanBeSeen) {
     shape(
         "box", rect,
         R"({"size.width":200,"size.height":100,"position.x":50,"stroke.width":10,"stroke.color":"#00ff00"})");
-    EXPECT_EQ(box_of(stage, "box"), "45 -5 255 105");  // with its line
+    EXPECT_EQ(box_of(stage, "box"), "45 -5 255 105");  // including its stroke
 
-    // Of drawn shapes the program knows a picture as large as the film.
+    // The picture of drawn shapes is as large as the film.
     shape("drawn", rect, "{}");
     stage.edit(R"({"op":"add_part","id":"s","layer":"drawn","list":"shapes","kind":"shape"},)"
                R"({"op":"add_part","layer":"drawn","list":"shapes","parent":"s","kind":"shape_ellipse",)"
@@ -48,7 +48,7 @@ TEST(DrawnArea, IsWhatCanBeSeen) {
                R"({"op":"add_part","layer":"drawn","list":"shapes","parent":"s","kind":"shape_fill"})");
     EXPECT_EQ(box_of(stage, "drawn"), "260 170 340 230");
 
-    // Masks and mattes leave a part of it.
+    // Masks and mattes leave only a part.
     stage.add_solid("photo", "#ff0000", 400, 400);
     EXPECT_EQ(box_of(stage, "photo"), "0 0 400 400");
     std::string points;
@@ -61,16 +61,16 @@ TEST(DrawnArea, IsWhatCanBeSeen) {
     stage.edit(R"({"op":"set_layer","layer":"photo","clips":[{"layer":"box","inverted":false}]})");
     EXPECT_EQ(box_of(stage, "photo"), "100 50 255 90");
 
-    // Turned in space it is half as wide, and larger where it comes near.
+    // Rotated in space, it is half as wide, and larger at its near side.
     stage.edit(R"({"op":"set_layer","layer":"photo","transform_3d":{"rotation.y":60}})");
     EXPECT_EQ(box_of(stage, "photo"), "52 52 230 103");
 
-    // A group with a picture of its own is as large as what lies in it.
+    // A group with its own picture is as large as its layers.
     shape("group", R"({"type":"group"})", "{}");
     stage.edit(R"({"op":"set_parent","layer":"drawn","parent":"group"},)"
                R"({"op":"set_layer","layer":"group","isolate":true})");
     EXPECT_EQ(box_of(stage, "group"), "260 170 340 230");
-    // What lies in it can be taken by itself.
+    // Layers in the group can be selected by themselves.
     stage.edit(R"({"op":"set_prop","path":{"target":"group","prop":"position.x"},"value":10})");
     EXPECT_EQ(box_of(stage, "drawn"), "270 170 350 230");
 }

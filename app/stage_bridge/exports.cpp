@@ -1,4 +1,4 @@
-// Exports, one after the other, between the viewer's frames.
+// Draws exports one after the other, between the viewer's frames.
 #include "stage_bridge/thread.h"
 #include "system/workers.h"
 
@@ -8,8 +8,8 @@ using namespace stage;
 
 namespace {
 
-// Runs a step on a thread that may wait, and `then` on the drawing thread. The run belongs to the step so
-// long.
+// Runs `step` on a thread that may wait, and then `then` on the drawing thread. Meanwhile only the step may
+// use the run.
 void run_apart(DrawingThreadState& state, OutputResult (*step)(OutputRun&),
                void (*then)(DrawingThreadState&, OutputRun&)) {
     state.export_draws = false;
@@ -17,7 +17,7 @@ void run_apart(DrawingThreadState& state, OutputResult (*step)(OutputRun&),
         OutputResult done;
         try {
             done = step(*run);
-        } catch (const std::exception& fault) {  // no memory, most likely: that costs the export alone
+        } catch (const std::exception& fault) {  // probably out of memory, which only affects this export
             done = fail(std::string(fault.what()));
         }
         if (!done) run->job->fail(done.error());
@@ -57,8 +57,8 @@ void advance_exports(DrawingThreadState& state) {
     if (!state.export_draws) return;
     OutputRun& run = *state.running_export;
     const auto more = advance_output(run);
-    // The viewer may have another device already.
-    if (*state.device_lost || run.gpu != state.gpu) {  // nobody is to blame
+    // The viewer may already use a new device.
+    if (*state.device_lost || run.gpu != state.gpu) {  // not an error of the export
         std::lock_guard guard(run.job->status->lock);
         run.job->status->state = OutputState::Cancelling;
     }

@@ -1,4 +1,4 @@
-// The playhead: which frame the clock asks for.
+// The playhead: which frame is due at a given time.
 #pragma once
 
 #include <array>
@@ -13,7 +13,7 @@ namespace app {
 using Clock = std::chrono::steady_clock;
 
 struct PlayRange {
-    int64_t first = 0, end = 1;  // without the end
+    int64_t first = 0, end = 1;  // `end` isn't included
     int64_t size() const { return end - first; }
     int64_t wrap(int64_t frame) const { return first + ((frame - first) % size() + size()) % size(); }
 };
@@ -22,7 +22,7 @@ inline int64_t wrap_frame(int64_t frame, int64_t count) {
     return PlayRange{0, std::max<int64_t>(count, 1)}.wrap(frame);
 }
 
-// Bounds that don't fit are passed over whole.
+// Ignores invalid bounds and returns the whole film.
 inline PlayRange play_range(int64_t count, const std::optional<std::array<int64_t, 2>>& bounds) {
     const int64_t end = std::max<int64_t>(count, 1);
     if (!bounds || (*bounds)[0] < 0 || (*bounds)[0] >= (*bounds)[1] || (*bounds)[1] > end) return {0, end};
@@ -33,7 +33,7 @@ inline double seconds_since(Clock::time_point start, Clock::time_point now) {
     return std::max(std::chrono::duration<double>(now - start).count(), 0.0);
 }
 
-// When the next frame begins. Counted from the start of playing, so that errors don't add up.
+// Returns when the next frame begins. Counts from the start of playback, so that errors don't add up.
 inline Clock::time_point next_frame_time(stage::FpsParts fps, Clock::time_point start,
                                          Clock::time_point now) {
     const int64_t next = stage::frame_at(fps, seconds_since(start, now)) + 1;

@@ -1,4 +1,4 @@
-// The viewer's frames: when one is due, how it is drawn, and its way to the page.
+// The viewer's frames: when they are due, how they are drawn, and how they reach the page.
 #include <cstdio>
 
 #include "base/message.h"
@@ -32,7 +32,7 @@ GpuEvents gpu_events(const DrawingThreadState& state) {
 
 StageResult<FrameRenderer*> frame_renderer(DrawingThreadState& state) {
     if (state.device_lost->exchange(false)) {
-        // Pictures that lay on the device are gone with it.
+        // Pictures on the lost device no longer exist.
         state.renderer.reset(), state.side_renderer.reset(), state.gpu.reset();
         state.document.reset(), state.preview.reset(), state.caches = {};
         if (auto synced = sync_prepared_document(state); !synced) return fail(std::move(synced).error());
@@ -82,7 +82,7 @@ void owe_playing_frame(DrawingThreadState& state, int64_t frame) {
     state.pending_render = state.config.play_final ? PendingRender::Final : PendingRender::Draft;
 }
 
-// Frames that can't be shown in time are passed over, and never made up for.
+// Skips frames that can't be shown in time, and doesn't catch up.
 void advance_playhead(DrawingThreadState& state, Clock::time_point now) {
     const PlaybackInfo source = state.source();
     const PlayRange range = play_range(source.frame_count, state.bounds);
@@ -102,9 +102,9 @@ void advance_playhead(DrawingThreadState& state, Clock::time_point now) {
     has_room ? owe_playing_frame(state, frame) : void(state.current_frame = frame);
 }
 
-// ---- On its way
+// ---- Sending
 
-// False when it must not be counted: nobody will acknowledge it.
+// Returns false if the page won't acknowledge the packet, which then must not be counted.
 bool deliver_packet(DrawingThreadState& state, PageBytes packet, const FrameHead& head) {
     if (state.config.transport == ViewerTransport::Channel) {
         if (!state.frames_channel) {
@@ -163,7 +163,7 @@ bool show_frame(DrawingThreadState& state, bool final_quality) {
 
 bool stage_viewer_tick(DrawingThreadState& state) {
     const auto now = Clock::now();
-    // A page that has gone quiet must not stop the film for ever.
+    // A page that has stopped answering must not block the film forever.
     if (now - state.last_sent > std::chrono::milliseconds(500)) state.inflight = 0;
     if (state.playing) advance_playhead(state, now);
     if (state.inflight >= state.config.inflight_limit()) return false;

@@ -1,5 +1,5 @@
-// What the page that measures the viewer needs besides it: a film to test with, single frames, and a place
-// for its reports.
+// Additional commands for the page that measures the viewer: a film for tests, single frames, and a place for
+// its reports.
 #include <atomic>
 
 #include "base/files.h"
@@ -18,7 +18,7 @@ namespace {
 
 struct LabFrame {
     uint64_t bytes = 0;
-    std::optional<uint32_t> height, width;  // as the PNG's head says
+    std::optional<uint32_t> height, width;  // from the PNG's header
 };
 constexpr auto json_record(LabFrame*) {
     return json_members("LabFrame", json_member<&LabFrame::bytes>("bytes", Always),
@@ -36,7 +36,7 @@ Done make_folder(const fs::path& folder) {
     return {};
 }
 
-// A name of its own for each file, however many folders they come from.
+// Chooses a different name for each file, even if they come from several folders.
 std::string free_name(const fs::path& source, std::map<std::string, fs::path>& taken) {
     std::string name = source.filename();
     for (int number = 2; taken.contains(name) && taken[name] != source; ++number) {
@@ -55,7 +55,7 @@ Done copy_asset(const fs::path& source, const fs::path& target) {
     return {};
 }
 
-// The document then names the copies.
+// Also changes the paths in the document to the copies.
 Done copy_assets(JsonValue::Object& document, const fs::path& fixtures, const fs::path& projects) {
     std::map<std::string, fs::path> taken;
     for (const char* list : {"fonts", "media"}) {

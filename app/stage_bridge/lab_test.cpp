@@ -34,7 +34,7 @@ TEST(TestPattern, TellsItsFrameAndQuality) {
     for (uint32_t bit = 0; bit < 16; ++bit)
         number = number << 1 | (color_at(*draft, 6 + 13 * bit + 6, 12) != 0);
     EXPECT_EQ(number, 5u);
-    EXPECT_EQ(color_at(*draft, 80, 300), 0xffffffu);  // the bar: 5 / 30 s of 2
+    EXPECT_EQ(color_at(*draft, 80, 300), 0xffffffu);  // the bar after 5/30 s; it crosses the picture in 2 s
 }
 
 TEST(TestPattern, HasDraftsWithEvenSides) {
@@ -53,7 +53,7 @@ TEST(Lab, PutsItsFilmWhereItOpens) {
     set_app_data_dir(stage.folder);
     const std::filesystem::path projects = stage.folder / "stage-projects";
     EXPECT_EQ(stage.call("stage_lab_demo"), R"("stage2-lab-demo.stage.json")");
-    // A changed copy of the same size is made anew.
+    // A copy that was changed is replaced, even if its size is the same.
     const std::filesystem::path copy = projects / "stage2-lab-assets/lake.webp";
     const std::string bytes = stage::read_file(copy).value();
     std::ofstream(copy) << std::string(bytes.size(), 'x');

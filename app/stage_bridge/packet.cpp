@@ -19,7 +19,7 @@ namespace {
 
 constexpr size_t frame_head_size = 64;
 
-// Over the first bytes of `to`.
+// Writes to the first bytes of `to`.
 void write_frame_head(const FrameHead& head, uint32_t width, uint32_t height, char* to) {
     const auto put = [&](auto value) {  // little-endian, as this processor is
         std::memcpy(to, &value, sizeof value);

@@ -1,4 +1,4 @@
-// A frame on its way to a page: a head of 64 bytes, then its pixels or a JPEG.
+// A frame for a page: a header of 64 bytes, followed by pixels or a JPEG.
 #pragma once
 
 #include "command/events.h"
@@ -14,13 +14,13 @@ struct FrameHead {
     bool final_quality = false, jpeg = false, playing = false;
 };
 
-// The pixels are shared, not copied.
+// Shares the pixels with the frame.
 PageBytes raw_packet(const FrameHead& head, const stage::RenderedFrame& frame);
-// Notes in the head how long the compression took. The error is the encoder's text.
+// Records the time for compression in the header. The error is the encoder's message.
 stage::Result<PageBytes, std::string> jpeg_packet(FrameHead head, const stage::RenderedFrame& frame,
                                                   uint8_t quality);
 
-// Width and height, 32 bits each, in front of the pixels.
+// Returns the width and height, with 32 bits each, followed by the pixels.
 PageBytes pixels_with_size(const stage::RenderedFrame& frame);
 
 double wall_clock_ms();

@@ -12,18 +12,18 @@ namespace {
 
 constexpr uint32_t columns = 16, rows = 9;
 
-// As the shader has it.
+// Has the same layout as in the shader.
 struct PatternParams {
     float size[2], project[2];
     float frame, fps;
     float grid[2] = {columns, rows};
     float draft;
-    float bar_width = 48, bar_period = 2;  // pattern units, seconds
+    float bar_width = 48, bar_period = 2;  // in pixels and seconds
     float pad = 0;
 };
 static_assert(sizeof(PatternParams) == 48);
 
-// What stands further down lies above.
+// Later elements are drawn over earlier ones.
 constexpr std::string_view shader = R"wgsl(
 struct Params {
     size: vec2f,
@@ -68,7 +68,7 @@ fn hsv(h: f32, s: f32, v: f32) -> vec3f {
 }
 )wgsl";
 
-// By the road of all frames: onto a canvas, encoded, and back into memory.
+// Takes the same steps as real frames: draws on a canvas, encodes, and reads back.
 Result<PixelBytes, GpuResourceError> draw_pattern(StageGpu& gpu, FrameSize size, const PatternParams& params,
                                                   bool final_quality) {
     GpuCommands commands(gpu);

@@ -1,15 +1,15 @@
-// A moving picture that needs no document: shows whether frames arrive, in which order and how late.
+// A moving picture that needs no document. It shows whether frames arrive, in which order, and how late.
 #pragma once
 
 #include "stage_bridge/thread.h"
 
 namespace app {
 
-// Shows the frame's number in binary at the top left; drafts have an orange corner.
+// Draws the frame's number in binary at the top left. Drafts have an orange corner.
 StageResult<stage::RenderedFrame> render_test_pattern(DrawingThreadState& state, int64_t frame,
                                                       bool final_quality);
 
-// Of a draft: smaller by the scale, with even sides.
+// Returns the size of a draft: scaled, with even sides.
 stage::FrameSize pattern_draft_size(stage::FrameSize size, float scale);
 
 }  // namespace app

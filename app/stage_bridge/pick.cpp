@@ -1,4 +1,4 @@
-// Which layer lies under a point of the picture.
+// Finds the layer at a point of the picture.
 #include <cmath>
 
 #include "base/message.h"
@@ -13,7 +13,7 @@ using namespace stage;
 
 namespace {
 
-// By the non-zero rule.
+// Uses the non-zero rule.
 bool contains(const std::vector<Point>& outline, Point at) {
     int turns = 0;
     for (size_t i = 0; i < outline.size(); ++i) {
@@ -43,7 +43,7 @@ Result<std::shared_ptr<const LayerPickInfo>, EngineError> find_layer_at(Prepared
     return nullptr;
 }
 
-// The moving bar, else the cell of the grid.
+// Returns the moving bar, or the cell of the grid if the bar is elsewhere.
 std::string pattern_at(const PlaybackInfo& pattern, double x, double y, int64_t frame) {
     const double turns = double(frame % 65536) * pattern.fps.den() / pattern.fps.num() * 0.5;
     const double center = (turns - std::floor(turns)) * pattern.width;

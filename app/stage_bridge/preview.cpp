@@ -1,5 +1,5 @@
-// Three ways to the picture, the fastest first: other values of a layer's transform, other transforms in the
-// scene, and a scratch copy of the document to which the edits are applied.
+// Draws previews in one of three ways, the fastest first: with other values for a layer's transform, with
+// other transforms in the scene, or with a copy of the document to which the edits are applied.
 #include "stage_bridge/preview.h"
 
 #include <algorithm>
@@ -25,7 +25,7 @@ double preview_scale(const Project& project) {
     return std::min(max_preview_side / std::max(project.width, project.height), 1.0);
 }
 
-// Where a command's property stands; none when it isn't a plain one.
+// The property that a command changes, or nothing if it isn't a plain one.
 struct PropAddress {
     std::string_view target, prop;
 };
@@ -44,7 +44,7 @@ std::optional<Scene> scene_with_values(PreparedDocument& document, const Preview
         const auto address = prop_address(command);
         const JsonValue* json = command.find("value");
         if (!address || !json) return std::nullopt;
-        const std::string text = json_text(*json);  // the tree points into it
+        const std::string text = json_text(*json);  // must outlive the tree, which points into it
         const auto tree = scan_json(text);
         auto value = read_json<PropValue>(*tree, 0, JsonDialect::Command);
         if (!value) return std::nullopt;
@@ -58,7 +58,7 @@ std::optional<Scene> scene_with_values(PreparedDocument& document, const Preview
 constexpr std::string_view moved_props[] = {"scale.x",  "scale.y",    "rotation",  "anchor.x",
                                             "anchor.y", "position.x", "position.y"};
 
-// Nothing else in the picture changes when it moves, and it keeps its own.
+// Whether moving the layer changes nothing else in the picture and not the layer's own content either.
 bool can_move_alone(const DocVersion& version, const CheckedLayer* checked) {
     if (!checked || count_users(version.index, checked->layer->id) > 0) return false;
     const DocLayer& layer = *checked->layer;
@@ -81,7 +81,7 @@ bool can_move(const SceneLayer& layer) {
 
 std::optional<Scene> scene_with_transforms(PreparedDocument& document, const PreviewArgs& args,
                                            double scale) {
-    std::map<std::string_view, Affine> moved;  // of several for one layer the last counts
+    std::map<std::string_view, Affine> moved;  // the last one for each layer counts
     for (const auto& [id, m] : *args.transforms) moved[id] = {m[0], m[1], m[2], m[3], m[4], m[5]};
     for (const JsonValue& command : args.commands) {
         const auto address = prop_address(command);
@@ -135,7 +135,7 @@ std::optional<Scene> build_fast_preview(DrawingThreadState& state, const Preview
     return has_transforms ? scene_with_transforms(*state.document, args, scale) : std::nullopt;
 }
 
-// ---- The whole way
+// ---- Edited copies
 
 bool is_previewable(const JsonValue& command) {
     const std::string_view op = text_at(command, {"op"}), list = text_at(command, {"list"});
@@ -157,7 +157,7 @@ StageResult<VersionPtr> apply_edits(const DocumentSnapshot& snapshot, const Prev
     return session.current;
 }
 
-// What the open film has read already: fonts and stills are shared, decoders aren't.
+// Returns the fonts and stills that the open film has already read. Decoders can't be shared.
 EngineCaches shared_caches(const PreparedDocument& document) {
     EngineCaches caches;
     caches.document = document.caches.document;
@@ -181,7 +181,7 @@ StageResult<PreparedDocument*> prepare_edited(DrawingThreadState& state, const P
     }
     const VersionPtr version = TRY(apply_edits(*snapshot, args));
     (void)sync_prepared_document(state);
-    // From drag to drag only what changes is prepared anew.
+    // Keeps what the previous preview has prepared.
     EngineCaches caches;
     if (state.preview) {
         caches = prune_engine_caches(*std::exchange(state.preview, {}));

@@ -1,11 +1,11 @@
-// What a frame would look like with some edits, while somebody drags.
+// Draws a frame with some edits while the user drags something.
 #pragma once
 
 #include "stage_bridge/controls.h"
 
 namespace app {
 
-// A layer's transform, from its own space to the picture, in place of the one that the document gives.
+// Replaces a layer's transform. The matrix leads from the layer's own space to the picture.
 struct PreviewTransform {
     std::string id;
     Matrix6 matrix = {};
@@ -16,7 +16,7 @@ struct PreviewArgs {
     uint64_t revision = 0;
     int64_t frame = 0;
     std::vector<stage::JsonValue> commands;  // edits in the form of a batch
-    std::optional<bool> interactive;         // small and at once, for a drag
+    std::optional<bool> interactive;         // small and fast, for a drag
     std::optional<std::vector<PreviewTransform>> transforms;
 };
 constexpr size_t max_preview_commands = 512;

@@ -13,7 +13,7 @@ class Preview : public testing::Test {
         stage.set("box", "position.x", "760");
         stage.set("box", "position.y", "340");
     }
-    // The colour at a pixel of an interactive preview, or the refusal.
+    // Returns the name of a pixel's colour in an interactive preview, or the error.
     std::string color(const std::string& commands, int x, int y, const std::string& more = "") {
         const std::string bytes =
             stage.call("stage_preview_effect",
@@ -33,7 +33,7 @@ TEST_F(Preview, ShowsEditsWithoutMakingThem) {
     const uint64_t revision = stage.session->snapshot()->revision;
     EXPECT_EQ(color(move_right, 800, 270), "red");
     EXPECT_EQ(color(move_right, 480, 270), "none");
-    // Only a scratch copy can show this one.
+    // This needs a copy of the document.
     const char* paint = R"({"op":"set_prop","path":{"target":"box","prop":"fill.color"},"value":"#0000ff"})";
     EXPECT_EQ(color(paint, 480, 270), "blue");
     EXPECT_EQ(color(std::string(paint) + "," + move_right, 800, 270), "blue");

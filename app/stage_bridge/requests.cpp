@@ -1,4 +1,4 @@
-// What the viewer's page asks for.
+// Handles the requests of the viewer's page.
 #include <cmath>
 
 #include "base/message.h"
@@ -60,9 +60,9 @@ void show_current_frame(DrawingThreadState& state, PendingRender quality) {
     state.pending_render = quality;
 }
 
-// Brings the document up to date for a page that is told of it in the answer.
+// Updates the document for a page that learns about it from the answer, without a separate event.
 void sync_for_answer(DrawingThreadState& state) {
-    (void)sync_prepared_document(state);  // a failure stays noted in the state
+    (void)sync_prepared_document(state);  // errors are kept in the state
     state.announced = state.info.revision;
 }
 
@@ -133,7 +133,7 @@ void pause(DrawingThreadState& state) {
 void seek(DrawingThreadState& state, double seconds, bool scrubbing, uint32_t seq) {
     stage_viewer_refresh(state);
     const PlaybackInfo source = state.source();
-    constexpr double far = 1e9;  // beyond the end of every film, and still a frame's number
+    constexpr double far = 1e9;  // beyond the end of every film, and still valid as a frame's number
     state.current_frame = frame_at(source.fps, std::clamp(seconds, 0.0, far));
     state.seq = std::max(state.seq, seq);
     show_current_frame(state, state.playing || scrubbing ? PendingRender::Draft : PendingRender::Final);
@@ -153,7 +153,7 @@ StageResult<int64_t> select_frame(const DrawingThreadState& state, const FrameSe
                                      "0 이상의 유한한 초를 주세요."});
     }
     const auto& [frame, revision] = std::get<FrameAt>(at);
-    // One that can't be drawn is told by whoever draws it: its revision is as it should be.
+    // A document with errors isn't refused here, because its revision is right. Drawing it reports the error.
     if (revision && state.info.revision != revision) {
         return fail(StageThreadError{"그리기 전에 문서가 변경되었습니다.", "stale_revision",
                                      "stage_summary로 최신 개정을 확인하세요."});
@@ -169,7 +169,7 @@ StageResult<SelectedFrame> render_selected_frame(DrawingThreadState& state, cons
     FrameRenderer& renderer = *TRY(side_renderer(state));
     const int64_t frame = TRY(select_frame(state, at));
     PreparedDocument& document = *TRY(document_at_frame(state, frame));
-    const bool small = !final_quality && scale < 1;  // drafts needn't be drawn at full size first
+    const bool small = !final_quality && scale < 1;  // drafts can be drawn at their final size
     const auto scene =
         small ? build_frame_scene(document, frame, scale) : plan_frame_scene(document, frame, final_quality);
     return SelectedFrame{TRY(draw_scene(renderer, scene)), small ? scale : 1};

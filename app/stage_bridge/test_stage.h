@@ -1,4 +1,4 @@
-// A program with an open film and a drawing thread, and a list of messages in the place of its page.
+// A program with an open film and a drawing thread. Messages to its page are collected in a list.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -29,7 +29,7 @@ class TestStage {
         std::filesystem::remove_all(folder);
     }
 
-    // As a page sends it; a refusal as its JSON.
+    // Calls a command as a page does. Errors are returned as JSON.
     std::string call(std::string_view name, std::string args = "{}") {
         for (const CommandRow& row : commands) {
             if (row.name != name) continue;
@@ -42,7 +42,7 @@ class TestStage {
         return "no such command";
     }
 
-    // A batch in its JSON form, on the newest revision.
+    // Applies commands in JSON to the newest revision.
     void edit(const std::string& commands) {
         const auto request = stage::parse_command_request(R"({"commands":[)" + commands + "]}");
         ASSERT_TRUE(request) << commands;
@@ -50,13 +50,13 @@ class TestStage {
                                                 session_request::Edit{*request});
         ASSERT_TRUE(done) << done.error().text();
     }
-    // A scene of so many seconds with its artboard "main".
+    // Adds a scene with the artboard "main".
     void add_scene(double seconds) {
         edit(stage::fill(R"({"op":"add_scene","id":"one","name":"","at":0,"duration":{},"placement":"push",)"
                          R"("new_artboard_id":"main"})",
                          seconds));
     }
-    // From the upper left corner on.
+    // Adds a solid at the upper left corner.
     void add_solid(std::string_view id, std::string_view color, int width = 1920, int height = 1080) {
         edit(stage::fill(R"({"op":"add_layer","id":"{}","artboard":"main","name":"","kind":{"type":"solid"},)"
                          R"("range":{"start":0,"end":4}})",
@@ -70,7 +70,7 @@ class TestStage {
                          value));
     }
 
-    // The next message that fits, skipping others; nothing after some seconds.
+    // Returns the next message that fits and skips others. Gives up after `limit`.
     std::optional<PageMessage> next(const std::function<bool(const PageMessage&)>& fits,
                                     std::chrono::milliseconds limit = std::chrono::seconds(20)) {
         std::unique_lock guard(lock_);
@@ -84,7 +84,7 @@ class TestStage {
         });
         return found;
     }
-    // The next event of the viewer that holds this text.
+    // Returns the next event of the viewer that contains this text.
     std::string next_event(std::string_view text) {
         const auto message = next([&](const PageMessage& message) {
             const auto* json = std::get_if<std::string>(&message.payload);
@@ -92,7 +92,7 @@ class TestStage {
         });
         return message ? std::get<std::string>(message->payload) : "nothing came";
     }
-    // The next frame on the frames channel.
+    // Returns the next frame from the frames channel.
     std::optional<PageBytes> next_frame(std::chrono::milliseconds limit = std::chrono::seconds(20)) {
         auto message = next([](const PageMessage& message) { return message.channel == 2; }, limit);
         if (!message) return std::nullopt;
@@ -116,7 +116,7 @@ class TestStage {
     std::deque<PageMessage> messages_;
 };
 
-// A number out of a packet's head.
+// Reads a number from a packet's header.
 template <class T>
 T head_value(const PageBytes& packet, size_t at) {
     T value;

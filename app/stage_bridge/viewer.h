@@ -1,4 +1,4 @@
-// What pages know of the viewer: its settings, and what it shows.
+// The viewer's settings and events, as pages see them.
 #pragma once
 
 #include "command/command.h"
@@ -8,17 +8,18 @@ namespace app {
 enum class ViewerSource : uint8_t { Document, Pattern };
 inline constexpr std::string_view viewer_source_names[] = {"document", "pattern"};
 
-// How frames come to the page: it fetches them ("invoke", "protocol", "jpeg"), or they come by themselves.
+// How frames reach the page: it fetches them ("invoke", "protocol", "jpeg"), or they are sent to it
+// ("channel").
 enum class ViewerTransport : uint8_t { Invoke, Channel, Protocol, Jpeg };
 inline constexpr std::string_view viewer_transport_names[] = {"invoke", "channel", "protocol", "jpeg"};
 
 struct ViewerConfig {
     ViewerSource source = ViewerSource::Document;
     ViewerTransport transport = ViewerTransport::Invoke;
-    uint32_t project_width = 1920, project_height = 1080;  // of the test pattern
-    float draft_scale = 0.5f;                              // of the test pattern
-    bool play_final = false;                               // at final quality while playing too
-    bool free_run = false;  // as fast as frames are taken, whatever the clock says
+    uint32_t project_width = 1920, project_height = 1080;  // for the test pattern
+    float draft_scale = 0.5f;                              // for the test pattern
+    bool play_final = false;                               // uses final quality during playback too
+    bool free_run = false;  // sends frames as fast as they are accepted, regardless of time
     uint32_t max_inflight = 2;
     uint8_t jpeg_quality = 80;
     bool operator==(const ViewerConfig&) const = default;
@@ -30,7 +31,7 @@ struct ViewerInfo {
     uint32_t project_width = 0, project_height = 0, fps_num = 0, fps_den = 0;
     uint64_t frame_count = 0;
     std::optional<uint64_t> revision;
-    std::optional<std::array<uint32_t, 2>> grid;  // of the test pattern
+    std::optional<std::array<uint32_t, 2>> grid;  // for the test pattern
     std::string gpu, backend;
     ViewerConfig config;
 };

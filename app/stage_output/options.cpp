@@ -177,7 +177,7 @@ JsonValue finite_or_nothing(double value) {
     return std::isfinite(value) ? JsonValue(value) : JsonValue();
 }
 
-// Each component that is prepared counts as much as the encoding.
+// Preparing a component counts as much as encoding the whole film.
 double progress_of(const StageOutputStatus& status) {
     const double written = double(status.written) / double(status.frames);
     if (!status.html) return written;

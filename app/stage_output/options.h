@@ -1,4 +1,4 @@
-// What can be asked of an export, and how it is told.
+// The options and the status of an export.
 #pragma once
 
 #include "stage_output/output.h"
@@ -9,7 +9,7 @@ struct RenderOptions {
     uint64_t base_revision = 0;
     std::string name;
     double start = 0;           // seconds
-    std::optional<double> end;  // none: the film's
+    std::optional<double> end;  // missing: until the end of the film
     std::optional<uint32_t> width, height;
     std::optional<std::string> format, preset;
     std::optional<uint8_t> crf;
@@ -19,14 +19,14 @@ struct RenderOptions {
 };
 ToolResult<RenderOptions> read_render_options(const stage::JsonValue& args);
 
-// The first rule that is broken decides.
+// If several rules are broken, reports the first.
 ToolResult<StageOutputSettings> check_render_options(const RenderOptions& options,
                                                      const stage::Project& project);
 
 stage::JsonValue render_presets_json();
 stage::JsonValue output_status_json(StageOutputStatus& status);
 
-// A name of at most 240 bytes with something before its extension: what file systems and people can do with.
+// Names may have up to 240 bytes, which every file system accepts, and need something before their extension.
 constexpr size_t max_output_name = 240;
 bool is_output_name(std::string_view name, std::string_view extension);
 

@@ -8,7 +8,7 @@ namespace {
 using namespace stage;
 using testing::HasSubstr;
 
-// Ten seconds at 30 frames.
+// Returns a film of ten seconds with 30 frames per second.
 Project film() {
     Project project;
     project.width = 1920, project.height = 1080;

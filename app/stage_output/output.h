@@ -1,4 +1,4 @@
-// One export, from what was asked for to the finished file.
+// A single export, from its settings to the finished file.
 #pragma once
 
 #include "stage-media/output/writer.h"
@@ -6,14 +6,14 @@
 
 namespace app {
 
-// What render options come to for a document.
+// The settings of an export after checking its options against the document.
 struct StageOutputSettings {
     std::string format, name, extension;
-    std::optional<std::string> soundtrack;  // a file of the film, from its beginning on
+    std::optional<std::string> soundtrack;  // a file of the film, which plays from the start
     stage::VideoCodec codec{};
     bool alpha = false;
     stage::Quality quality;
-    uint8_t crf = 18;  // as it is told, whether the codec takes it or not
+    uint8_t crf = 18;  // reported even if the codec doesn't use it
     bool audio = true;
     uint32_t width = 0, height = 0;
     int64_t first_frame = 0, end_frame = 0;
@@ -33,7 +33,7 @@ struct HtmlProgress {
     uint32_t frame = 0, frames = 0;
 };
 
-// Shared by the list of exports and by whoever works on this one.
+// Shared by the list of exports and the thread that works on this one.
 struct StageOutputStatus {
     std::mutex lock;  // for all members below
     uint64_t job_id = 0, revision = 0;
@@ -49,17 +49,18 @@ struct StageOutputStatus {
     OutputState state = OutputState::Queued;
     std::optional<HtmlProgress> html;
 
-    bool is_active() const { return state <= OutputState::Cancelling; }  // under the lock
+    bool is_active() const { return state <= OutputState::Cancelling; }  // needs the lock
 };
 
-// On its way from the list of exports to the drawing thread. Let go before its end, it counts as failed.
+// An export on its way from the list to the drawing thread. If it is destroyed before it has ended, it counts
+// as failed.
 struct StageOutputJob {
-    SnapshotPtr snapshot;  // what is exported, whatever is edited meanwhile
+    SnapshotPtr snapshot;  // the film as it was when the export was started
     StageOutputSettings settings;
-    std::filesystem::path folder;  // the output's
+    std::filesystem::path folder;  // the folder for the file
     std::shared_ptr<StageOutputStatus> status;
     std::shared_ptr<stage::CancelToken> cancel = std::make_shared<stage::CancelToken>();
-    // What the document needs before it can be drawn. It may replace the snapshot.
+    // Prepares the document before it is drawn, and may replace the snapshot.
     std::function<stage::Result<void, std::string>(StageOutputJob& job)> prepare = {};
 
     StageOutputJob() = default;
@@ -67,11 +68,11 @@ struct StageOutputJob {
     ~StageOutputJob();
 
     bool cancelled() const;
-    // Of one that was cancelled nothing is noted.
+    // Does nothing if the export was cancelled.
     void fail(std::string_view text);
 };
 
-// Stops a queued or running export; others stay as they are. Under the lock of its status.
+// Stops an export that is waiting or running. The caller must hold the status's lock.
 void cancel_output(StageOutputStatus& status, stage::CancelToken& cancel);
 
 }  // namespace app

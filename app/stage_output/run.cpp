@@ -57,7 +57,7 @@ Result<Ffmpeg, std::string> find_encoder(const OutputRun& run) {
     return Ffmpeg{*program, run.job->cancel};
 }
 
-// The film's own sound comes along in any case.
+// Returns an empty path for the film's own sound, which is always included.
 Result<fs::path, std::string> find_soundtrack(const OutputRun& run) {
     const auto& wanted = run.job->settings.soundtrack;
     if (!wanted || wanted == run.job->snapshot->document().soundtrack) return fs::path();
@@ -112,12 +112,12 @@ OutputResult finish_output(OutputRun& run) {
 
     StageOutputJob& job = *run.job;
     const fs::path target = job.folder / job.settings.name;
-    std::lock_guard guard(job.status->lock);  // so that a cancelled export never leaves a file
+    std::lock_guard guard(job.status->lock);  // cancelling must not happen between the check and the move
     if (job.status->state != OutputState::Running) return fail(std::string(cancelled_text));
     if (const auto moved = move_file_no_replace(*finished, target); !moved) {
         return fail(fill("failed to persist temporary file path: {}", io_error_text(moved.error())));
     }
-    run.folder.reset();  // who hears that it is done finds nothing else there
+    run.folder.reset();  // removed first, so that nothing else is left when the export counts as completed
     job.status->path = run.in_project ? "exports/" + job.settings.name : target.string();
     job.status->state = OutputState::Completed;
     return {};

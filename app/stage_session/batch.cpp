@@ -27,7 +27,7 @@ bool read_written_commands(JsonReader& in, uint32_t node, WrittenCommands& comma
     commands = {std::string(in.tree.source(node)), in.tree.count(node)};
     return true;
 }
-void write_written_commands(JsonWriter&, const WrittenCommands&) {}  // manifests are only read
+void write_written_commands(JsonWriter&, const WrittenCommands&) {}  // never written: manifests are only read
 
 ToolResult<std::optional<Request>> read_batch_request(const WrittenCommands& commands,
                                                       const std::optional<std::string>& label,

@@ -1,4 +1,4 @@
-// What all senders of many files with their edits share.
+// Imports of many files together with their edits.
 #pragma once
 
 #include "base/json/record.h"
@@ -7,13 +7,14 @@
 namespace app {
 
 constexpr uint64_t max_manifest_bytes = 64 << 20, max_batch_bytes = uint64_t(1) << 30;
-// Far more edits than a tool takes in one call: a whole design comes at once, and is one undo step.
+// Allows far more edits than a tool does in one call, because a whole design is imported in a single undo
+// step.
 constexpr size_t max_batch_files = 256, max_import_commands = 16384;
 
-// Such a body begins with the length of its manifest, the lowest of four bytes first.
+// Returns the length of the manifest, which is in the first four bytes of the body, the lowest byte first.
 uint64_t manifest_length(std::string_view body);
 
-// Edits as they are written: their own reader reads them.
+// Edits as JSON text, which is parsed later.
 struct WrittenCommands {
     std::string text = "[]";
     size_t count = 0;
@@ -24,16 +25,16 @@ void write_written_commands(stage::JsonWriter& out, const WrittenCommands& comma
 inline constexpr stage::JsonForm<WrittenCommands> written_commands_form =
     stage::custom_form<WrittenCommands, read_written_commands, write_written_commands>;
 
-// None when there are no edits.
+// Returns nothing if there are no edits.
 ToolResult<std::optional<stage::Request>> read_batch_request(const WrittenCommands& commands,
                                                              const std::optional<std::string>& label,
                                                              std::optional<bool> snap = {});
 
 struct NewFile {
-    std::string path;  // as documents name it
+    std::string path;  // as in documents
     std::string_view bytes;
 };
-// Puts them beside their places, under temporary names. One that comes twice counts once.
+// Writes the files beside their final places, under temporary names. Identical files are written once.
 ToolResult<std::vector<BatchFile>> stage_files(const StageSession& session, const stage::Project& project,
                                                std::span<const NewFile> files);
 

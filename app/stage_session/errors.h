@@ -1,4 +1,4 @@
-// What the engine says about documents and edits, as stage tools and pages get it.
+// Converts errors about documents and edits for tools and pages.
 #pragma once
 
 #include "files/tool_error.h"
@@ -9,12 +9,13 @@ namespace app {
 
 ToolError stage_edit_error_json(const stage::EditError& error);
 ToolError stage_doc_error_to_json(const stage::LoadError& error);
-// Of a batch that an agent sent. Of a single command the batch was made for it, so the place is told without.
+// Converts an error in a batch from an agent. If the agent sent a single command, the error omits its place
+// in the batch.
 ToolError stage_doc_error_reply(const stage::LoadError& error, bool is_single);
 
-// The program has no open film, or not yet.
+// There is no open film, or not yet.
 ToolError no_session_error();
-// Something broke off with an exception. What it worked on is as it was.
+// An exception has ended the work. The data is unchanged.
 ToolError broken_off_error(const std::exception& error);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// The files that a film names.
+// Lists the files that a film uses.
 #pragma once
 
 #include <string>
@@ -16,10 +16,10 @@ constexpr AssetKind asset_kind(stage::MediaKind kind) {
 }
 
 struct FilmFile {
-    std::string path;  // within the folder of films
+    std::string path;  // in the folder of films
     AssetKind kind;
 };
-// Media, then fonts, then the song over the whole film.
+// Returns media, fonts and the song over the whole film, in this order.
 std::vector<FilmFile> film_files(const stage::Project& project);
 
 }  // namespace app

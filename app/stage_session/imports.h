@@ -1,4 +1,4 @@
-// Files that a request brings into the folder of films.
+// Adds imported files to the folder of films.
 #pragma once
 
 #include "stage_session/placed_files.h"
@@ -7,7 +7,7 @@
 namespace app {
 
 ToolResult<void> place_file(StagedFile& file, PlacedFiles& placed);
-// Gives what the reply tells of each: its info, "path", "sha256" and whether it was "created".
+// Returns the reply's entry for each file: its info, "path", "sha256" and whether it was "created".
 ToolResult<stage::JsonValue::Array> place_batch(std::vector<BatchFile> files, PlacedFiles& placed);
 
 }  // namespace app

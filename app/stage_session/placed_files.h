@@ -1,4 +1,4 @@
-// Files that a request put in their places. They go again unless it succeeds.
+// Files that a request has added. They are removed if the request fails.
 #pragma once
 
 #include <filesystem>
@@ -15,7 +15,7 @@ class PlacedFiles {
 
     void add(std::filesystem::path path) { paths_.push_back(std::move(path)); }
     void keep() { paths_.clear(); }
-    // Gives what went wrong with that, if anything.
+    // Returns an error message if files couldn't be removed.
     std::string remove();
 
   private:

@@ -29,12 +29,12 @@ fs::path unsaved_path(const fs::path& projects) {
     return projects.parent_path() / "stage-unsaved.json";
 }
 
-// Null for a film that was never saved.
+// Returns null for films that were never saved.
 JsonValue name_of(const DocumentSnapshot& film) {
     return film.file ? JsonValue(film.file->filename().native()) : JsonValue();
 }
 
-// A film that was only begun is no work to keep.
+// Whether there is anything worth keeping. An empty new film isn't.
 bool has_unsaved_work(const DocumentSnapshot& film) {
     const Project& project = film.document();
     return film.dirty && (film.file || !project.media.empty() ||
@@ -48,7 +48,7 @@ std::string copy_name(const JsonValue& of, int number) {
     const std::string* file = of.get<std::string>();
     std::string stem = file ? *file : "새 영상";
     stem.resize(std::min(stem.size(), stem.rfind(project_file_ending)));
-    // The copy of a copy counts on, and a file name has at most 255 bytes.
+    // If the film is itself such a copy, continues its numbers. File names have at most 255 bytes.
     stem.resize(std::min(stem.size(), stem.rfind(mark)));
     stem = trim_white_space(truncate_chars(stem, 50));
     if (!stem.empty()) stem += ' ';
@@ -66,7 +66,7 @@ FileResult<TemporaryFile> write_temporary(const fs::path& projects, std::string_
     return file;
 }
 
-// Without a name yet.
+// Writes the film to a temporary file.
 Result<TemporaryFile, std::string> write_copy(const DocumentSnapshot& snapshot) {
     auto text = serialize_document(snapshot.document(), *TRY(part_kind_registry()));
     if (!text) return fail(fmt_save_error(text.error()));
@@ -75,7 +75,7 @@ Result<TemporaryFile, std::string> write_copy(const DocumentSnapshot& snapshot) 
     return *std::move(file);
 }
 
-// Gives the name.
+// Gives the copy its name, and returns it.
 Result<std::string, std::string> name_copy(TemporaryFile copy, const fs::path& projects,
                                            const JsonValue& of) {
     for (int number = 1;; ++number) {
@@ -153,13 +153,13 @@ bool report(const Result<void, std::string>& done) {
     return done.has_value();
 }
 
-// Keeps what is unsaved while the program runs.
+// Saves unsaved changes while the program is running.
 class UnsavedFilm {
   public:
     UnsavedFilm(std::shared_ptr<StageSession> session, bool is_recovered)
         : is_recovered_(is_recovered),
           thread_([this, session = std::move(session)](std::stop_token stop) { keep(*session, stop); }) {}
-    // False when there still lies what the last run left.
+    // Returns false if the changes of the last run haven't been recovered yet.
     bool stop() {
         thread_.request_stop();
         if (thread_.joinable()) thread_.join();
@@ -167,8 +167,8 @@ class UnsavedFilm {
     }
 
   private:
-    // Whatever fails, on a full drive say, is tried again, and nothing newer takes the place of what the last
-    // run left.
+    // Errors, such as a full drive, cause another attempt. Unsaved changes of the last run are never
+    // overwritten.
     void keep(const StageSession& session, std::stop_token stop) {
         SnapshotPtr kept = session.snapshot();
         std::unique_lock guard(lock_);
@@ -182,7 +182,7 @@ class UnsavedFilm {
     bool is_recovered_;
     std::mutex lock_;
     std::condition_variable_any wake_;
-    std::jthread thread_;  // the last member: it uses the others
+    std::jthread thread_;  // last, because it uses the other members
 };
 
 Result<void, std::string> open_film(App& app) {

@@ -1,4 +1,4 @@
-// A film that had unsaved changes when the program ended.
+// Recovers unsaved changes from the last run of the program.
 #pragma once
 
 #include "command/life.h"
@@ -6,24 +6,25 @@
 
 namespace app {
 
-// Quitting leaves no time to ask, so the open film is saved as a copy under a free name, never over its own
-// file. A note beside the folder of films tells the next start. Nothing happens without unsaved changes.
+// When the program quits, there is no time to ask the user. So the open film is saved as a copy with a new
+// name, and never replaces its own file. A note beside the folder of films tells the next start about it.
+// Does nothing if there are no unsaved changes.
 stage::Result<void, std::string> save_recovery_copy(const StageSession& session);
-// Whether that could be done now: writes the copy and lets it go.
+// Checks whether this would succeed, by writing a copy and removing it again.
 stage::Result<void, std::string> try_recovery_copy(const StageSession& session);
 
-// A program can also end without being asked: with its display, or with the power. So what is unsaved is
-// written down a few seconds after each change, out of sight, and goes when the film is saved.
+// The program can also end without warning, for example when the power fails. So unsaved changes are written
+// to a hidden file a few seconds after each change. The file is removed when the film is saved.
 stage::Result<void, std::string> keep_unsaved_film(const DocumentSnapshot& film);
-// Makes a copy of what is still there at the next start.
+// Turns a hidden file of the last run into a copy. Called when the program starts.
 stage::Result<void, std::string> recover_unsaved_film(const std::filesystem::path& projects);
 
-// The copy from the last time: {"path": its name for stage_open, "of": the name of the film, null when that
-// was never saved}. Null when there is none, and for all but the first to ask; it stays among the saved
-// films.
+// Returns the copy from the last run: {"path": its name for stage_open, "of": the film's name, or null if it
+// was never saved}. Returns null if there is none. Only the first call returns it, and the copy stays with
+// the saved films.
 stage::JsonValue take_recovered_film(const std::filesystem::path& projects);
 
-// There is always an open film.
+// Opens a new film when the program starts, so that there always is one.
 extern const FolderLife stage_session_life;
 
 }  // namespace app

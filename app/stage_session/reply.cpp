@@ -25,7 +25,7 @@ std::string stage_error_reply_text(const ToolError& error) {
 
 namespace {
 
-// By TooLong.
+// In the order of TooLong.
 constexpr std::array<std::string_view, 3> too_long_hints = {
     "stage_summary로 나누어 읽고 레이어 또는 부품 ID로 stage_get을 호출하세요. 긴 키는 include_keys=false 후 "
     "stage_keys로 구간을 지정하세요.",

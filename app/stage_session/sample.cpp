@@ -27,7 +27,7 @@ Values sample_target_properties(const ChannelMap& channels, std::span<const Prop
     return values;
 }
 
-// With its place in space, whose properties edits name alike.
+// Includes the position in space, whose properties have the same names as in edits.
 Values sample_layer(const DocLayer& layer, double seconds) {
     auto values =
         TRY(sample_target_properties(layer.channels, layer_prop_defs(layer_type(layer.kind)), seconds));

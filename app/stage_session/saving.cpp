@@ -1,4 +1,4 @@
-// The open film as a file.
+// Saves the open film.
 #include "files/project_files.h"
 #include "stage-doc/file/file.h"
 #include "stage-doc/records/digest.h"
@@ -29,7 +29,7 @@ struct Target {
     bool replaces = false;
 };
 
-// Only the film's own file is replaced, and only when nobody else changed it.
+// Only the film's own file may be replaced, and only if it hasn't been changed by others.
 ToolResult<Target> choose_target(const fs::path& projects, const StageSession::State& state,
                                  const std::optional<std::string>& name) {
     Target target = {TRY(project_file_path(projects, name ? *name : TRY(own_name(state))))};
@@ -69,7 +69,7 @@ ToolResult<SessionOutcome> save_film(const fs::path& projects, StageSession::Sta
                                      const std::optional<std::string>& name) {
     Target target = TRY(choose_target(projects, state, name));
     const std::string text = TRY(film_text(state));
-    // Before the file is written: afterwards nothing may fail.
+    // Computed before the file is written, because nothing may fail afterwards.
     state.saved = TRY(document_digest(state.edit.document()));
     if (auto written = write_complete(target.path, text, target.replaces); !written) {
         return fail(stage_file_error(written.error()));

@@ -83,7 +83,7 @@ Outcome outcome_of(Result<EditOutcome, Error> done) {
     }
 }
 
-// Another film takes the place of the open one, and its history begins.
+// Replaces the open film by another one with a new history.
 Outcome replace_film(State& state, const Project& project, std::string_view label) {
     auto edit = new_edit_session(project, *state.edit.registry);
     if (!edit) return fail(stage_edit_error_json(edit.error()));
@@ -111,7 +111,7 @@ Outcome open_film(State& state, const fs::path& projects, const std::string& nam
     }
     state.file_digest = sha256(*text);
     if (state.file == path) {
-        // The open film is read again: what changed outside becomes a step that can be undone.
+        // Opening the same film again adds changes from outside as a step that can be undone.
         SessionOutcome read = TRY(outcome_of(session_reload_external_change(state.edit, *text)));
         state.saved = TRY(document_digest(state.edit.document()));
         return read;
@@ -123,7 +123,7 @@ Outcome open_film(State& state, const fs::path& projects, const std::string& nam
 }
 
 Outcome apply_edit(State& state, Request request) {
-    request.base_revision = state.edit.revision;  // the caller compared that of the session
+    request.base_revision = state.edit.revision;  // the caller has already compared the session's revision
     auto done = apply_request(state.edit, request);
     if (done) return SessionOutcome{*std::move(done)};
     ToolError error = stage_edit_error_json(done.error().error);
@@ -131,7 +131,7 @@ Outcome apply_edit(State& state, Request request) {
     return fail(std::move(error));
 }
 
-// Files are in their places before the edit that uses them.
+// The file must be in its place before an edit can use it.
 Outcome import_file(State& state, session_request::Import import, PlacedFiles& placed) {
     TRY(place_file(import.file, placed));
     if (import.request) return apply_edit(state, *std::move(import.request));
@@ -195,7 +195,8 @@ ToolResult<JsonValue> stage_session_request(App& app, StageSession& session, uin
     const bool publishes_always = std::holds_alternative<session_request::Open>(request) ||
                                   std::holds_alternative<session_request::Save>(request);
 
-    // Whatever fails, the state stays as it was. Versions are shared, so the copy costs little.
+    // Works on a copy, so that errors leave the state as it was. Copying is cheap, because versions are
+    // shared.
     auto state = std::make_unique<State>(*session.state_);
     PlacedFiles placed;
     Outcome outcome =
@@ -218,7 +219,8 @@ ToolResult<JsonValue> stage_session_request(App& app, StageSession& session, uin
         std::lock_guard publishing(session.snapshot_lock_);
         session.snapshot_.swap(snapshot);
     }
-    // Under the lock, so that everybody hears of revisions in their order. It is only queued there.
+    // Sent while the lock is held, so that events are in the order of their revisions. This only queues the
+    // event.
     app.events.emit("stage://changed", std::move(event));
     return reply;
 } catch (const std::exception& error) {

@@ -1,6 +1,6 @@
-// The open film: one document with its history and its file, which people and agents change in turn.
+// The open film: a document with its history and its file, changed by people and agents.
 //
-// Everybody reads a snapshot, which never changes; every change goes through stage_session_request.
+// Readers take a snapshot, which never changes. All changes go through stage_session_request.
 #pragma once
 
 #include <filesystem>
@@ -19,14 +19,14 @@ struct DocumentSnapshot {
     std::optional<std::filesystem::path> file;  // absent for a film that was never saved
     std::filesystem::path projects;
     uint64_t revision = 0;
-    std::vector<std::string> history;  // labels: what was done, then what can be done again
-    uint64_t undo_count = 0;           // so many of them are done
+    std::vector<std::string> history;  // labels of the steps to undo, followed by those to redo
+    uint64_t undo_count = 0;           // number of steps that can be undone
     bool dirty = false;
 
     const stage::Project& document() const { return version->project; }
-    // Where the files that the film names lie.
+    // The folder with the film's files.
     std::filesystem::path folder() const { return projects; }
-    // Of the step that would be undone or done again; nullptr when there is none.
+    // Return the label of the next step to undo or redo, or nullptr if there is none.
     const std::string* undo_label() const { return undo_count > 0 ? &history[undo_count - 1] : nullptr; }
     const std::string* redo_label() const {
         return undo_count < history.size() ? &history[undo_count] : nullptr;
@@ -34,33 +34,33 @@ struct DocumentSnapshot {
 };
 using SnapshotPtr = std::shared_ptr<const DocumentSnapshot>;
 
-// A file on its way into the film's folder: it lies there under a temporary name until the request that
-// brings it is through, and is removed when that is refused.
+// A file that is being added to the film's folder. It has a temporary name until the request succeeds, and is
+// removed if the request fails.
 struct StagedFile {
     TemporaryFile file;
     std::filesystem::path target;
 };
 
-// One of many files. When the same file lies in its place already, that one stays.
+// One of several files. If the same file already exists in its place, that one is kept.
 struct BatchFile {
     StagedFile staged;
-    std::string path;  // as documents name it
+    std::string path;  // as in documents
     stage::Sha256Digest digest;
     stage::JsonValue::Object info;  // for the reply
 };
 
 namespace session_request {
 struct Open {
-    std::optional<std::string> name = {};  // none: a new film
-    bool discard = false;                  // unsaved changes
+    std::optional<std::string> name = {};  // missing: a new film
+    bool discard = false;                  // loses unsaved changes
 };
 struct Save {
-    std::optional<std::string> name = {};  // none: where it lies
+    std::optional<std::string> name = {};  // missing: the film's own file
 };
 struct Edit {
     stage::Request request;
 };
-// A file that gets its place, and the edit that uses it.
+// Adds a file, and an edit that uses it.
 struct Import {
     std::optional<stage::Request> request;
     StagedFile file;
@@ -83,7 +83,7 @@ class StageSession {
   public:
     struct State;  // state.h
 
-    // A new, empty film. Saved ones lie in `projects`.
+    // Starts with a new, empty film. `projects` is the folder of saved films.
     static stage::Result<std::shared_ptr<StageSession>, std::string> create(std::filesystem::path projects);
     ~StageSession();
 
@@ -96,18 +96,19 @@ class StageSession {
     StageSession(std::filesystem::path projects, State state);
 
     std::filesystem::path projects_;
-    std::mutex lock_;  // held for the whole of a change; then `snapshot_lock_`, never the other way round
+    std::mutex lock_;  // held during a whole change; must be locked before `snapshot_lock_`, never after it
     std::unique_ptr<State> state_;
     mutable std::mutex snapshot_lock_;
     SnapshotPtr snapshot_;
 };
 
-// Carries out a change that was planned on `base_revision`, publishes the new snapshot and sends
-// "stage://changed" with the reply: label, changes, curves, revision, path, dirty, and files of imports.
+// Applies a change that was made for `base_revision`, publishes the new snapshot, and returns the reply. Also
+// sends the reply as "stage://changed": label, changes, curves, revision, path, dirty, and the files of
+// imports.
 ToolResult<stage::JsonValue> stage_session_request(App& app, StageSession& session, uint64_t base_revision,
                                                    SessionRequest request);
 
-// Revisions stay whole numbers in pages, which hold numbers as doubles.
+// Pages store numbers as doubles, which can represent revisions exactly up to here.
 inline constexpr uint64_t max_revision = (uint64_t(1) << 53) - 1;
 
 }  // namespace app

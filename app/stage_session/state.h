@@ -1,5 +1,5 @@
-// What a session holds under its lock. A change works on a copy, which takes its place when all of it is
-// done.
+// The part of a session that its lock protects. Changes work on a copy, which replaces the state if
+// everything succeeds.
 #pragma once
 
 #include "base/sha256.h"
@@ -9,18 +9,18 @@ namespace app {
 
 struct StageSession::State {
     stage::EditSession edit;
-    uint64_t revision_base = 0;  // so that revisions go on growing when another film is opened
+    uint64_t revision_base = 0;  // keeps revisions growing when another film is opened
     std::optional<std::filesystem::path> file;
-    stage::Sha256Digest saved = {};  // of the document as it was last opened, begun or saved
-    std::optional<stage::Sha256Digest> file_digest = {};  // of the file as it was last read or written
+    stage::Sha256Digest saved = {};  // digest of the document when it was last opened, created or saved
+    std::optional<stage::Sha256Digest> file_digest = {};  // digest of the file when last read or written
 
     uint64_t revision() const { return revision_base + edit.revision; }
 };
 
-// What a change did, besides the new state.
+// The result of a change, apart from the new state.
 struct SessionOutcome {
     stage::EditOutcome edit;
-    std::optional<stage::JsonValue::Array> files = {};  // of imports
+    std::optional<stage::JsonValue::Array> files = {};  // for imports
 };
 
 // saving.cpp

@@ -1,11 +1,11 @@
-// One tool of the stage. Pages call them through "stage_document", agents through their server; both come to
-// the same row.
+// A tool of the layered film. Pages call tools through "stage_document" and agents through their server. Both
+// use the same row.
 //
 //     ToolResult<JsonValue> render_status(ToolCall& call);
 //     constexpr ToolRow rows[] = {{.name = "stage_render_status", .run = render_status}, …};
 //     const std::span<const ToolRow> stage_render_tools = rows;
 //
-// The shell joins the lists of all folders. What agents are told about a tool stands in stage_mcp/catalogue.
+// The shell joins the lists of all folders. Descriptions for agents are in stage_mcp/catalogue.json.
 #pragma once
 
 #include "stage_session/session.h"
@@ -23,18 +23,18 @@ struct ToolCall {
     Road road;
     const ToolRow& row;
     stage::JsonValue::Object args;
-    stage::JsonValue context = {};  // of an agent's conversation; null without one
+    stage::JsonValue context = {};  // about the agent's conversation; null if there is none
 
-    // An argument, or nullptr.
+    // Returns an argument, or nullptr if it is missing.
     const stage::JsonValue* arg(std::string_view key) const { return args.get(key); }
 };
 
-// What to do about an answer that is too long for an agent.
+// The advice for agents whose answer would be too long.
 enum class TooLong : uint8_t { ReadLess, NextPage, Narrow };
-// What an agent also hears about the film after an edit.
+// What agents are told about the film after an edit.
 enum class AfterEdit : uint8_t { Nothing, Check, CheckAlone };
 
-// What an agent gets: texts and pictures, or the text of an error.
+// An answer for agents: text and pictures, or an error message.
 struct ToolPicture {
     std::string type, base64;
 };
@@ -44,32 +44,33 @@ using ToolOutcome = stage::Result<std::vector<ToolItem>, std::string>;
 struct ToolRow {
     std::string_view name = {};
     uint8_t roads = both_roads;
-    bool checks_keys = true;  // otherwise the tool looks at its arguments' names itself
+    bool checks_keys = true;  // false if the tool checks the names of its arguments itself
     ToolResult<stage::JsonValue> (*run)(ToolCall& call) = nullptr;
-    // In its place, for agents alone: its answer is more than one value.
+    // Replaces `run` for tools that only agents can use and that return more than one value.
     ToolOutcome (*show)(ToolCall& call) = nullptr;
 
     TooLong too_long = TooLong::ReadLess;
-    bool cuts_labels = false;  // of undo and redo
+    bool cuts_labels = false;  // shortens the labels of undo and redo
     AfterEdit after = AfterEdit::Nothing;
 
-    // From its entry in the catalogue, where it has one.
-    bool reads = false;  // changes neither the film nor its files: read-only conversations may call it
+    // Copied from the tool's entry in the catalogue, if it has one. A tool that only reads changes neither
+    // the film nor its files, so read-only conversations may call it.
+    bool reads = false;
     std::span<const std::string_view> keys = {};  // allowed arguments
 
     bool has_road(Road road) const { return roads & uint8_t(road); }
 };
 
-// One that edits. It looks at the revision before anything else, so at the names of its arguments itself.
+// A tool that edits. It checks the names of its arguments itself, because it must check the revision first.
 constexpr ToolRow edit_tool(std::string_view name, ToolResult<stage::JsonValue> (*run)(ToolCall&),
                             AfterEdit after = AfterEdit::Nothing, uint8_t roads = both_roads) {
     return {.name = name, .roads = roads, .checks_keys = false, .run = run, .after = after};
 }
 
-// Refuses the first argument, by name, that isn't allowed.
+// Refuses arguments that aren't allowed, and reports the first by name.
 ToolResult<void> check_tool_arg_keys(const stage::JsonValue::Object& args,
                                      std::span<const std::string_view> allowed);
-// A whole number from 0 on; nothing for any other value and for none.
+// Returns a whole number from 0 on, or nothing for missing and other values.
 std::optional<uint64_t> whole_number(const stage::JsonValue* value);
 
 }  // namespace app

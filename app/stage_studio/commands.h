@@ -1,4 +1,4 @@
-// What pages ask of the studio beside the film itself.
+// Commands of the film's editor for everything except the film itself.
 #pragma once
 
 #include "command/command.h"

@@ -14,7 +14,7 @@ using namespace stage;
 namespace fs = std::filesystem;
 
 bool is_same_folder(const fs::path& a, const fs::path& b) {
-    // A "/" at the end is one more, empty component.
+    // Adds "/" to both, because a "/" at the end counts as a component.
     return (a / "").lexically_normal() == (b / "").lexically_normal();
 }
 

@@ -1,4 +1,4 @@
-// Where exports go: to the film's own folder for them, or to one that the user chose.
+// Finds the folder for exports: the film's own, or one that the user has chosen.
 #pragma once
 
 #include <filesystem>
@@ -8,14 +8,14 @@
 
 namespace app {
 
-// The file that remembers the choice.
+// The file that stores the user's choice.
 ToolResult<std::filesystem::path> export_folder_setting_path();
-// None for anything but an absolute path. Never fails.
+// Returns nothing if the file doesn't contain an absolute path. Never fails.
 std::optional<std::filesystem::path> read_export_folder_setting(const std::filesystem::path& file);
 ToolResult<void> write_export_folder_setting(const std::filesystem::path& file,
                                              const std::optional<std::filesystem::path>& folder);
 
-// A chosen folder must still be there, and reached without links.
+// A chosen folder must still exist, and its path must not contain links.
 ToolResult<void> check_custom_export_folder(const std::filesystem::path& folder);
 bool is_folder_writable(const std::filesystem::path& folder);
 
@@ -23,7 +23,7 @@ struct ExportFolder {
     std::filesystem::path path;
     bool custom = false;
 };
-// The chosen one isn't checked.
+// Doesn't check a chosen folder.
 ToolResult<ExportFolder> current_export_folder(const std::filesystem::path& projects);
 
 bool is_same_folder(const std::filesystem::path& a, const std::filesystem::path& b);

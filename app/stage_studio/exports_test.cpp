@@ -43,7 +43,7 @@ class Exports : public testing::Test {
         return tool("stage_render",
                     stage::fill(R"({"base_revision":{},{}})", stage.session->snapshot()->revision, members));
     }
-    // The state of an export at its end.
+    // Waits for the end of an export and returns its status.
     JsonValue ended(const JsonValue& job) {
         const std::string args = stage::fill(R"({"job_id":{}})", *job.find("job_id")->get<uint64_t>());
         for (int i = 0; i < 600; ++i) {
@@ -64,7 +64,7 @@ TEST_F(Exports, WriteFilmsBesideTheViewer) {
                     second = render(R"("name":"b.gif","format":"gif","end":0.2)");
     EXPECT_THAT(text(first), HasSubstr(R"("status":"queued")"));
     EXPECT_THAT(text(render(R"("name":"a.mp4")")), HasSubstr("같은 이름의 출력이 진행 중입니다."));
-    // Later edits don't reach it, and the viewer goes on.
+    // Later edits don't change the export, and the viewer continues.
     stage.edit(R"({"op":"remove_layer","layer":"box"})");
     EXPECT_TRUE(stage_request_frame(stage.app, FrameAt{3}, true, 1));
 
@@ -72,7 +72,7 @@ TEST_F(Exports, WriteFilmsBesideTheViewer) {
     EXPECT_THAT(text(done), HasSubstr(R"("path":"exports/a.mp4","progress":1.0)"));
     EXPECT_THAT(text(ended(second)), HasSubstr(R"("status":"completed","written":6)"));
     EXPECT_GT(fs::file_size(stage.folder / "exports/a.mp4"), 500);
-    EXPECT_EQ(std::distance(fs::directory_iterator(stage.folder / "exports"), {}), 2);  // nothing left over
+    EXPECT_EQ(std::distance(fs::directory_iterator(stage.folder / "exports"), {}), 2);  // no temporary files
     EXPECT_THAT(text(render(R"("name":"a.mp4")")), HasSubstr("이미 있는 출력 이름입니다."));
 }
 
@@ -90,7 +90,7 @@ TEST_F(Exports, CanBeCancelledAtAnyTime) {
     }
     cancel(running);
     EXPECT_THAT(text(ended(running)), HasSubstr(R"("error":null)"));
-    EXPECT_THAT(text(ended(last)), HasSubstr("completed"));  // its turn comes at once
+    EXPECT_THAT(text(ended(last)), HasSubstr("completed"));  // it starts right away
     EXPECT_EQ(std::distance(fs::directory_iterator(stage.folder / "exports"), {}), 1);
     EXPECT_THAT(text(tool("stage_render_cancel", "{}")), HasSubstr("취소할 job_id가 필요합니다."));
     EXPECT_THAT(text(tool("stage_render_status", R"({"job_id":1.0})")),

@@ -1,4 +1,4 @@
-// What a film's media are, and small pictures of them.
+// Information about a film's media, and small pictures of them.
 #include <cmath>
 
 #include "base/message.h"
@@ -19,8 +19,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr uint32_t media_tiles = 60;         // of a video, each as long as the others
-constexpr double max_image_thumbnail = 180;  // pixels of the longer side
+constexpr uint32_t media_tiles = 60;         // per video, all with the same length
+constexpr double max_image_thumbnail = 180;  // pixels on the longer side
 
 CachedBytes no_facts() {
     return fail(std::string("미디어 정보를 읽지 못했습니다"));
@@ -31,7 +31,7 @@ Result<Ffmpeg, std::string> find_studio_ffmpeg() {
     return fail(std::string("FFmpeg를 찾지 못했습니다"));
 }
 
-// The folders below the cache have two digits, so that none gets too many files.
+// The cache has subfolders named after two digits, so that none contains too many files.
 CachedBytes read_cached(const MediaSource& source, std::string_view label, const std::string& kind,
                         const std::function<CachedBytes(const std::string& stamp)>& make) {
     const std::string digest = digest_hex(sha256(source.path.native()));
@@ -43,14 +43,13 @@ CachedBytes read_cached(const MediaSource& source, std::string_view label, const
     return read_or_make(job, folder, kind, [&] { return make(job.stamp); });
 }
 
-// ---- Facts
+// ---- Information
 
 JsonValue number_or_null(double number) {
     return std::isfinite(number) ? JsonValue(number) : JsonValue();
 }
 
-// A clip lasts as long as it can be heard. Encoders fill up the last piece of sound, which makes nothing
-// longer.
+// Sound can last longer than the picture. Encoders pad its last block, so small differences don't count.
 double whole_length(const fs::path& file, const VideoProbe& video) {
     constexpr double padding = 0.05;
     if (!video.has_audio) return video.duration;
@@ -97,7 +96,7 @@ CachedBytes image_thumbnail(const MediaSource& source) {
     return fail(std::string("미리보기 프레임이 없습니다"));
 }
 
-// The middle of a tile, but never behind the last picture.
+// Returns the middle of a tile, but at most the time of the last picture.
 double tile_time(const JsonValue& info, uint32_t tile) {
     const double duration = info.find("duration")->number().value_or(0),
                  fps = info.find("fps")->number().value_or(0);
@@ -126,11 +125,11 @@ CachedBytes video_thumbnail(const MediaSource& source, uint32_t tile) {
     const double time = tile_time(*info, tile);
     auto picture = video_picture(source, time);
     if (picture || time == 0) return picture;
-    // The sound goes on alone there.
+    // If only the sound continues there, uses the last picture.
     const auto video = probe_video(TRY(find_studio_ffmpeg()), source.path);
     const double last = video ? video->duration - double(video->rate_den) / video->rate_num : 0;
     if (last > 0 && last < time) picture = video_picture(source, last);
-    // In a recording that broke off ffmpeg may find no place near the beginning.
+    // In incomplete recordings, ffmpeg may fail to seek near the beginning.
     return picture ? picture : video_picture(source, 0);
 }
 

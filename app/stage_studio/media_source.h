@@ -1,4 +1,4 @@
-// The files that the open film's media are.
+// Finds the files of the open film's media.
 #pragma once
 
 #include <filesystem>
@@ -12,7 +12,7 @@ struct MediaSource {
     std::filesystem::path path;
     stage::MediaKind kind = {};
 };
-// By the ID of the medium; the error is a text for users.
+// `id` belongs to the medium. The error is a text for users.
 stage::Result<MediaSource, std::string> resolve_media_source(const Caller& caller, const std::string& id);
 
 }  // namespace app

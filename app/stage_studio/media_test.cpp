@@ -13,7 +13,7 @@ using stage::fill;
 using testing::HasSubstr;
 using testing::StartsWith;
 
-// A film of one second with a clip of two: a picture for one second, a tone for two.
+// A film of one second with a clip of two seconds: one second of picture and two of sound.
 class Media : public testing::Test {
   protected:
     static void make(const std::filesystem::path& file, const std::vector<std::string>& arguments) {
@@ -111,7 +111,7 @@ TEST_F(Media, FramesHaveThumbnailsAndHistograms) {
                 StartsWith("\x89PNG"));
     const std::string wide =
         call(stage_picture_commands, "stage_scene_thumbnail", at_revision(R"("frame":3,"side":480)"));
-    EXPECT_EQ(wide.substr(16, 4), std::string_view("\0\0\1\xe0", 4));  // PNG's own width
+    EXPECT_EQ(wide.substr(16, 4), std::string_view("\0\0\1\xe0", 4));  // the width in the PNG's header
     EXPECT_THAT(call(stage_picture_commands, "stage_rgb_histogram", at_revision(R"("frame":3)")),
                 StartsWith("[[2073600,0,0,"));
     EXPECT_THAT(call(stage_picture_commands, "stage_scene_thumbnail", R"("revision":1,"frame":3)"),

@@ -1,4 +1,4 @@
-// Exports from the pages: starting one, and the folders that it has to do with.
+// Starts exports for pages, and manages their folders.
 #include "base/message.h"
 #include "files/project_files.h"
 #include "platform/platform.h"
@@ -16,8 +16,8 @@ namespace fs = std::filesystem;
 namespace {
 
 struct ExportArgs {
-    std::string folder;  // that the dialog showed
-    JsonValue args;      // as stage_render takes them
+    std::string folder;  // as shown in the dialog
+    JsonValue args;      // arguments for stage_render
 };
 constexpr auto json_record(ExportArgs*) {
     return json_members("ExportArgs", json_member<&ExportArgs::folder>("folder", Required),
@@ -111,16 +111,16 @@ ToolResult<bool> export_name_taken(const fs::path& folder, const std::string& na
     return fs::exists(status);
 }
 
-// The first free name like "clip (2).mp4"; null when the wanted one is free.
+// Returns the first free name, such as "clip (2).mp4", or null if the given one is free.
 ToolResult<JsonValue> suggest_name(const fs::path& folder, const std::string& name) {
     TRY(check_video_name(name));
     if (!TRY(export_name_taken(folder, name))) return JsonValue();
     const size_t dot = name.rfind('.');
     for (int number = 2; number <= 10000; ++number) {
         const std::string ending = fill(" ({}){}", number, std::string_view(name).substr(dot));
-        // Exports take names of so many bytes only.
+        // The names of exports have a limited length in bytes.
         size_t end = std::min(dot, max_output_name - ending.size());
-        while ((name[end] & 0xC0) == 0x80) --end;  // never within a character
+        while ((name[end] & 0xC0) == 0x80) --end;  // not within a character
         const std::string other = name.substr(0, end) + ending;
         if (!TRY(export_name_taken(folder, other))) return other;
     }
@@ -139,7 +139,7 @@ ToolResult<JsonValue> folder_info(const fs::path& projects, const std::optional<
     };
 }
 
-// False when the user changed their mind.
+// Returns false if the user cancelled.
 ToolResult<bool> choose_folder(const Caller& caller, const fs::path& setting) {
     FileQuestion question = {
         .title = "영상 내보내기 폴더 선택", .kind = FileQuestion::Folder, .window = caller.window};

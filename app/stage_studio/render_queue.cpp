@@ -37,7 +37,7 @@ std::shared_ptr<StageOutputStatus> new_status(const StageOutputJob& job) {
     return status;
 }
 
-// A job that is let go of here ends as failed, or stays cancelled.
+// If the job is destroyed here, it counts as failed unless it was cancelled.
 void prepare_and_queue(App& app, std::shared_ptr<StageOutputJob> job) {
     if (job->cancelled()) return;
     const auto prepared = job->prepare ? job->prepare(*job) : Result<void, std::string>();
@@ -53,7 +53,7 @@ void prepare_and_queue(App& app, std::shared_ptr<StageOutputJob> job) {
 }  // namespace
 
 std::shared_ptr<RenderQueue> render_queue(App& app) {
-    app.state.manage(std::make_shared<RenderQueue>());  // keeps the first one
+    app.state.manage(std::make_shared<RenderQueue>());  // does nothing if there is one already
     return app.state.find<RenderQueue>();
 }
 
@@ -195,7 +195,7 @@ ToolResult<JsonValue> stage_render(App& app, const StageSession& session, const 
     if (options.soundtrack) {
         TRY(resolve_project_asset_path(session.projects(), *options.soundtrack, AssetKind::Audio));
     }
-    TRY(check_project_files(session.projects(), project));  // whether the range shows them or not
+    TRY(check_project_files(session.projects(), project));  // including those outside of the exported range
     job->folder = folder ? *std::move(folder) : TRY(stage_project_write_path(session.projects(), "exports"));
     std::error_code error;
     if (fs::exists(fs::symlink_status(job->folder / options.name, error))) {
@@ -205,7 +205,7 @@ ToolResult<JsonValue> stage_render(App& app, const StageSession& session, const 
     return render_queue(app)->add(app, std::move(job));
 }
 
-// The files of unfinished exports go while the pages save.
+// Exports are cancelled when the program quits, so their files are removed while pages save.
 const FolderLife stage_studio_life = {.quitting = [](App& app) { render_queue(app)->cancel_all(); }};
 
 }  // namespace app

@@ -1,4 +1,5 @@
-// The exports of this run of the program: a list of the last ones, which tools and pages add to and watch.
+// The exports since the program's start. Tools and pages can add new ones and read the status of the last
+// ones.
 #pragma once
 
 #include <deque>
@@ -9,7 +10,7 @@
 
 namespace app {
 
-// One for each program, made when it is first asked for.
+// Each program has one, which is created when it is first needed.
 class RenderQueue {
   public:
     struct Entry {
@@ -17,29 +18,29 @@ class RenderQueue {
         std::shared_ptr<stage::CancelToken> cancel;
     };
 
-    // Gives the job its number and place and hands it on. At most four at once.
+    // Gives the job a number, adds it to the list, and starts it. There can be at most four at once.
     ToolResult<stage::JsonValue> add(App& app, std::shared_ptr<StageOutputJob> job);
     std::optional<Entry> find(uint64_t job_id);
     stage::JsonValue list();
-    // For a program that quits.
+    // Called when the program quits.
     void cancel_all();
 
   private:
     void prepare_waiting(App& app);
 
-    std::mutex lock_;  // then that of one status at a time
+    std::mutex lock_;  // must be locked before the lock of a status
     std::deque<Entry> jobs_;
-    // One is prepared at a time, beside an export that is drawn: what they need comes out of one web view.
+    // One job at a time is prepared while another is being drawn, because all of them need the same web view.
     std::deque<std::shared_ptr<StageOutputJob>> unprepared_;
     bool preparing_ = false;
 };
 std::shared_ptr<RenderQueue> render_queue(App& app);
 
-// Queues an export of the open film. Without a folder it goes to that of the film.
+// Starts an export of the open film. Without a folder, the file goes to the film's own folder for exports.
 ToolResult<stage::JsonValue> stage_render(App& app, const StageSession& session, const stage::JsonValue& args,
                                           std::optional<std::filesystem::path> folder = {});
 
-// Whether all files that a film names are there, and of their kind.
+// Checks that all files of a film exist and have the right type.
 ToolResult<void> check_project_files(const std::filesystem::path& projects, const stage::Project& project);
 
 // stage_render, stage_render_status, stage_render_cancel

@@ -21,7 +21,7 @@ namespace {
 template <class T>
 using SoundResult = Result<T, std::string>;
 
-// The errors of the libraries below as the texts that pages get.
+// Converts errors of the engine to texts for pages.
 std::string text_of(const EngineError& error) {
     return fmt_engine_error(error);
 }
@@ -45,7 +45,7 @@ const DocLayer* find_layer(const DocVersion& version, const std::string& id) {
     return place ? version.project.artboards[place->artboard].layers[place->layer].get() : nullptr;
 }
 
-// The medium of a layer that may sound; nullptr for all others.
+// Returns the medium of a layer that can have sound, or nullptr for others.
 const DocMedia* sounding_media(const Project& project, const DocLayer* layer) {
     const auto* shown = layer ? std::get_if<layer_kind::Media>(&layer->kind) : nullptr;
     const auto media =
@@ -53,7 +53,7 @@ const DocMedia* sounding_media(const Project& project, const DocLayer* layer) {
     return media == project.media.end() || media->kind == MediaKind::Image ? nullptr : &*media;
 }
 
-// The film with all other sounds muted.
+// Mutes everything in the film except one layer.
 Project solo_project(Project project, const std::string& solo) {
     project.soundtrack.reset();
     for (DocArtboard& artboard : project.artboards) {
@@ -154,8 +154,7 @@ SoundPeaks::SoundPeaks(double seconds) : frames_(std::llround(std::max(seconds, 
 void SoundPeaks::add(int64_t first, std::span<const float> stereo) {
     const int64_t peaks = int64_t(peaks_.size());
     for (size_t i = 0; i + 1 < stereo.size() && first < frames_; i += 2, ++first) {
-        const float loudest =
-            std::fmax(std::abs(stereo[i]), std::abs(stereo[i + 1]));  // passes over what is no number
+        const float loudest = std::fmax(std::abs(stereo[i]), std::abs(stereo[i + 1]));  // ignores NaN
         const auto value = uint8_t(std::min(std::round(255 * (loudest > 0 ? loudest : 0)), 255.0f));
         char& peak = peaks_[size_t(first * peaks / frames_)];
         if (value > uint8_t(peak)) peak = char(value);
@@ -171,7 +170,7 @@ SoundResult<std::string> film_peaks(const StageSession& session, uint64_t revisi
     double end = 0;
     for (const DocScene& scene : snapshot->document().scenes) end = std::max(end, scene.range.end);
     SoundPeaks peaks(end);
-    StudioAudio audio;  // its own: what plays goes on
+    StudioAudio audio;  // separate, so that playback isn't disturbed
     for (int64_t at = 0; at < peaks.frames(); at += sound_chunk) {
         const std::vector<float> frames =
             TRY(render_studio_audio_chunk(session, audio, revision, uint64_t(at), {}));
@@ -223,7 +222,7 @@ Answer<std::shared_ptr<StageSession>> session_of(const Caller& caller) {
 Answer<PageBytes> stage_audio(Caller& caller, uint64_t revision, uint64_t start,
                               const std::optional<std::string>& solo) {
     const auto session = TRY(session_of(caller));
-    caller.app.state.manage(std::make_shared<StudioAudio>());  // keeps the first one
+    caller.app.state.manage(std::make_shared<StudioAudio>());  // does nothing if there is one already
     const std::vector<float> frames =
         TRY(render_studio_audio_chunk(*session, *caller.find<StudioAudio>(), revision, start, solo));
     return PageBytes{.head = {reinterpret_cast<const char*>(frames.data()), frames.size() * sizeof(float)}};

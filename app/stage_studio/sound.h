@@ -1,4 +1,4 @@
-// The film's sound, as pages play and draw it.
+// The film's sound, for playing and for drawing waveforms.
 #pragma once
 
 #include <mutex>
@@ -10,29 +10,29 @@ namespace app {
 
 constexpr int64_t sound_chunk = 24000;  // frames: half a second
 
-// What sounds, in which states of its files.
+// The sounds of the film, and stamps that show whether their files have changed.
 struct SoundSetup {
     stage::AudioMixRequest request;
     std::vector<std::string> stamps;
     bool operator==(const SoundSetup&) const = default;
 };
 
-// The plan of the last request: those that follow it only render, also after edits that change no sound.
+// The plan of the last request. The next requests only render, even after edits that don't affect the sound.
 struct StudioAudio {
     std::mutex lock;
     std::optional<uint64_t> revision = {};
-    std::optional<std::string> solo = {};  // the only layer that sounds
+    std::optional<std::string> solo = {};  // the only layer that is heard
     SoundSetup setup = {};
-    std::optional<stage::AudioMixPlan> plan = {};  // none: nothing sounds
+    std::optional<stage::AudioMixPlan> plan = {};  // missing: the film is silent
 };
 
-// Half a second of stereo from that frame on; nothing when the film has no sound. The error is the text for
-// pages.
+// Returns half a second of stereo sound from the frame `start`, or nothing if the film has no sound. The
+// error is a text for pages.
 stage::Result<std::vector<float>, std::string> render_studio_audio_chunk(
     const StageSession& session, StudioAudio& audio, uint64_t revision, uint64_t start,
     const std::optional<std::string>& solo);
 
-// The loudest sample of every 5 ms, or of longer steps in long films: 0 to 255.
+// The loudest sample in every 5 ms, or in longer steps for long films, from 0 to 255.
 class SoundPeaks {
   public:
     explicit SoundPeaks(double seconds);
@@ -45,7 +45,7 @@ class SoundPeaks {
     std::string peaks_;
 };
 
-// The film must still have that revision.
+// Fails if the film has another revision.
 stage::Result<SnapshotPtr, std::string> snapshot_at(const StageSession& session, uint64_t revision);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// Small pictures of the film, and the colours of a frame.
+// Small pictures of the film, and the histogram of a frame.
 #include <algorithm>
 #include <array>
 #include <optional>
@@ -26,7 +26,7 @@ Histogram count_rgb_histogram(const RenderedFrame& frame) {
     return counts;
 }
 
-// What `draw` gives of a version that is still the film's when it is done.
+// Returns the result of `draw`, unless the film has changed meanwhile.
 template <class T>
 Answer<T> draw_at(Caller& caller, uint64_t revision,
                   const std::function<ToolResult<T>(const Project&)>& draw) {
@@ -39,7 +39,7 @@ Answer<T> draw_at(Caller& caller, uint64_t revision,
     return *std::move(drawn);
 }
 
-// `side`: of the place that it fills, in pixels.
+// `side` is the size in which the picture will be shown, in pixels.
 Answer<PageBytes> stage_scene_thumbnail(Caller& caller, uint64_t revision, int64_t frame,
                                         std::optional<double> side) {
     const double wanted = std::clamp(side.value_or(thumbnail_side), 1.0, max_thumbnail_side);
