@@ -118,7 +118,7 @@ test('boxes grow from nothing, and sharp corners become round', { timeout: 12000
       ],
     },
   }
-  const { design } = parts.edit(parts.newDesign(), [
+  const { design } = parts.edit(parts.emptyDesign(), [
     {
       op: 'add',
       node: {

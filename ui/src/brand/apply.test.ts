@@ -6,7 +6,7 @@ import type { Clip, ClipKind, Params, Scene } from '../timeline/scene/scene'
 import { applyBrand } from './apply'
 import { contrast } from './contrast'
 import { newKit, readKit, type Kit } from './kit'
-import { cornerOf } from './logo'
+import { logoCorner } from './logo'
 
 const clip = (id: string, layer: number, params: Params = {}, kind: ClipKind = 'ui-component'): Clip => ({
   ...newClip(kind, id, id, 0, 90),
@@ -27,11 +27,11 @@ const all = () =>
 const kits: Record<string, Partial<Kit['colors']>> = {
   night: {},
   paper: { background: '#F3EEE4', text: '#23201C', accent: '#C4432B', second: '#2F5D8A' },
-  faint: { background: '#FFFFFF', text: '#EEEEEE', accent: '#FFF4D0', second: '#F0F0FF' }, // nothing of it can be read
+  faint: { background: '#FFFFFF', text: '#EEEEEE', accent: '#FFF4D0', second: '#F0F0FF' }, // unreadable
 }
 const kitOf = (name: string): Kit => ({ ...newKit(), id: name, colors: { ...newKit().colors, ...kits[name] } })
 
-// Letters and what lies behind them, in a module of each sort.
+// The colours of letters and of what is behind them, for modules of each kind.
 const pairs: [module: string, letters: string, ground: string | null][] = [
   ['basic-text', 'textColor', null],
   ['basic-text', 'accentColor', null],
@@ -97,7 +97,7 @@ test('fonts that are missing are told, the logo goes to its corner, is moved and
   const { x, y } = first.scene.tracks[2]!.transform!
   expect(x! > 0 && y! < 0).toBe(true)
   const other = applyBrand(first.scene, kit, { ...wishes, logo: { ...logo, media_id: 'logo2' } }).scene
-  expect([cornerOf(other), other.tracks.length, other.tracks[2]!.params.media_id]).toEqual(['right-top', 3, 'logo2'])
+  expect([logoCorner(other), other.tracks.length, other.tracks[2]!.params.media_id]).toEqual(['right-top', 3, 'logo2'])
   expect(applyBrand(other, kit, { ...wishes, corner: 'none' }).scene.tracks).toHaveLength(2)
   expect(applyBrand(other, kit, wishes).scene.tracks).toHaveLength(3)
   expect(applyBrand(other, kitOf('paper'), wishes)).toMatchObject({

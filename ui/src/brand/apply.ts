@@ -1,5 +1,5 @@
-// A brand's colours, fonts and logo on a scene. Colours go by what they are for; a pair that couldn't be read gets one
-// that can.
+// Applies a brand's colours, fonts and logo to a scene. Each colour is chosen by its purpose, and replaced if it
+// couldn't be read.
 import { mix } from '../kit/color/color'
 import { isCaption, isMedia } from '../timeline/scene/clips'
 import type { TimelineModule } from '../timeline/scene/modules'
@@ -13,17 +13,17 @@ import { grounds, smallWords, usesOf, type Role, type Use } from './uses'
 type Module = Pick<TimelineModule, 'id' | 'params_schema' | 'default_params'>
 
 export interface Wishes {
-  modules: readonly Module[] // those of the clips
-  fonts?: readonly string[] // installed ones; not given: all count as such
-  logo?: Logo | null // the brand's, as the project knows it
-  corner?: Corner | 'none' // not given: a logo stays where it is
-  size?: number // of the logo, % of the short side
+  modules: readonly Module[] // the modules that the clips use
+  fonts?: readonly string[] // installed fonts; if missing, all count as installed
+  logo?: Logo | null // the brand's logo, as a file of the project
+  corner?: Corner | 'none' // if missing, the logo stays where it is
+  size?: number // size of the logo, in % of the shorter side
   colors?: boolean
-  letters?: boolean // its fonts
+  letters?: boolean // whether to apply its fonts
 }
 export interface Applied {
   scene: Scene
-  said: string[] // what became otherwise than the kit says, for people
+  said: string[] // tells users what differs from the kit
 }
 
 export function applyBrand(scene: Scene, kit: Kit, wishes: Wishes): Applied {
@@ -34,7 +34,7 @@ export function applyBrand(scene: Scene, kit: Kit, wishes: Wishes): Applied {
   if (colors) next = coloured(next, kit.colors, known, said)
   if (letters) next = lettered(next, kit, known, fonts, said)
   if (kit.logo && kit.logo_missing && corner !== 'none') said.push('로고 파일을 찾을 수 없습니다')
-  // Another brand's logo never stays.
+  // The logo of another brand is always removed.
   const strange = !logo && corner !== 'none' && scene.brand_id !== kit.id && scene.tracks.some(isLogo)
   if (strange) said.push('전 브랜드의 로고는 뺐습니다')
   return { scene: withLogo(next, logo ?? null, strange ? 'none' : corner, size), said }
@@ -42,7 +42,7 @@ export function applyBrand(scene: Scene, kit: Kit, wishes: Wishes): Applied {
 
 // ---- Colours
 
-const dark = '#303030' // what films are, for words that were light on them, and for dark ones
+const dark = '#303030' // a film behind light text counts as dark, one behind dark text as bright
 const bright = '#E6E6E6'
 
 const hex = (value: unknown): string | null =>
@@ -55,7 +55,7 @@ function vivid(color: string): boolean {
 
 function coloured(scene: Scene, kit: KitColors, modules: Map<string, Module>, said: string[]): Scene {
   const drawn = new Map<Clip, Clip>()
-  const below: { clip: Clip; ground: string | null }[] = [] // what fills the picture; null: a film
+  const below: { clip: Clip; ground: string | null }[] = [] // clips that fill the picture; null: a film
   let changed = 0
   let moving = 0
 
@@ -88,7 +88,7 @@ function coloured(scene: Scene, kit: KitColors, modules: Map<string, Module>, sa
   }
 }
 
-// Most of the shorter one's time.
+// Tells whether two clips overlap for most of the shorter one's time.
 function meets(a: Clip, b: Clip): boolean {
   const both = Math.min(a.end_frame, b.end_frame) - Math.max(a.start_frame, b.start_frame)
   return both * 2 > Math.min(a.end_frame - a.start_frame, b.end_frame - b.start_frame)
@@ -134,10 +134,10 @@ function recoloured(
   return { params, unreadable, keyed }
 }
 
-// Letters must be read; of buttons and bars it is enough that they are seen.
+// Letters must be readable. Buttons and bars only have to be visible.
 const leastFor = ({ role, words }: Use) => (role === 'text' || words ? readable : role === 'accent' ? 1.02 : 1)
 
-// Cards stand out from the film's ground, always to the light side.
+// Returns a colour for cards that stands out from the film's background, always a lighter one.
 function cardOf({ background, text }: KitColors): string {
   if (lightness(background) < 0.3) return text
   const white = '#FFFFFF'
@@ -146,7 +146,7 @@ function cardOf({ background, text }: KitColors): string {
     : mix(`${background}ff`, `${text}ff`, 0.08).slice(0, 7).toUpperCase()
 }
 
-// The best first.
+// Returns suitable colours, the best first.
 function wantedFor(role: Role, old: string, behind: string, scene: Scene, kit: KitColors): string[] {
   const { background, text, accent, second } = kit
   if (role === 'text') return [text, background].sort((a, b) => contrast(b, behind) - contrast(a, behind))
@@ -177,7 +177,7 @@ function lettered(
     const fields = modules.get(clip.module_id)?.params_schema.filter(field => field.field_type === 'font') ?? []
     const fonts = fields.flatMap(({ key }) => {
       const wanted = key === 'smallFont' || smallWords.has(clip.module_id) ? body : title
-      // Who names none has the film's, which changes.
+      // A text without a font of its own uses the film's, which is about to change.
       const stays = body && body !== usual && (clip.params[key] ?? '시스템') === '시스템'
       const font = wanted ?? (stays ? usual : null)
       return font && clip.params[key] !== font ? [[key, font]] : []

@@ -1,4 +1,4 @@
-// Which colours can be read on which. From 1, the same, to 21, black on white.
+// Tells which colours are readable on each other. Contrast goes from 1 (equal) to 21 (black on white).
 import { mix } from '../kit/color/color'
 
 const linear = (value: number) => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)
@@ -11,16 +11,16 @@ export function contrast(a: string, b: string): number {
   return (light! + 0.05) / (dark! + 0.05)
 }
 
-// Words in films are large: they need no more.
+// Text in films is large, so this much is enough.
 export const readable = 3
 
 const clearOn = (ground: string) => (contrast('#FFFFFF', ground) >= contrast('#16171A', ground) ? '#FFFFFF' : '#16171A')
 
-// The first that can be read there; else white or black, whichever is clearer.
+// Returns the first colour that is readable on the background, or else white or black.
 export const readableOn = (ground: string, wanted: readonly string[], least = readable): string =>
   wanted.find(color => contrast(color, ground) >= least) ?? clearOn(ground)
 
-// The colour itself, then ever clearer ones of the same hue.
+// Returns the colour itself, followed by clearer and clearer ones of the same hue.
 export const clearer = (color: string, ground: string): string[] =>
   [0, 0.25, 0.45, 0.65].map(part =>
     part

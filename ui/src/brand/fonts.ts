@@ -1,10 +1,10 @@
-// Which of a brand's fonts this computer has.
+// Tells which of a brand's fonts are installed.
 import { shippedFamilies } from '../kit/fonts/shipped'
 import type { Kit } from './kit'
 
 const always = [...shippedFamilies, '시스템']
 
-// `installed`: not given, all count as such.
+// Without `installed`, all fonts count as installed.
 export const hasFont = (font: string, installed?: readonly string[]) =>
   !installed || installed.includes(font) || always.includes(font)
 

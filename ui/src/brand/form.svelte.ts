@@ -1,4 +1,4 @@
-// The kits as they are being written. What wasn't saved waits here, also while another page is open.
+// Holds the kits while they are being edited. Unsaved changes are kept even while another page is open.
 import { refusal } from '../native/errors'
 import { shell } from '../native/native'
 import { floating } from '../kit/floating/floating.svelte'
@@ -6,12 +6,12 @@ import { quoted } from '../kit/korean'
 import { newKit, type Kit } from './kit'
 import { kits } from './kits.svelte'
 
-const fresh = '' // the id of one that isn't stored yet
+const fresh = '' // the ID of a kit that isn't stored yet
 
 class Form {
-  #chosen = $state<string | null>(null) // null: nobody chose yet
+  #chosen = $state<string | null>(null) // null: nothing chosen yet
   #drafts = $state.raw<ReadonlyMap<string, Kit>>(new Map())
-  fault = $state('') // why it wasn't saved
+  fault = $state('') // why saving failed
   busy = $state(false)
 
   readonly id = $derived(this.#known(this.#chosen) ? this.#chosen! : (kits.list[0]?.id ?? fresh))
@@ -56,7 +56,7 @@ class Form {
       if (this.#drafts.get(id) === kit) this.#drop(id)
       if (this.id === id) this.#chosen = saved.id!
     })
-  // Nothing asks: it can come back as it was.
+  // Removes the kit without asking, because that can be undone.
   remove = () =>
     this.#try(async () => {
       const { id, stored } = this

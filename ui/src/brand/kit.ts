@@ -1,22 +1,22 @@
-// How one brand looks and speaks.
+// The look and language of a brand.
 export interface Kit {
-  id?: string // none: it was never saved
+  id?: string // missing if it was never saved
   name: string
-  logo: string // the file's path; "": none
+  logo: string // path of the file, or "" for none
   colors: KitColors
-  font: string // of titles
+  font: string // for titles
   body_font: string
   voice: string
-  words: string[] // those it uses, and those it never does
+  words: string[] // words that it uses, and (below) words that it avoids
   avoid: string[]
   handle: string
   cta: string
-  // Told by the program
+  // Set by the program
   main?: boolean
   logo_missing?: boolean
 }
 export interface KitColors {
-  background: string // "#RRGGBB", as all of them
+  background: string // "#RRGGBB", like all of them
   text: string
   accent: string
   second: string
@@ -41,7 +41,7 @@ const textOf = (value: unknown, usual = '') => (typeof value === 'string' ? valu
 const textsOf = (value: unknown) =>
   Array.isArray(value) ? value.filter((one): one is string => typeof one === 'string' && !!one.trim()) : []
 
-// What is stored may come from anywhere; what is missing stands as in a new one.
+// Reads a stored kit, which may come from anywhere. Missing values are those of a new kit.
 export function readKit(stored: unknown): Kit {
   const from = { ...(stored as Record<string, unknown>) }
   const usual = newKit()
@@ -49,7 +49,7 @@ export function readKit(stored: unknown): Kit {
   const color = (name: keyof KitColors) =>
     isColor(colors[name]) ? colors[name].trim().toUpperCase() : usual.colors[name]
   return {
-    ...from, // also what others wrote there
+    ...from, // keeps members that others have added
     name: textOf(from.name),
     logo: textOf(from.logo),
     colors: { background: color('background'), text: color('text'), accent: color('accent'), second: color('second') },
@@ -63,5 +63,5 @@ export function readKit(stored: unknown): Kit {
   }
 }
 
-// The program's own fonts have another name in the page.
+// The program's own fonts have different names in pages.
 export const faceOf = (font: string) => `"${font}", "${font} Variable", var(--sans)`

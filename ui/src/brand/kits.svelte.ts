@@ -1,11 +1,11 @@
-// The kits that are stored, the main one first.
+// The stored kits, with the main one first.
 import { call } from '../native/native'
 import { readKit, type Kit } from './kit'
 
 class Kits {
   list = $state.raw<readonly Kit[]>([])
-  read = $state(false) // whether the list is known yet
-  urls = $state.raw<ReadonlyMap<string, string>>(new Map()) // of logos, by their paths
+  read = $state(false) // whether the list has been loaded
+  urls = $state.raw<ReadonlyMap<string, string>>(new Map()) // URLs of logos by path
 
   #take(stored: unknown[]) {
     this.list = stored.map(readKit)
@@ -20,7 +20,7 @@ class Kits {
   }
 
   load = async () => this.#take(await call('brand_list'))
-  // Answers the kit as it is stored: a new one is the only one that wasn't known before.
+  // Returns the kit as it was stored. A new kit is recognised as the only one that wasn't in the list before.
   async save(kit: Kit): Promise<Kit> {
     const known = new Set((this.read ? this.list : await this.load()).map(({ id }) => id))
     const list = this.#take(await call('brand_save', { brand: kit }))
@@ -29,7 +29,7 @@ class Kits {
   use = async (id: string) => this.#take(await call('brand_use', { id }))
   remove = async (id: string) => this.#take(await call('brand_remove', { id }))
 
-  // Keeps a copy of the picture, so that it is still there when the file has gone.
+  // Copies the picture, so that it remains available if the file is deleted.
   async keepLogo(path: string): Promise<string> {
     const kept = await call('brand_logo', { path, copy: true })
     this.urls = new Map(this.urls).set(kept.path, kept.url)
@@ -38,7 +38,7 @@ class Kits {
 }
 export const kits = new Kits()
 
-// By id or name; without either the main one.
+// Finds a kit by ID or name, or the main one if neither is given.
 export function kitNamed(list: readonly Kit[], wanted?: string): Kit | undefined {
   const name = wanted?.trim()
   if (!name) return list.find(({ main }) => main) ?? list[0]

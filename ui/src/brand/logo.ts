@@ -1,4 +1,4 @@
-// A brand's logo in a corner of the film: a clip over all others, as long as the film.
+// Puts a brand's logo in a corner of the film, as a clip above all others that lasts as long as the film.
 import { newClip } from '../timeline/scene/edits/media'
 import type { Clip, Scene } from '../timeline/scene/scene'
 
@@ -9,14 +9,15 @@ export interface Logo {
   height: number
 }
 
-export const usualSize = 14 // % of the short side
-const layer = 80 // below cameras alone
+export const usualSize = 14 // % of the shorter side
+const layer = 80 // only cameras are above it
 
 export const isLogo = (clip: Clip) => clip.params.brand_logo !== undefined
-export const cornerOf = ({ tracks }: Scene): Corner | undefined =>
+export const logoCorner = ({ tracks }: Scene): Corner | undefined =>
   tracks.find(isLogo)?.params.brand_logo as Corner | undefined
 
-// Wide logos and tall ones seem as large as square ones. On tall pictures phones draw their own things at the edges.
+// Sizes wide and tall logos so that they look as large as square ones. On tall pictures, it leaves room at the edges
+// for controls that phones show there.
 export function logoPlace(
   { width, height }: Scene,
   logo: Pick<Logo, 'width' | 'height'>,
@@ -38,12 +39,12 @@ export function logoPlace(
   }
 }
 
-// `logo` null: the picture stays that is there. `corner` undefined: so does its place.
+// If `logo` is null, the existing picture is kept. If `corner` is undefined, so is its position.
 export function withLogo(scene: Scene, logo: Logo | null, corner?: Corner | 'none', size?: number): Scene {
   const old = scene.tracks.find(isLogo)
   const others = scene.tracks.filter(clip => !isLogo(clip))
   if (corner === 'none') return old ? { ...scene, tracks: others } : scene
-  const at = corner ?? cornerOf(scene)
+  const at = corner ?? logoCorner(scene)
   const media_id = logo?.media_id ?? (old?.params.media_id as string | undefined)
   const tracks = logo ? others.map(clip => named(clip, logo)) : others
   if (!at || !media_id) return { ...scene, tracks: old ? [...tracks, old] : tracks }
@@ -63,6 +64,6 @@ export function withLogo(scene: Scene, logo: Logo | null, corner?: Corner | 'non
   }
   return { ...scene, tracks: [...tracks, clip] }
 }
-// Modules that show a logo show this one.
+// Makes modules that show a logo show this one.
 const named = (clip: Clip, { media_id }: Logo): Clip =>
   clip.module_id === 'logo' && !clip.locked ? { ...clip, params: { ...clip.params, logo: media_id } } : clip

@@ -1,4 +1,4 @@
-// A brand on a project: its logo becomes one of the project's files.
+// Applies a brand to a project. The logo becomes one of the project's files.
 import { floating } from '../kit/floating/floating.svelte'
 import { quoted } from '../kit/korean'
 import { refusal } from '../native/errors'
@@ -8,7 +8,7 @@ import { applyBrand, type Wishes } from './apply'
 import type { Kit } from './kit'
 import { isLogo, type Logo } from './logo'
 
-// Null: the kit has none, or its file has gone.
+// Returns null if the kit has no logo or its file is missing.
 async function logoIn(projectId: string, { logo, logo_missing }: Kit): Promise<Logo | null> {
   if (!logo || logo_missing) return null
   const there = (await call('editor_media_list', { projectId })).find(({ path, missing }) => path === logo && !missing)
@@ -18,7 +18,7 @@ async function logoIn(projectId: string, { logo, logo_missing }: Kit): Promise<L
 
 export type Chosen = Pick<Wishes, 'corner' | 'size' | 'colors' | 'letters'>
 
-// One undo step of the open project. Answers what became otherwise than the kit says.
+// Applies the kit to the open project as one undo step. Returns messages about what differs from the kit.
 export async function applyToOpen(kit: Kit, chosen: Chosen, ai = false): Promise<string[]> {
   if (reel.failure || !reel.id) throw new Error(reel.failure ?? '열린 프로젝트가 없어요')
   const { id } = reel
@@ -42,7 +42,7 @@ export async function applyToOpen(kit: Kit, chosen: Chosen, ai = false): Promise
   return said
 }
 
-// As a person asks for it, who reads what came of it.
+// Applies the kit on the user's request and shows the result.
 export async function applyByHand(kit: Kit, chosen: Chosen) {
   try {
     const said = await applyToOpen(kit, chosen)

@@ -1,15 +1,16 @@
-// What the colours of modules are for. They are known by their fields' keys, also in modules that users write.
+// Tells what the colours of modules are used for. They are recognised by the keys of their fields, even in modules
+// written by users.
 import type { KitColors } from './kit'
 
-// `text` are letters, `card` lies behind them; `own` goes by what it was.
+// `text` is the colour of letters, and `card` that of what is behind them. `own` depends on the old colour.
 export type Role = keyof KitColors | 'card' | 'own'
 export interface Use {
   role: Role
-  on?: string | null // the key of the colour behind it; null: what lies below the clip
-  words?: boolean // also letters have it
+  on?: string | null // key of the colour behind it; null: whatever is below the clip
+  words?: boolean // letters use it too
 }
 
-// Grounds of words, the first that a module has.
+// Backgrounds of text. The first one that a module has counts.
 const cards = ['bgColor', 'paperColor', 'cellColor']
 
 const usual: Record<string, Use> = {
@@ -26,7 +27,7 @@ const usual: Record<string, Use> = {
   dotColor: { role: 'text' },
 }
 
-// Where a built-in module uses them otherwise.
+// Exceptions for built-in modules.
 const special: Record<string, Record<string, Use>> = {
   'big-letters': { accentColor: { role: 'accent', on: null }, bgColor: { role: 'text', on: 'accentColor' } },
   button: { textColor: { role: 'text', on: 'accentColor' } },
@@ -72,7 +73,7 @@ const special: Record<string, Record<string, Use>> = {
 }
 const accentedWords = new Set('basic-text counter wheel quote repeat code-window bubble'.split(' '))
 
-// Those that fill the picture, so that others lie on them, with the colour that is seen most.
+// Modules that fill the picture, so that others are on top of them, with their most visible colour.
 export const grounds: Record<string, string> = {
   'big-letters': 'accentColor',
   drawers: 'bgColor',
@@ -81,7 +82,7 @@ export const grounds: Record<string, string> = {
   areas: 'beforeColor',
 }
 
-// By key, what lies behind others first. `seen`: whether a card shows.
+// Returns the uses by key, with colours that are behind others first. `seen` tells whether a card is visible.
 export function usesOf(module: string, keys: readonly string[], seen: boolean): [string, Use][] {
   const card = seen ? cards.find(key => keys.includes(key)) : undefined
   const uses = keys.flatMap((key): [string, Use][] => {
@@ -94,5 +95,5 @@ export function usesOf(module: string, keys: readonly string[], seen: boolean): 
   return uses.sort(([, a], [, b]) => Number(!!a.on) - Number(!!b.on))
 }
 
-// Small words take the brand's second font.
+// Modules with small text, which uses the brand's second font.
 export const smallWords = new Set('caption code-window checklist field calendar price-table gauge bars'.split(' '))

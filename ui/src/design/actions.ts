@@ -1,4 +1,4 @@
-// Everything that a person can ask of the design page, once: buttons, menus and shortcuts read this list.
+// All actions of the design page, defined once for buttons, menus and shortcuts.
 import { itemOf, type Action } from '../kit/action'
 import { floating, type MenuEntry, type MenuItem } from '../kit/floating/floating.svelte'
 import { quoted } from '../kit/korean'
@@ -24,7 +24,7 @@ import { ui, type Tool } from './ui.svelte'
 
 const some = () => desk.selection.length > 0
 
-// Ask only before work is lost for good.
+// Asks first if unsaved work would be lost.
 export function afterSaving(next: () => void) {
   desk.typed()
   if (desk.dirty) ui.leaving = next
@@ -49,7 +49,7 @@ export const newDesign = () =>
     router.go('/design')
   })
 
-// Into the design's file. What stands in the way is told or asked, and the answer is false.
+// Saves to the design's file. If that fails, tells or asks the user and returns false.
 export const saveFile = () =>
   desk.save().then(
     () => true,
@@ -73,8 +73,8 @@ function remove() {
   if (!desk.change('지우기', [{ op: 'remove', ids }])) return
   offer(text, () => desk.history.revision, desk.undo)
 }
-// Frames are copied to the next free place on their right, all else to where it lies. A copy that was moved is copied
-// with the same step.
+// Copies frames to the next free place on their right, and everything else to where it is. If the last copy was moved,
+// the next one is moved by the same step.
 function duplicate() {
   const { design } = desk.history
   const ids = tops()
@@ -97,7 +97,7 @@ function ungroup() {
   const inside = ids.flatMap(id => childrenOf(desk.nodes.find(node => node.id === id)!).map(node => node.id))
   if (desk.change('풀기', [{ op: 'ungroup', ids }])) desk.select(inside)
 }
-// Up or down among its siblings.
+// Moves nodes up or down among their siblings.
 function order(by: 1 | -1, whole: boolean) {
   const { design } = desk.history
   const commands = tops().map((id): Command => {
@@ -113,7 +113,7 @@ function order(by: 1 | -1, whole: boolean) {
   })
   desk.change(by > 0 ? '앞으로' : '뒤로', whole && by < 0 ? commands.reverse() : commands)
 }
-// One member of all that are selected, turned to what the last one hasn't.
+// Switches a member for all selected nodes to the opposite of the last one's value.
 export function toggle(member: 'hidden' | 'locked', ids: readonly string[] = desk.selection) {
   const last = desk.nodes.find(node => node.id === ids.at(-1))
   const on = !last?.[member]
@@ -121,7 +121,7 @@ export function toggle(member: 'hidden' | 'locked', ids: readonly string[] = des
     { op: 'set', ids, props: { [member]: on || null } },
   ])
 }
-// Null: it stays as it was. Without a name of its own a node is called by what it is.
+// `name` is null to keep the old name, or empty to remove it: then the node's title tells what it is.
 export function rename(id: string, name: string | null) {
   ui.renaming = null
   if (name !== null) desk.change('이름 바꾸기', [{ op: 'set', ids: [id], props: { name: name || null } }])
@@ -129,8 +129,9 @@ export function rename(id: string, name: string | null) {
 const isChosenMask = () => desk.nodes.length > 0 && isMask(desk.nodes[0]!)
 const showsPicture = (node: Node | null | undefined) =>
   !!node && node.kind !== 'group' && !!node.fills?.some(paint => paint.kind === 'image')
-// What is chosen cuts what lies above it: one node alone its siblings, several their lowest the others. A shape that
-// was drawn onto a picture is meant to cut that, and goes beneath it first; so does one that has nothing above it.
+// Turns the selection into a mask. A single node masks the siblings above it; of several nodes, the lowest masks the
+// others. A shape drawn on top of a picture is meant to mask that picture, so it is first moved beneath it, and so is a
+// shape with nothing above it.
 function mask() {
   if (isChosenMask())
     return void desk.change('마스크 풀기', [{ op: 'set', ids: desk.selection, props: { mask: null } }])
@@ -156,7 +157,7 @@ function mask() {
     ...(ids.length > 1 ? [{ op: 'group' as const, ids: sinks ? [cutter, ...ids.slice(0, -1)] : ids }] : []),
   ])
 }
-// Frames on the canvas have nothing to cut.
+// Frames directly on the canvas have nothing to mask.
 const canMask = () =>
   isChosenMask() || (some() && desk.nodes.every(node => node.kind !== 'frame' || parentOf(desk.design, node.id)))
 const nudge = (x: number, y: number) => {
@@ -169,7 +170,7 @@ const align = (axis: 'x' | 'y', mode: 'min' | 'center' | 'max', name: string, ic
   enabled: () => some() && (desk.selection.length > 1 || !!parentOf(desk.design, desk.selection[0]!)),
   run: () => alignTo(axis, mode, name),
 })
-// Several among themselves, one in its frame.
+// Aligns several nodes with each other, or a single one in its frame.
 function alignTo(axis: 'x' | 'y', mode: 'min' | 'center' | 'max', name: string) {
   const ids = free()
   if (ids.length > 1) return void desk.change(name, [{ op: 'align', ids, axis, mode }])
@@ -377,7 +378,7 @@ export const actions = {
   },
 } satisfies Record<string, Action>
 
-// The frame stays in sight while the canvas gives way to its timeline.
+// Opens or closes the timeline, and keeps the frame visible in the space that remains.
 function turnMotion() {
   ui.motion = !ui.motion
   clock.playing = false
@@ -389,7 +390,7 @@ function turnMotion() {
     }, 50)
 }
 
-// Out of a group or frame, step by step.
+// Selects the surrounding group or frame, one level at a time.
 function up() {
   const parent = desk.selection.length ? parentOf(desk.design, desk.selection.at(-1)!) : undefined
   desk.select(parent && parent.kind !== 'frame' ? [parent.id] : [])

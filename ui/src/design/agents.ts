@@ -1,4 +1,4 @@
-// What agents see of the open design, and their way to change it.
+// Lets agents see the open design and change it.
 import type { Context } from '../agents/conversation.svelte'
 import { answer } from '../native/requests'
 import { childrenOf, titleOf } from './document/schema'
@@ -45,7 +45,7 @@ const forAgents: Desk = {
   },
   send: sending => sendToFilm(desk.history.design, sending),
 }
-// While the page is open.
+// Answers agents while the page is open.
 export const answerAgents = () =>
   answer('design_tool', (params: { name: string; args: unknown; expires?: number }) => runTool(forAgents, params))
 

@@ -1,4 +1,4 @@
-// Pictures that an open design may still need, though no file names them.
+// Finds pictures that an open design may still need although no saved file uses them.
 import { hasCopied, copiedText } from './copy'
 import { desk } from './desk.svelte'
 import { childrenOf, type Design, type Node } from './document/schema'
@@ -6,7 +6,7 @@ import { files } from './files'
 
 function usedAssets(): Set<string> {
   const used = new Set<string>(hasCopied() ? copiedText().match(/\b[0-9a-f]{64}\b/g) : [])
-  const seen = new Set<Node>() // versions share most of their nodes
+  const seen = new Set<Node>() // because versions share most of their nodes
   const look = (from: Design | Node) => {
     for (const node of childrenOf(from)) {
       if (seen.has(node)) continue
@@ -22,5 +22,5 @@ function usedAssets(): Set<string> {
   return used
 }
 
-// What no design, thrown away or not, shows any more.
+// Removes pictures that no design uses any more, including those in the trash.
 export const dropUnusedAssets = () => files.collect([...usedAssets()])

@@ -1,4 +1,4 @@
-// The time at which the motion of a frame is seen.
+// The time at which a frame's motion is shown.
 import { soon } from '../kit/picture/canvas'
 import { desk, topFrame } from './desk.svelte'
 import { childrenOf, valueOf } from './document/schema'
@@ -8,12 +8,12 @@ class Clock {
   ms = $state(0)
   playing = $state(false)
   loop = $state(true)
-  // Of what is selected, else the first one.
+  // The frame of the selection, or else the first one.
   readonly frame = $derived(
     topFrame(desk.design, desk.selection.at(-1)) ?? childrenOf(desk.design).find(node => node.kind === 'frame'),
   )
   readonly length = $derived(this.frame ? valueOf(this.frame, 'duration') : 4000)
-  readonly time = $derived(ui.motion ? Math.min(this.ms, this.length) : undefined) // undefined: the design at rest
+  readonly time = $derived(ui.motion ? Math.min(this.ms, this.length) : undefined) // undefined: without motion
 
   seek = (ms: number) => {
     this.ms = Math.round(Math.max(0, Math.min(ms, this.length)))
@@ -22,7 +22,7 @@ class Clock {
     this.playing = !this.playing
   }
 
-  // While the page is open.
+  // Runs while the page is open.
   follow = () => {
     if (!this.playing) return
     if (this.ms >= this.length) this.ms = 0

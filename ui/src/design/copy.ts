@@ -1,4 +1,5 @@
-// Copied nodes. Other programs get their words; the nodes travel beside these, between designs and runs of the program.
+// Copies nodes. Other programs get their text; the nodes themselves are attached to it, so that they can be pasted into
+// other designs, even after a restart.
 import { view } from './canvas/view.svelte'
 import { desk } from './desk.svelte'
 import { boxInParent, boxOnCanvas, stepBeside, union } from './document/boxes'
@@ -9,14 +10,14 @@ import { nodeOf, nodesIn, parentOf } from './document/tree'
 import { tops } from './selection'
 
 let copied = ''
-let home = '' // what they lay in
+let home = '' // the parent they were copied from
 
 export function copy() {
   const { design } = desk.history
   home = parentOf(design, tops()[0]!)?.id ?? ''
   const nodes = tops().map(id => nodeOf(design, id)!)
   copied = JSON.stringify(nodes.map(unnamed))
-  if (!navigator.clipboard) return // the page keeps them in any case
+  if (!navigator.clipboard) return // the page itself remembers them anyway
   const carrier = document.createElement('span')
   carrier.style.whiteSpace = 'pre-wrap'
   carrier.dataset.designNodes = copied
@@ -30,13 +31,13 @@ export function copy() {
 export const hasCopied = () => copied !== ''
 export const copiedText = () => copied
 
-// What was copied here, out of what comes from any program.
+// Finds nodes copied here in what the clipboard holds.
 export const nodesFrom = (html: string) =>
   new DOMParser().parseFromString(html, 'text/html').querySelector<HTMLElement>('[data-design-nodes]')?.dataset
     .designNodes
 
-// Beside what is selected, or into the frame that is; with nothing selected, back to where they were copied. Frames come
-// to the next free place of the canvas.
+// Pastes beside the selection, or into it if it is a frame. With nothing selected, nodes go back to where they were
+// copied. Frames go to the next free place on the canvas.
 export function paste(text = copied) {
   let nodes: NewNode[]
   try {

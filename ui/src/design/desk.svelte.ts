@@ -1,4 +1,4 @@
-// The open design, as panels, canvas and agents see and change it. It stays open while other pages are shown.
+// The open design, which panels, canvas and agents see and change. It stays open while other pages are shown.
 import { floating } from '../kit/floating/floating.svelte'
 import { freeName } from '../kit/names'
 import { refusal } from '../native/errors'
@@ -7,8 +7,8 @@ import { boxInParent, union } from './document/boxes'
 import type { Command } from './document/commands'
 import { edit, type Edit } from './document/edit'
 import { done, isSameContent, opened, redone, undone, type History } from './document/history'
-import { designText, newDesign, readDesign } from './document/read'
-import type { Design, Point, Text } from './document/schema'
+import { designText, emptyDesign, readDesign } from './document/read'
+import type { Design, Pair, Text } from './document/schema'
 import { nodeOf, outermost, parentOf, placesOf, wayTo } from './document/tree'
 import { files, nameOf, type Lost } from './files'
 import { forgetPictures } from './picture/stored'
@@ -19,24 +19,24 @@ interface Made {
   time: number
   agent: boolean
 }
-const remembered = 'open-design' // its file, for a page that is loaded again
+const remembered = 'open-design' // remembers its file in case the page is reloaded
 
 class OpenDesign {
-  history = $state.raw<History>(opened(newDesign()))
+  history = $state.raw<History>(opened(emptyDesign()))
   file = $state<string | null>(null)
-  turn = $state(0) // counts designs that were opened
-  #hash: string | null = null // of the version that was read or written last
+  turn = $state(0) // how many designs have been opened
+  #hash: string | null = null // of the version that was last read or written
   #saved = $state.raw<Design>(this.history.design)
-  #trial = $state.raw<Edit | null>(null) // what a drag or a text in hand would give
+  #trial = $state.raw<Edit | null>(null) // the result of the current drag or typing
   #made = new WeakMap<object, Made>()
   #ids = $state.raw<readonly string[]>([])
-  #former: readonly string[] = [] // chosen before those
+  #former: readonly string[] = [] // the previous selection
 
   readonly design = $derived(this.#trial?.design ?? this.history.design)
   readonly name = $derived(this.file ?? '새 디자인')
   readonly dirty = $derived(!isSameContent(this.history.design, this.#saved))
   readonly blank = $derived(!this.file && !this.dirty)
-  // The last one chosen is the one that counts where only one can.
+  // The node selected last counts where there can only be one.
   readonly selection = $derived.by(() => {
     const places = placesOf(this.design)
     return this.#ids.filter(id => places.has(id))
@@ -61,10 +61,10 @@ class OpenDesign {
 
   // Edits
 
-  // Whoever types a text sets this: what was typed so far becomes a step before anything else does.
+  // Set while a text is being typed: makes a step of what was typed so far, before anything else happens.
   typed = () => {}
 
-  // One undo step. Throws what the commands refuse.
+  // Applies commands as one undo step. Throws if they are refused.
   edit = (commands: readonly Command[], label?: string, agent = false): Edit => {
     this.drop()
     const made = edit(this.history.design, commands, this.#measure)
@@ -73,7 +73,7 @@ class OpenDesign {
     this.history = next
     return made
   }
-  // Small steps of the same kind, one right after the other, are taken back together.
+  // Combines small steps of the same kind into one undo step if they follow each other quickly.
   join(label: string, commands: readonly Command[]) {
     const last = this.history.past.at(-1)
     const isNear = last?.label === label && Date.now() - (this.#made.get(last)?.time ?? 0) < 900
@@ -83,7 +83,7 @@ class OpenDesign {
     this.#made.set(joined, this.#made.get(step)!)
     this.history = { ...this.history, past: [...this.history.past.slice(0, -2), joined] }
   }
-  // The same where a refusal has no better place than a toast.
+  // Like `edit`, but shows a refusal as a toast.
   change = (label: string, commands: readonly Command[]): Edit | null => {
     try {
       return commands.length ? this.edit(commands, label) : null
@@ -92,7 +92,7 @@ class OpenDesign {
       return null
     }
   }
-  // What is new is selected then.
+  // Adds nodes and selects them.
   add(label: string, commands: readonly Command[]): Edit | null {
     const made = this.change(label, commands)
     if (made?.created.length) this.select(outermost(placesOf(made.design), made.created))
@@ -101,8 +101,8 @@ class OpenDesign {
     return made
   }
   #copied: { from: readonly string[]; to: readonly string[] } | null = null
-  // How far the copies that are still selected lie from what they were made of, in the same frame.
-  get copyStep(): Point {
+  // Returns how far the copies, if they are still selected, were moved away from their originals in the same frame.
+  get copyStep(): Pair {
     if (this.#copied?.to !== this.#ids) return [0, 0]
     const parents = [this.#copied.from, this.#ids].map(([id]) => parentOf(this.design, id!))
     if (parents[0] !== parents[1]) return [0, 0]
@@ -111,7 +111,7 @@ class OpenDesign {
     )
     return from && to ? [to.x - from.x, to.y - from.y] : [0, 0]
   }
-  // What commands would give, until they are kept by `change` or dropped. What can't be leaves the last one standing.
+  // Shows the result of commands until `change` keeps it or it is dropped. If they are refused, the last result stays.
   show = (commands: readonly Command[], typing = false): Edit | null => {
     if (!typing) this.typed()
     try {
@@ -125,7 +125,7 @@ class OpenDesign {
     this.#trial = null
   }
 
-  // Texts that were measured before their font was there.
+  // Texts that couldn't be measured because their font wasn't loaded.
   #unmeasured = new Set<string>()
   #measure = (text: Text) => {
     const size = measure(text)
@@ -150,7 +150,7 @@ class OpenDesign {
     })
     if (commands.length) this.#amend(commands)
   }
-  // Belongs to the last step: nobody asked for it.
+  // Adds to the last step, since nobody asked for this change itself.
   #amend(commands: readonly Command[]) {
     const { design } = edit(this.history.design, commands)
     const last = this.history.past.at(-1)
@@ -163,14 +163,14 @@ class OpenDesign {
   undo = () => {
     this.drop()
     this.history = undone(this.history)
-    // Where a copy was chosen that is gone, its original is again.
+    // If the undo removed the selected copy, its original is selected again.
     if (this.#ids.length && !this.selection.length) this.#ids = this.#former
   }
   redo = () => {
     this.drop()
     this.history = redone(this.history)
   }
-  // To the state after so many steps.
+  // Goes to the state after that many steps.
   jump(to: number) {
     this.drop()
     let { history } = this
@@ -199,19 +199,19 @@ class OpenDesign {
     if (file) localStorage.setItem(remembered, file)
     else localStorage.removeItem(remembered)
   }
-  create = (design = newDesign()) => this.#begin(design, null, null)
-  #wanted = 0 // counts askings: of two that come quickly the last one holds
+  create = (design = emptyDesign()) => this.#begin(design, null, null)
+  #wanted = 0 // counts requests, so that the last of several quick ones wins
   async open(name: string) {
     const wanted = ++this.#wanted
     const { text, hash } = await files.read(name)
     if (wanted === this.#wanted) this.#begin(readDesign(text), name, hash)
   }
-  // A page that was loaded again goes on with the same file.
+  // Reopens the same file after the page was reloaded.
   async resume() {
     const name = localStorage.getItem(remembered)
     if (name && this.blank) await this.open(name).catch(() => this.#name(null))
   }
-  // A copy is a design of its own: the film must be able to tell them apart.
+  // Gives a copy its own ID, because films must be able to tell designs apart.
   #become(id: string) {
     const other = (design: Design) => ({ ...design, id })
     const steps = (list: History['past']) =>
@@ -223,7 +223,7 @@ class OpenDesign {
     const { past, future, design } = this.history
     this.history = { ...this.history, past: steps(past), future: steps(future), design: other(design) }
   }
-  // A new name must be free. One after the other: each needs what the one before left.
+  // A new name must not be taken. Saves run one after another, because each depends on the result of the one before.
   #saving: Promise<unknown> = Promise.resolve()
   save(name?: string): Promise<void> {
     this.typed()
@@ -235,9 +235,9 @@ class OpenDesign {
     const target = name ?? this.file!
     const { turn } = this
     const { design } = this.history
-    const { id } = this.file && target !== this.file ? newDesign() : design
+    const { id } = this.file && target !== this.file ? emptyDesign() : design
     const { hash } = await files.write(target, designText({ ...design, id }), target === this.file ? this.#hash : null)
-    if (turn !== this.turn) return // another design was opened meanwhile, which must not get this file
+    if (turn !== this.turn) return // another design was opened in the meantime, which must not get this file
     if (id !== design.id) this.#become(id)
     this.#hash = hash
     this.#saved = design
@@ -245,7 +245,7 @@ class OpenDesign {
     this.#keepWhileOpen()
     drawThumbnail(target, design)
   }
-  // Over whatever the file has become meanwhile.
+  // Overwrites the file, whatever has become of it in the meantime.
   replace = async () => {
     this.#hash = await files.read(this.file!).then(
       ({ hash }) => hash,
@@ -256,13 +256,13 @@ class OpenDesign {
   renamed(from: string, to: string) {
     if (this.file === from) this.#name(to)
   }
-  // Without its file the design is unsaved, until that comes out of the trash again.
+  // If its file is deleted, the design counts as unsaved until the file is restored from the trash.
   #lost: { id: string; hash: string | null; saved: Design } | null = null
   thrown({ id, name }: Lost) {
     if (this.file !== name) return
     this.#lost = { id, hash: this.#hash, saved: this.#saved }
     this.#name(null)
-    ;[this.#hash, this.#saved] = [null, newDesign()]
+    ;[this.#hash, this.#saved] = [null, emptyDesign()]
   }
   restored(id: string, name: string) {
     if (this.file || this.#lost?.id !== id) return
@@ -270,14 +270,14 @@ class OpenDesign {
     this.#name(name)
   }
 
-  // Never over the design's own file: whoever didn't save may have meant it.
+  // Saves a copy, and never over the design's own file, because the user may have left it unsaved on purpose.
   #keepUnsaved = async () => {
     this.typed()
     if (this.dirty)
       localStorage.setItem('recovered-design', await writeCopy(this.name, designText(this.history.design)))
     localStorage.removeItem('unsaved-design')
   }
-  // The program can also end without being asked: with its display, or with the power.
+  // Needed because the program can also end without warning, for example in a power cut.
   #kept: Design | null = null
   #keepWhileOpen = () => {
     const unsaved = this.dirty ? this.history.design : null
@@ -287,7 +287,7 @@ class OpenDesign {
     try {
       localStorage.setItem('unsaved-design', JSON.stringify({ name: this.name, text: designText(unsaved) }))
     } catch {
-      // There is room for some millions of letters.
+      // The storage only has room for a few million characters.
     }
   }
 
@@ -299,7 +299,7 @@ class OpenDesign {
 }
 export const desk = new OpenDesign()
 
-// The frame in whose time something moves: the outermost one around it.
+// Returns the frame whose time applies to a node: the outermost frame around it.
 export function topFrame(design: Design, id: string | undefined) {
   const top = id === undefined ? undefined : wayTo(design, id)[0]
   return top?.kind === 'frame' ? top : undefined
@@ -315,10 +315,10 @@ async function writeCopy(of: string, text: string): Promise<string> {
   return copy
 }
 
-// What the last run had no time to keep. This one writes its own in its place.
+// Work that the last run couldn't save. This run stores its own in the same place.
 let leftOver = localStorage.getItem('unsaved-design')
 
-// Once, at the next start.
+// Offers recovered work once, at the next start.
 export async function offerRecovered(open: (name: string) => void) {
   const unsaved = leftOver
   leftOver = null

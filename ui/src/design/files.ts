@@ -1,6 +1,6 @@
-// Design files and pictures, as the program keeps them.
+// Reads and writes design files and pictures through the program.
 import { call, upload } from '../native/native'
-import { newDesign } from './document/read'
+import { emptyDesign } from './document/read'
 
 export type { DesignFileInfo as DesignFile, TrashEntry as Lost } from '../native/commands'
 
@@ -12,7 +12,7 @@ export const files = {
   restore: (id: string) => call('design_trash_restore', { id }),
   empty: () => call('design_trash_empty'),
 
-  // The document, then what is known of it as JSON, then that one's length.
+  // The reply holds the document, then its file data as JSON, and then the length of that JSON.
   async read(name: string): Promise<{ text: string; hash: string }> {
     const bytes = await call('design_files_read', { name })
     const end = bytes.byteLength - 4
@@ -20,15 +20,15 @@ export const files = {
     const text = (from: number, to: number) => new TextDecoder().decode(new Uint8Array(bytes, from, to - from))
     return { text: text(0, start), hash: (JSON.parse(text(start, end)) as { hash: string }).hash }
   },
-  // A copy is a design of its own: the film must be able to tell them apart.
+  // Gives the copy its own ID, because films must be able to tell designs apart.
   async duplicate(name: string) {
     const copy = await call('design_files_duplicate', { name })
     const { text, hash } = await this.read(copy.name)
     const design = JSON.parse(text)
     if (typeof design?.id === 'string')
-      await this.write(copy.name, JSON.stringify({ ...design, id: newDesign().id }), hash)
+      await this.write(copy.name, JSON.stringify({ ...design, id: emptyDesign().id }), hash)
   },
-  // Replaces only the version with this hash; without one the name must be free.
+  // Only replaces the version with this hash. Without a hash, the name must not be taken.
   write: (name: string, text: string, baseHash: string | null) =>
     upload<{ hash: string }>('design_files_write', new TextEncoder().encode(text).buffer, { name, baseHash }),
 
@@ -41,7 +41,7 @@ export const files = {
   keepPicture: (bytes: ArrayBuffer) => upload<{ hash: string }>('design_asset_put', bytes),
 }
 
-// A title as a file's name: the program refuses some letters, and counts the bytes.
+// Turns a title into a file name, because the program refuses some characters and limits the number of bytes.
 export function nameOf(title: string): string {
   const letters = [...title.replace(/[\\/:*?"<>|\p{Cc}]/gu, ' ')].slice(0, 80)
   while (new TextEncoder().encode(letters.join('')).length > 160) letters.pop()

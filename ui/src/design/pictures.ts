@@ -1,4 +1,4 @@
-// Pictures that come into a design: from files, drops and the clipboard.
+// Adds pictures to a design from files, drops and the clipboard.
 import { floating } from '../kit/floating/floating.svelte'
 import { apply, invert, type Point } from '../kit/picture/geometry'
 import { refusal } from '../native/errors'
@@ -21,13 +21,13 @@ function sizeOf(file: Blob): Promise<Point> {
     .finally(() => URL.revokeObjectURL(url))
 }
 
-// Each is a rectangle that shows it, as large as it is but never larger than its frame or what is seen.
+// Adds a rectangle for each picture, in the picture's size but never larger than its frame or the visible area.
 export async function putPictures(list: readonly File[], at?: Point) {
   const pictures = list.filter(isPicture)
   if (!pictures.length) return
   const { box } = view
   const middle: Point = at ?? [box.x + box.w / 2, box.y + box.h / 2]
-  // Into the frame that is selected, else the one that is in sight.
+  // Puts pictures into the selected frame, or else into the one that is visible.
   const chosen = at
     ? undefined
     : wayTo(desk.history.design, desk.selection.at(-1) ?? '').findLast(node => node.kind === 'frame')
@@ -63,7 +63,7 @@ export async function putPictures(list: readonly File[], at?: Point) {
   }
 }
 
-// Files that the program keeps for the page: chosen in a dialog, or dropped on its window.
+// Reads files that the program holds for the page, after they were chosen in a dialog or dropped on the window.
 async function kept(paths: readonly string[]): Promise<File[]> {
   const made: File[] = []
   for (const [index, path] of paths.entries()) {
@@ -98,7 +98,7 @@ export async function choosePictures(many = true): Promise<File[]> {
     return []
   }
 }
-// The window tells of files that are dropped on it.
+// The window reports files that are dropped on it.
 export const followDrops = () =>
   on('app://files', async ({ kind, x, y, names }: { kind: string; x: number; y: number; names: string[] }) => {
     if (kind !== 'drop' || document.elementFromPoint(x, y)?.closest('[data-own-files]')) return

@@ -1,9 +1,9 @@
-// What of the selection a command is about.
+// Returns the nodes of the selection to which a command applies.
 import { desk } from './desk.svelte'
 import { childrenOf } from './document/schema'
 import { outermost, parentOf, placesOf, positionIn, wayTo } from './document/tree'
 
-// Without what lies in others, as they lie above each other.
+// Leaves out nodes inside other selected ones, and sorts the rest from bottom to top.
 export function tops(): string[] {
   const { design } = desk.history
   const places = placesOf(design)
@@ -11,7 +11,7 @@ export function tops(): string[] {
   const order = (id: string) => positionIn(childrenOf(parentOf(design, id) ?? design), id, places)
   return ids.length > 1 && ids.length < 5000 ? ids.sort((a, b) => order(a) - order(b)) : ids
 }
-// Without what is locked, too.
+// Also leaves out locked nodes.
 export function free(): string[] {
   const { design } = desk.history
   return outermost(placesOf(design), desk.selection).filter(id => {

@@ -1,4 +1,4 @@
-// A design's picture for the gallery.
+// Draws a design's picture for the gallery.
 import { boxInParent, union } from './document/boxes'
 import { childrenOf, type Design } from './document/schema'
 import { bytesOf } from '../kit/exports/picture'

@@ -1,4 +1,4 @@
-// The drawn shape whose points are being moved.
+// Moves the points of a drawn shape.
 import { drag } from '../../kit/picture/drag'
 import { apply, invert, type Matrix, type Point } from '../../kit/picture/geometry'
 import type { PathHand } from '../../kit/picture/PathPoints.svelte'
@@ -40,7 +40,7 @@ class Bending {
     this.#id = null
   }
 
-  // Points of one contour; its numbers hold for that one alone.
+  // Handles the points of one contour. Indices only apply to that contour.
   of(path: number): PathHand {
     const all = this.paths
     const own = all[path]!
@@ -141,7 +141,7 @@ class Bending {
 }
 export const bending = new Bending()
 
-// A point more, on the line as it is.
+// Adds a point without changing the line.
 function split(path: Path, index: number, t: number): Path {
   const [a, b, c, d] = segments(path)[index]!
   const mix = (p: Point, q: Point): Point => [p[0] + (q[0] - p[0]) * t, p[1] + (q[1] - p[1]) * t]

@@ -1,4 +1,4 @@
-// What the pointer has in hand on the canvas: shown live, one undo step when it lets go.
+// Handles drags on the canvas. They are shown live and become one undo step when the pointer is released.
 import { soon } from '../../kit/picture/canvas'
 import { drag } from '../../kit/picture/drag'
 import { numberText } from '../../kit/fields/expression'
@@ -18,7 +18,7 @@ import { moved, resized, scaled, stretched, turned } from './placing'
 import { aroundIn, gapsBetween, guideOf, snapBox, type Around, type Gap, type Guide } from './snapping'
 import { view } from './view.svelte'
 
-const near = 6 // page pixels within which things snap
+const near = 6 // px of the page within which things snap
 const kinds: Record<DrawingTool, string> = {
   rectangle: '사각형',
   ellipse: '타원',
@@ -59,7 +59,8 @@ class Hand {
       stop = soon(show)
     }
     this.busy = true
-    // At once, then once for each frame: some pointers tell of many more places than pictures can follow.
+    // Handles the first move at once, then one for each frame, because some pointers report far more positions than can
+    // be drawn.
     drag(
       event,
       event => {
@@ -82,7 +83,7 @@ class Hand {
     )
   }
 
-  // The step that brings a box to lines nearby, and always to whole pixels.
+  // Returns the step by which a box snaps to nearby lines, and always to whole pixels.
   #snap(box: Box, around: Around, by: Point, event: PointerEvent): Point {
     const next = { ...box, x: box.x + by[0], y: box.y + by[1] }
     const { parent, others } = around
@@ -101,7 +102,7 @@ class Hand {
       this.gaps = gapsBetween(there, parent, [...(x ? ['x' as const] : []), ...(y ? ['y' as const] : [])])
     return result
   }
-  // The same for one point in hand.
+  // Does the same for a single point.
   #snapPoint(point: Point, around: Around, event: PointerEvent): Point {
     const [x, y] = this.#snap({ x: 0, y: 0, w: 0, h: 0 }, around, point, event)
     this.gaps = []
@@ -122,7 +123,7 @@ class Hand {
       )
     const home = parentOf(design, ids[0]!)
     const around = aroundIn(design, home?.id ?? null, ids, view.box)
-    // Out of its frame into another one; whole frames and what lies in groups stay where they belong.
+    // Nodes can be dragged from one frame to another. Whole frames and nodes in groups stay with their parent.
     const travels = home?.kind !== 'group' && ids.every(id => nodeOf(design, id)!.kind !== 'frame' || home)
     const skip = new Set(ids)
     const { time } = clock
@@ -138,7 +139,7 @@ class Hand {
         if (event.shiftKey) by = Math.abs(by[0]) > Math.abs(by[1]) ? [by[0], 0] : [0, by[1]]
         by = this.#snap(box, around, by, event)
         if (event.shiftKey) by[Math.abs(at[0] - start[0]) > Math.abs(at[1] - start[1]) ? 1 : 0] = 0
-        // What is turned has its own corner on whole pixels, not that of the box around it.
+        // For a rotated node, its own corner is moved to whole pixels, not that of the box around it.
         const step = turn(back ?? identity, by).map((value, axis) =>
           Math.abs(value) < 1e-6 ? 0 : whole(corner[axis]! + value) - corner[axis]!,
         ) as Point
@@ -236,7 +237,7 @@ class Hand {
         return [drawCommand(design, { tool, from, to, shift: event.shiftKey, alt: event.altKey })]
       },
       () => {
-        // A click makes one of a usual size.
+        // A click without a drag makes a shape of default size.
         const [w, h] = tool === 'frame' ? [600, 840] : [100, tool === 'line' || tool === 'arrow' ? 0 : 100]
         desk.add(`${kinds[tool]} 그리기`, [drawCommand(design, { tool, from, to: [from[0] + w, from[1] + h] })])
         finish()
@@ -245,7 +246,7 @@ class Hand {
     )
   }
 
-  // From an empty place: a frame that selects what it touches.
+  // Starts at an empty place and draws a rectangle that selects everything it touches.
   select(event: PointerEvent, target: Surface, clicked: () => void) {
     const before = event.shiftKey ? desk.selection : []
     const from = view.at(event)
@@ -267,7 +268,7 @@ class Hand {
 }
 export const hand = new Hand()
 
-// A box with one of its grips at another point.
+// Returns the box after one of its handles was dragged to another point.
 function pulled(box: Box, handle: Point, to: Point, even: boolean, middle: boolean): Box {
   const axes = (
     [
@@ -276,7 +277,7 @@ function pulled(box: Box, handle: Point, to: Point, even: boolean, middle: boole
     ] as const
   ).map(([start, size], at) => {
     const [low, length, side] = [box[start], box[size], handle[at]!]
-    const share = middle || !side ? 0.5 : side > 0 ? 0 : 1 // where the point lies that stays
+    const share = middle || !side ? 0.5 : side > 0 ? 0 : 1 // where the fixed point is
     return {
       low,
       length,

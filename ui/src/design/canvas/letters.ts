@@ -1,4 +1,4 @@
-// Where the cursor of a text stands, and what the pointer means there. Places count letters as people do.
+// Finds the cursor's position in a text, and the letter under the pointer. Positions count letters as users do.
 import type { Box } from '../document/boxes'
 import type { Block, Letter } from '../text/layout'
 
@@ -9,7 +9,7 @@ export interface Stand {
   line: number
 }
 
-// Before the letter `at`; at the end of a text behind its last one.
+// Returns the place before letter `at`, or after the last letter at the end of the text.
 export function standAt({ lines, letters }: Block, letterTexts: readonly string[], at: number): Stand {
   const of = ({ top, bottom, line }: Letter, x: number): Stand => ({ x, top, bottom, line })
   const next = letters[at]
@@ -22,7 +22,7 @@ export function standAt({ lines, letters }: Block, letterTexts: readonly string[
     : { x: 0, top: 0, bottom: 20, line: 0 }
 }
 
-export function placeAt({ lines, letters }: Block, x: number, y: number): number {
+export function caretAt({ lines, letters }: Block, x: number, y: number): number {
   const line = lines.findIndex(line => y < line.bottom)
   return inLine({ lines, letters }, line < 0 ? lines.length - 1 : line, x)
 }
@@ -32,11 +32,11 @@ export function inLine({ lines, letters }: Pick<Block, 'lines' | 'letters'>, at:
   const last = at === lines.length - 1
   for (let letter = line.first; letter < line.end; letter++)
     if (x < (letters[letter]!.left + letters[letter]!.right) / 2) return letter
-  // Behind a line's last letter the next one would begin.
+  // The place after a line's last letter would already belong to the next line.
   return last ? line.end : Math.max(line.first, line.end - 1)
 }
 
-// One box for each line of the letters between two places.
+// Returns one box per line for the letters between two positions.
 export function marked({ letters }: Block, start: number, end: number): Box[] {
   const boxes = new Map<number, Box>()
   for (const { line, left, right, top, bottom } of letters.slice(start, end)) {
@@ -50,7 +50,7 @@ export function marked({ letters }: Block, start: number, end: number): Box[] {
   return [...boxes.values()].map(box => ({ ...box, w: Math.max(box.w, 4) }))
 }
 
-// Letters and words, for fields that count in half code points.
+// Converts letters and words for text fields, which count UTF-16 units.
 export const offsetOf = (letters: readonly string[], at: number) =>
   letters.slice(0, at).reduce((sum, letter) => sum + letter.length, 0)
 export function wordAt(text: string, offset: number): [number, number] {

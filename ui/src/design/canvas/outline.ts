@@ -1,23 +1,14 @@
-// A drawn shape's outline as points that can be moved, and back.
+// Turns a drawn shape's outline into points that can be moved, and back.
 import { apply, type Point } from '../../kit/picture/geometry'
 import { distance, segments, type Path } from '../../kit/picture/paths'
 import { placeOf } from '../document/boxes'
 import type { Command } from '../document/commands'
 import { valueOf, type Shape } from '../document/schema'
-import {
-  boundsOf,
-  contoursOf,
-  draw,
-  newPath,
-  outlineOf,
-  pathText,
-  transformed,
-  type Path as Outline,
-} from '../picture/path'
+import { boundsOf, contoursOf, draw, newPath, outlineOf, outlineText, mapOutline, type Outline } from '../picture/path'
 
 const less = (a: Point, b: Point): Point => [a[0] - b[0], a[1] - b[1]]
 
-// In the node's own space, one for each contour.
+// Returns one path for each contour, in the node's own space.
 export function pathsOf(node: Shape): Path[] {
   return contoursOf(outlineOf(node)).map(({ closed, curves }) => {
     const points: Path['points'] = [{ pos: [curves[0]![0]!, curves[0]![1]!], in: [0, 0], out: [0, 0] }]
@@ -44,7 +35,7 @@ export function drawPath(outline: Outline, path: Path) {
   if (path.closed) draw(outline, 'Z')
 }
 
-// The box follows the outline, and nothing moves on the canvas.
+// Fits the node's box to the new outline, without moving anything on the canvas.
 export function setPaths(node: Shape, paths: readonly Path[]): Command {
   const outline = newPath()
   for (const path of paths) drawPath(outline, path)
@@ -56,7 +47,7 @@ export function setPaths(node: Shape, paths: readonly Path[]): Command {
     op: 'set',
     ids: [node.id],
     props: {
-      path: pathText(transformed(outline, [1, 0, 0, 1, -left, -top])),
+      path: outlineText(mapOutline(outline, [1, 0, 0, 1, -left, -top])),
       x: round(there[0] - now[0]),
       y: round(there[1] - now[1]),
       w: round(w),

@@ -1,20 +1,21 @@
-// The pen: clicks set corners, drags their handles. The page draws the path until it ends as one edit.
+// The pen: a click adds a corner, and a drag pulls out its handles. The page draws the path itself until it is finished
+// and becomes a single edit.
 import { drag } from '../../kit/picture/drag'
 import { invert, type Point } from '../../kit/picture/geometry'
 import { distance, type Path } from '../../kit/picture/paths'
 import { desk } from '../desk.svelte'
 import { placeOnCanvas } from '../document/boxes'
 import { fillIn, frameAt, inkIn } from '../document/drawing'
-import { boundsOf, newPath, pathText, transformed } from '../picture/path'
+import { boundsOf, newPath, outlineText, mapOutline } from '../picture/path'
 import { ui } from '../ui.svelte'
 import { drawPath } from './outline'
 import { view } from './view.svelte'
 
-const close = 9 // page pixels around the first point that close a path
+const close = 9 // px of the page around the first point in which a click closes the path
 
 class Pen {
   path = $state.raw<Path | null>(null)
-  hover = $state.raw<Point | null>(null) // where the next point would be
+  hover = $state.raw<Point | null>(null) // where a click would add the next point
 
   down(event: PointerEvent, target: SVGElement) {
     const before = this.path
@@ -55,7 +56,7 @@ class Pen {
     const points = this.path?.points.slice(0, -1) ?? []
     this.path = points.length ? { closed: false, points } : null
   }
-  // Enter, Escape, a double click and another tool end a path; what is too short was none.
+  // Called on Enter, Escape, a double click or a change of tool. Paths with less than two points are dropped.
   finish() {
     const { path } = this
     this.path = this.hover = null
@@ -65,7 +66,7 @@ class Pen {
     const back = parent === null ? null : invert(placeOnCanvas(design, parent))
     const drawn = newPath()
     drawPath(drawn, path)
-    const own = back ? transformed(drawn, back) : drawn
+    const own = back ? mapOutline(drawn, back) : drawn
     const [left, top, right, bottom] = boundsOf(own).map(value => Math.round(value * 100) / 100) as [
       number,
       number,
@@ -83,7 +84,7 @@ class Pen {
           y: top,
           w: right - left,
           h: bottom - top,
-          path: pathText(transformed(own, [1, 0, 0, 1, -left, -top])),
+          path: outlineText(mapOutline(own, [1, 0, 0, 1, -left, -top])),
           ...(path.closed
             ? { fills: [fillIn(design, parent, [(left + right) / 2, (top + bottom) / 2])] }
             : { strokes: [{ ...inkIn(design, parent), width: 2, cap: 'round', join: 'round' }] }),

@@ -1,4 +1,4 @@
-// What drags on the canvas make of nodes: commands from a design and where the pointer went.
+// Turns drags on the canvas into commands, based on the design and where the pointer moved.
 import { apply, invert, multiply, turn, type Matrix, type Point } from '../../kit/picture/geometry'
 import { handlePoint } from '../../kit/picture/handles'
 import { boxOf, boxOnCanvas, centerOf, cornersOf, identity, placeOf, placeOfWay, type Box } from '../document/boxes'
@@ -12,7 +12,7 @@ import { matrixOf } from '../picture/ink'
 
 const round = (value: number, digits = 2) => Number(value.toFixed(digits)) + 0
 
-// Of what lies under the pointer: with the selection's neighbours, else the outermost thing in a frame.
+// Chooses among the nodes under the pointer: a neighbour of the selection, or else the outermost node in a frame.
 export function chosenOf(
   way: readonly Node[],
   selection: readonly (readonly Node[])[],
@@ -41,7 +41,7 @@ export function chosenOf(
   ]
 }
 
-// Values that have keys get one for the time that is seen, others change themselves.
+// Values that have keys get a key at the current time. Others are changed directly.
 function added(node: Node, by: { x?: number; y?: number; rotation?: number }, time: number | undefined): Command[] {
   const fields = { x: 'TRANSLATION_X', y: 'TRANSLATION_Y', rotation: 'ROTATION' } as const
   const props: Record<string, unknown> = {}
@@ -54,7 +54,7 @@ function added(node: Node, by: { x?: number; y?: number; rotation?: number }, ti
   return [{ op: 'set', ids: [node.id], props: { ...props, ...(Object.keys(tracks).length && { motion: { tracks } }) } }]
 }
 
-// Where a node is seen at a time, for its outline and grips.
+// Calculates where a node is at a time, for its outline and handles.
 const wayAt = (design: Design, id: string, time: number | undefined) => wayTo(design, id).map(node => posed(node, time))
 const placeOfPoses = (way: ReturnType<typeof wayAt>) =>
   way.reduce<Matrix>((matrix, { node, pose }) => multiply(matrix, matrixOf(node, pose)), identity)
@@ -66,7 +66,7 @@ export function cornersAt(design: Design, id: string, time: number | undefined):
   return last ? cornersOf(boxOf(last.node)).map(corner => apply(placeOfPoses(way), corner)) : []
 }
 
-// The way from the canvas into a node's parent.
+// Returns a function that maps the canvas to the space of a node's parent.
 function inward(design: Design) {
   const known = new Map<string, Matrix | null>()
   return (way: readonly Node[]): Matrix | null => {
@@ -88,7 +88,7 @@ export function moved(design: Design, ids: readonly string[], by: Point, time?: 
   })
 }
 
-// About a point of the canvas.
+// Rotates nodes about a point of the canvas.
 export function turned(
   design: Design,
   ids: readonly string[],
@@ -114,7 +114,7 @@ export function turned(
 const least = (length: number, before: number) => (before ? Math.max(1, length) : length)
 const cornerFrame = (box: Box) => ({ corners: cornersOf(box) })
 
-// Pulls a grip of one node's box to a point of the canvas; what lies opposite stays, or the middle.
+// Drags a handle of a node's box to a point of the canvas. The opposite side stays in place, or the centre.
 export function resized(
   design: Design,
   id: string,
@@ -137,7 +137,7 @@ export function resized(
     const scale = hx && hy ? Math.max(w / box.w, h / box.h) : hx ? w / box.w : h / box.h
     ;[w, h] = [box.w * scale, box.h * scale]
   }
-  // Whole pixels, also on both sides of a middle that stays.
+  // Keeps whole pixels, even on both sides of a fixed centre.
   const fit = (length: number, before: number, side: number) =>
     middle || !side ? before + 2 * Math.round((length - before) / 2) : Math.round(length)
   const size: Command = {
@@ -146,7 +146,7 @@ export function resized(
     ...((hx || even) && { w: round(fit(w, box.w, hx)) }),
     ...((hy || even) && { h: round(fit(h, box.h, hy)) }),
   }
-  // The program grows it from its top left: it then goes to where the fixed point was.
+  // The command resizes from the top left, so the node is then moved back to its fixed point.
   const after = nodeOf(edit(design, [size]).design, id)!
   const [before, now] = [
     apply(placeOf(node), from),
@@ -156,7 +156,7 @@ export function resized(
   return [size, { op: 'set', ids: [id], props: { x: round(x), y: round(y) } }]
 }
 
-// Several nodes grow together, from one box of the canvas to another.
+// Scales several nodes together, from one box of the canvas to another.
 export function scaled(design: Design, ids: readonly string[], from: Box, to: Box): Command[] {
   const [sx, sy] = [from.w ? to.w / from.w : 1, from.h ? to.h / from.h : 1]
   const sizes = ids.flatMap((id): Command[] => {
@@ -188,7 +188,7 @@ export function scaled(design: Design, ids: readonly string[], from: Box, to: Bo
   ]
 }
 
-// One end of a line goes to a point of the canvas, the other one stays.
+// Moves one end of a line to a point of the canvas, while the other stays.
 export function stretched(design: Design, id: string, end: -1 | 1, to: Point, even: boolean): Command[] {
   const way = wayTo(design, id)
   const node = way.at(-1)!

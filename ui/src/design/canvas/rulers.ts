@@ -1,4 +1,4 @@
-// Rulers along the canvas: pure drawing, the same for both.
+// Draws the rulers along the canvas. Both use the same code.
 import { numberText } from '../../kit/fields/expression'
 
 const steps = [1, 2, 5, 10, 20, 50, 100, 200, 500, 1000, 2000, 5000, 10_000, 20_000, 50_000, 100_000]
@@ -10,7 +10,7 @@ export interface Ruler {
   zoom: number
   across: boolean
   marked: readonly [number, number] | null
-} // `from`: what lies at its start
+} // `from`: the canvas position at its start
 export function drawRuler(
   pen: CanvasRenderingContext2D,
   { from, length, zoom, across, marked }: Ruler,

@@ -1,11 +1,11 @@
-// What a drag on the canvas snaps to, and the lines and distances that tell of it.
+// Finds what a drag on the canvas snaps to, and the lines and distances that show it.
 import { apply, multiply } from '../../kit/picture/geometry'
 import { snapStep } from '../../kit/picture/handles'
 import { boxAround, boxOf, boxOnCanvas, cornersOf, placeOf, placeOfWay, type Box } from '../document/boxes'
 import { childrenOf, type Design } from '../document/schema'
 import { wayTo } from '../document/tree'
 
-// The frame around, and what lies beside in the same parent.
+// The surrounding frame, and the other nodes in the same parent.
 export interface Around {
   parent: Box | null
   others: Box[]
@@ -31,8 +31,8 @@ export function aroundIn(design: Design, parent: string | null, moving: readonly
   return { parent: frame ? boxOnCanvas(design, frame.id) : null, others }
 }
 
-// The step that brings a box to a line nearby: to an edge before a middle, so that neighbours meet also where the middle of
-// their frame is.
+// Returns the step that moves a box to a nearby line. Edges win over centres, so that neighbours also meet near the
+// centre of their frame.
 export function snapBox(box: Box, { parent, others }: Around, axis: 'x' | 'y', reach: number) {
   const [start, length] = axis === 'x' ? (['x', 'w'] as const) : (['y', 'h'] as const)
   const all = parent ? [parent, ...others] : others
@@ -51,7 +51,7 @@ export function snapBox(box: Box, { parent, others }: Around, axis: 'x' | 'y', r
   )
 }
 
-// A line that a box snapped to, as long as what it joins.
+// A line that a box snapped to. It is as long as the things that it connects.
 export interface Guide {
   axis: 'x' | 'y'
   at: number
@@ -72,7 +72,7 @@ export function guideOf(axis: 'x' | 'y', at: number, box: Box, others: readonly 
   }
 }
 
-// Distances from a box to what is around it, or beside it.
+// A distance from a box to what surrounds it or is beside it.
 export interface Gap {
   axis: 'x' | 'y'
   from: number

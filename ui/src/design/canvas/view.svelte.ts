@@ -1,4 +1,4 @@
-// What of the canvas is seen, and where: points between page and canvas.
+// Knows which part of the canvas is visible, and converts points between page and canvas.
 import type { Matrix, Point } from '../../kit/picture/geometry'
 import { boxInParent, union, type Box } from '../document/boxes'
 import { childrenOf, type Design } from '../document/schema'
@@ -10,15 +10,15 @@ export interface Sight {
   time?: number
 }
 const [smallest, largest] = [0.01, 64]
-export const edge = 18 // of the rulers
+export const edge = 18 // px; width of the rulers
 
 class View {
   room = $state.raw<HTMLElement | null>(null)
   size = $state.raw({ width: 0, height: 0 })
   now = $state.raw<Sight>({ x: -200, y: -100, zoom: 1 })
-  of = -1 // the design that was placed last
-  moving = $state(false) // a zoom goes on
-  // What the picture shows: handles and rulers move along with it.
+  of = -1 // the design for which the view was set last
+  moving = $state(false) // whether a zoom is under way
+  // What the picture currently shows, so that handles and rulers move along with it.
   shown = $state.raw<{ sight: Sight; design: Design } | null>(null)
   readonly sight = $derived(this.shown?.sight ?? this.now)
 
@@ -34,7 +34,7 @@ class View {
     const { zoom } = this.sight
     return [a * zoom, b * zoom, c * zoom, d * zoom, ...this.toPage([e, f])]
   }
-  // A corner list for SVG, in the middle of pixels: lines stay sharp.
+  // Returns a list of corners for SVG, at the centres of pixels so that lines are sharp.
   polygon = (points: readonly Point[]) =>
     points
       .map(point =>
@@ -50,13 +50,13 @@ class View {
     h: this.size.height / this.now.zoom,
   })
 
-  // On whole pixels of the screen, as pictures are.
+  // Moves the view, keeping whole pixels of the screen, as pictures do.
   go(x: number, y: number, zoom = this.now.zoom) {
     const pixel = zoom * (devicePixelRatio || 1)
     this.now = { x: Math.round(x * pixel) / pixel, y: Math.round(y * pixel) / pixel, zoom }
   }
   #rest = 0
-  // The point under the pointer stays where it is.
+  // Zooms while keeping the point under the pointer in place.
   zoomAt([px, py]: Point, zoom: number) {
     const { x, y, zoom: old } = this.now
     const next = Math.max(smallest, Math.min(largest, zoom))
@@ -65,7 +65,7 @@ class View {
     clearTimeout(this.#rest)
     this.#rest = window.setTimeout(() => (this.moving = false), 160)
   }
-  // Around the middle of a thing that is in sight, else of the room.
+  // Zooms about the centre of a thing if it is visible, or else about the centre of the view.
   zoomBy(by: number, thing?: Box) {
     const { width, height } = this.size
     const { x: left, y: top, zoom } = this.now
@@ -82,7 +82,7 @@ class View {
     this.go(box.x + box.w / 2 - width / 2 / zoom, box.y + box.h / 2 - (height / 2 + 8) / zoom, zoom)
     this.#fitted = { box, most, sight: this.now }
   }
-  // In a room of another size, unless somebody has moved since.
+  // Fits the same box again after the view's size changed, unless the user has moved since.
   fitAgain() {
     const fits = this.#fitted?.sight === this.now
     if (fits) this.fit(this.#fitted!.box, this.#fitted!.most)
@@ -96,7 +96,7 @@ class View {
           .map(boxInParent),
       ),
     )
-  // Unless its middle is seen already.
+  // Moves the view to a box, unless the box's centre is visible already.
   reveal({ x, y, w, h }: Box) {
     const { box } = this
     const [left, top] = [x + w / 2 - box.x, y + h / 2 - box.y]

@@ -1,5 +1,5 @@
-// A text that is being typed on the canvas. A field that nobody sees takes the keys, so that syllables are put together
-// as everywhere; the picture shows the text itself, in its own font and place.
+// Lets the user type text on the canvas. An invisible field receives the keys, so that syllables are composed as
+// everywhere else, while the picture shows the text in its own font and position.
 import { letterAt, lettersOf, roundSize } from '../../film/edits/styles'
 import { drag } from '../../kit/picture/drag'
 import { apply, invert, type Matrix, type Point } from '../../kit/picture/geometry'
@@ -11,20 +11,20 @@ import type { Text } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'
 import { layOut } from '../text/layout'
 import { ui } from '../ui.svelte'
-import { inLine, marked, offsetOf, placeAt, standAt, wordAt } from './letters'
+import { inLine, marked, offsetOf, caretAt, standAt, wordAt } from './letters'
 import { view } from './view.svelte'
 
 interface NewText {
   node: NewNode
   parent: string | null
 }
-// What is written at a place: in one line, or broken where it gets wider than a box that was dragged for it.
+// Creates a text at a point: in one line, or broken at the width of a box that was dragged for it.
 export function newText(at: Point, width = 0): NewText {
   const { design } = desk.history
   const parent = frameAt(design, at)
   const back = parent === null ? null : invert(placeOnCanvas(design, parent))
   const [x, y] = back ? apply(back, at) : at
-  const size = roundSize(24 / view.now.zoom) // as large as it is read
+  const size = roundSize(24 / view.now.zoom) // so that it is easy to read at any zoom
   const boxed = width > 20
   const style = { 'font.size': size, ...(boxed && { 'text.box': 'auto_height' as const }) }
   return {
@@ -40,7 +40,7 @@ export function newText(at: Point, width = 0): NewText {
   }
 }
 
-// Amid what is seen of the frame there, in lines that fit.
+// Puts the text in the centre of the frame's visible part, in lines that fit.
 export function pasteText(text: string) {
   const { x, y, w, h } = view.box
   const { parent } = newText([x + w / 2, y + h / 2])
@@ -50,7 +50,7 @@ export function pasteText(text: string) {
   const room = 0.8 * (right - left)
   let longest = 0
   for (const line of text.split('\n')) longest = Math.max(longest, line.length)
-  const width = Math.min(room, (longest * 14) / view.now.zoom) // a letter is about as wide as that
+  const width = Math.min(room, (longest * 14) / view.now.zoom) // assumes an average width for letters
   const breaks = width === room
   const made = newText(
     [(left + right - width) / 2, top + (bottom - top) * (breaks ? 0.2 : 0.5)],
@@ -62,8 +62,8 @@ export function pasteText(text: string) {
 class Writing {
   id = $state<string | null>(null)
   text = $state('')
-  range = $state.raw<[from: number, to: number]>([0, 0]) // in the field
-  composing = $state<number | null>(null) // where the syllable in hand begins
+  range = $state.raw<[from: number, to: number]>([0, 0]) // positions in the field
+  composing = $state<number | null>(null) // where the syllable being composed begins
   field: HTMLTextAreaElement | null = null
   #new: NewText | null = null
   #before = ''
@@ -71,7 +71,7 @@ class Writing {
   readonly node = $derived(this.id === null ? undefined : (nodeOf(desk.design, this.id) as Text | undefined))
   readonly block = $derived(this.node ? layOut(this.node) : null)
   readonly letters = $derived(lettersOf(this.text))
-  // Letters that are marked.
+  // The selected letters.
   readonly chosen = $derived<[number, number]>([letterAt(this.text, this.range[0]), letterAt(this.text, this.range[1])])
   readonly matrix = $derived<Matrix>(this.id === null ? identity : placeOnCanvas(desk.design, this.id))
   readonly caret = $derived(this.block && standAt(this.block, this.letters, this.chosen[1]))
@@ -82,7 +82,7 @@ class Writing {
       : [],
   )
 
-  // A click writes in one line, a dragged box breaks lines at its width.
+  // A click starts a text in one line. Dragging a box sets the width at which lines are broken.
   begin(event: PointerEvent, surface: SVGElement, hit: Text | undefined) {
     event.preventDefault()
     this.end()
@@ -147,7 +147,7 @@ class Writing {
     this.#show()
   }
 
-  // What was typed so far becomes a step; the cursor stays.
+  // Makes a step of what was typed so far, and leaves the cursor in the text.
   keep = () => {
     if (this.id === null || this.text === this.#before || !this.text.trim()) return
     const [label, commands] = [this.#new ? '글 쓰기' : '글 바꾸기', this.#commands()]
@@ -165,21 +165,22 @@ class Writing {
     this.#new = null
     if (ui.tool === 'text') ui.tool = 'select'
   }
-  // Who chose a weight in a panel types on, and Delete takes a letter, not the whole text.
+  // Returns to the text after a choice in a panel, so that typing goes on and Delete removes a letter instead of the
+  // whole text.
   resume = () => {
     if (this.field && document.activeElement === document.body) this.#mark(...this.range)
   }
 
-  // The pointer, within the text.
+  // Returns the position in the text at a point of the canvas.
   #offsetAt(id: string, point: Point): [number, number] {
     const node = nodeOf(desk.design, id) as Text
     const back = invert(placeOnCanvas(desk.design, id))
-    const at = back ? placeAt(layOut(node), ...apply(back, point)) : 0
+    const at = back ? caretAt(layOut(node), ...apply(back, point)) : 0
     const offset = offsetOf(lettersOf(node.text ?? ''), at)
     return [offset, offset]
   }
   press(event: PointerEvent) {
-    event.preventDefault() // the field keeps the keys
+    event.preventDefault() // keeps the focus in the field
     const offset = (event: PointerEvent) => this.#offsetAt(this.id!, view.at(event))[0]
     const start = event.shiftKey ? this.range[0] : offset(event)
     const mark = (to: number) => this.#mark(Math.min(start, to), Math.max(start, to), to < start)
@@ -198,7 +199,7 @@ class Writing {
     this.field?.focus({ preventScroll: true })
   }
 
-  // Lines are the picture's, not the field's.
+  // Handles keys that move between lines, because the field doesn't know how the picture breaks them.
   key(event: KeyboardEvent): boolean {
     const { block, field } = this
     if (!block || !field || event.isComposing) return false

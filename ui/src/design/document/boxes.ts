@@ -1,4 +1,5 @@
-// Where things lie: a node's own space begins at the top left of its box, a group's at its x and y.
+// Calculates where things are. The origin of a node's own space is the top left of its box; that of a group is its x
+// and y.
 import { apply, bounds, multiply, ownMatrix, type Matrix, type Point } from '../../kit/picture/geometry'
 import { childrenOf, isMask, valueOf, type Design, type Group, type Node } from './schema'
 import { wayTo } from './tree'
@@ -22,7 +23,7 @@ export const cornersOf = ({ x, y, w, h }: Box): Point[] => [
   [x, y + h],
 ]
 
-// Boxes together, or none.
+// Returns the box around all boxes, or nothing if there are none.
 export function union(boxes: readonly Box[]): Box | undefined {
   if (!boxes.length) return undefined
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity]
@@ -35,8 +36,8 @@ export function union(boxes: readonly Box[]): Box | undefined {
   return { x: left, y: top, w: right - left, h: bottom - top }
 }
 
-export const gap = 72 // between frames that are put beside each other
-// How far a box has to go to the right to lie free beside others.
+export const gap = 72 // px between frames that are placed side by side
+// Returns how far a box has to move to the right so that it doesn't overlap the others.
 export function stepBeside(others: readonly Box[], { x, y, w, h }: Box): number {
   let right = 0
   for (const other of others.toSorted((a, b) => a.x - b.x))
@@ -45,16 +46,17 @@ export function stepBeside(others: readonly Box[], { x, y, w, h }: Box): number 
   return right
 }
 
-// Records never change, so what was measured once holds.
+// Records never change, so their boxes can be kept.
 const contents = new WeakMap<Group, Box>()
 const outsides = new WeakMap<Node, Box>()
-// Except those of an edit that is still under way.
+// Needed for records that an edit is still changing.
 export function forgetBoxes(node: Node) {
   if (node.kind === 'group') contents.delete(node)
   outsides.delete(node)
 }
 
-// Nodes of one parent together. What a mask cuts is seen nowhere but in the mask's own box.
+// Returns the box around nodes of one parent. What a mask cuts can only be seen within the mask's own box, so only that
+// counts.
 export function boxOfAll(nodes: readonly Node[]): Box | undefined {
   let cut = false
   return union(
@@ -68,7 +70,7 @@ export function boxOfAll(nodes: readonly Node[]): Box | undefined {
   )
 }
 
-// In its own space: the box of a frame, shape or text, what a group holds.
+// Returns the node's box in its own space. The box of a group surrounds its content.
 export function boxOf(node: Node): Box {
   if (node.kind !== 'group') return { x: 0, y: 0, w: valueOf(node, 'w'), h: valueOf(node, 'h') }
   let box = contents.get(node)
@@ -79,12 +81,13 @@ export function boxOf(node: Node): Box {
   }
   return box
 }
-// Where its box begins in its parent, before it is turned. What lies in a group may begin beside the group's own place.
+// Returns where the node's box begins in its parent, before rotation. For a group this can differ from its own
+// position.
 export function cornerOf(node: Node): Point {
   const { x, y } = boxOf(node)
   return [(node.x ?? 0) + x, (node.y ?? 0) + y]
 }
-// Upright around the node, in its parent's space.
+// Returns the upright box around the node, in its parent's space.
 export function boxInParent(node: Node): Box {
   let box = outsides.get(node)
   if (!box) {
@@ -98,11 +101,11 @@ export function boxInParent(node: Node): Box {
   return box
 }
 
-// What it turns and flips about, in its own space.
+// Returns the point about which the node turns and flips, in its own space.
 export const centerOf = (node: Node, w?: number, h?: number): Readonly<Point> =>
   node.kind === 'group' ? valueOf(node, 'pivot') : [(w ?? valueOf(node, 'w')) / 2, (h ?? valueOf(node, 'h')) / 2]
 
-// From the node's own space to its parent's; with another size while it moves.
+// Maps the node's own space to its parent's. Another size can be given while it changes.
 export function placeOf(node: Node, w?: number, h?: number): Matrix {
   const [cx, cy] = centerOf(node, w, h)
   const { x = 0, y = 0, rotation = 0, flip = 'none' } = node
@@ -117,11 +120,11 @@ export function placeOf(node: Node, w?: number, h?: number): Matrix {
     scaleY: flip.includes('y') ? -1 : 1,
   })
 }
-// From the space of the last node of a way to the canvas.
+// Maps the space of the last node on the way to the canvas.
 export const placeOfWay = (way: readonly Node[]): Matrix =>
   way.reduce((matrix, node) => multiply(matrix, placeOf(node)), identity)
 export const placeOnCanvas = (design: Design, id: string) => placeOfWay(wayTo(design, id))
-// The four corners as they are seen, for handles; `boxOnCanvas` is upright around them.
+// Returns the four corners as they are seen, for handles. `boxOnCanvas` is the upright box around them.
 export function cornersOnCanvas(design: Design, id: string): Point[] {
   const way = wayTo(design, id)
   const place = placeOfWay(way)

@@ -1,5 +1,5 @@
-// What can be done to a design: the table that people's gestures, agents' batches and the help share.
-import { max_nodes, max_number, node_kinds, type Form, type Node, type Point, type Row } from './schema'
+// Defines everything that can be done to a design. Gestures of users, batches of agents and the help share this table.
+import { max_nodes, max_number, node_kinds, type Form, type Node, type Pair, type Row } from './schema'
 
 type Patch<T> = {
   [K in keyof T]?:
@@ -18,7 +18,7 @@ export interface Operations {
   remove: { ids: readonly string[] }
   ungroup: { ids: readonly string[] }
   move: { ids: readonly string[]; parent?: string | null; index?: number }
-  duplicate: { ids: readonly string[]; by?: Point }
+  duplicate: { ids: readonly string[]; by?: Pair }
   group: { ids: readonly string[]; kind?: 'group' | 'frame'; id?: string; name?: string }
   resize: { id: string; w?: number; h?: number }
   align: { ids: readonly string[]; axis: 'x' | 'y'; mode: 'min' | 'center' | 'max' | 'distribute' }

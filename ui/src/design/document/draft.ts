@@ -1,4 +1,4 @@
-// A design on its way to the next one. Lists and records are copied once, the first time something in them changes.
+// A design that is being edited. Lists and records are copied once, when something in them first changes.
 import { Refusal } from '../../native/errors'
 import { forgetBoxes } from './boxes'
 import { hints, numberOf } from './read'
@@ -23,7 +23,7 @@ export class Draft {
   readonly removed = new Set<string>()
   readonly design: Open<Design>
   private readonly places: Places
-  private readonly own = new WeakSet<object>() // copies that nobody else has seen
+  private readonly own = new WeakSet<object>() // copies that only this draft uses
   private readonly next: ReturnType<typeof nextPlaces>
 
   constructor(before: Design) {
@@ -37,7 +37,7 @@ export class Draft {
     const place = this.places.get(id)
     return place ? place.parent : refuse('not_found', `${id}: 없는 노드입니다`)
   }
-  // As it is now.
+  // Returns the node in its current state.
   node(id: string): Node {
     const siblings = this.children(this.parentOf(id))
     return siblings[positionIn(siblings, id, this.places)]!
@@ -45,7 +45,7 @@ export class Draft {
   children(parent: string | null): readonly Node[] {
     return childrenOf(parent === null ? this.design : this.node(parent))
   }
-  // Itself and what it lies in, from inside out.
+  // Yields the node and everything that contains it, from the inside out.
   *around(id: string | null): Generator<string> {
     for (let at = id; at !== null; at = this.parentOf(at)) yield at
   }
@@ -53,7 +53,7 @@ export class Draft {
     for (const at of this.around(id)) if (this.node(at).locked) refuse('locked', `${at}: 잠긴 노드입니다`)
   }
 
-  // The record, to be changed in place.
+  // Returns the record, which may then be changed in place.
   open(id: string): OpenNode {
     if (!this.created.has(id)) this.changed.add(id)
     return this.copied(id)
@@ -76,7 +76,7 @@ export class Draft {
     return holder.nodes as OpenNode[]
   }
 
-  // The outermost of these nodes, in drawing order.
+  // Returns the outermost of these nodes, in drawing order.
   tops(ids: readonly string[]): string[] {
     const tops = outermost(this.places, ids)
     if (tops.length < 2) return tops
@@ -91,7 +91,7 @@ export class Draft {
     return sorted
   }
 
-  // Out of their parents, to be put elsewhere at once.
+  // Removes nodes from their parents. They must be put elsewhere right away.
   detach(ids: readonly string[]): Node[] {
     const nodes = ids.map(id => this.node(id))
     const gone = new Set(ids)
@@ -120,7 +120,7 @@ export class Draft {
       refuse('limit', `${max_depth}단계까지 넣을 수 있습니다`)
   }
 
-  // New nodes with all below them. Those without an id get one.
+  // Adds new nodes with everything in them. Nodes without an ID get one.
   add(parent: string | null, index: number | undefined, nodes: readonly Node[]): Node[] {
     const register = (node: Node, parent: string | null, at: number): Node => {
       const id = this.newId(node)

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { drawCommands } from './drawing'
 import { edit } from './edit'
-import { newDesign } from './read'
+import { emptyDesign } from './read'
 import { childrenOf } from './schema'
 
 test('a new shape differs from what it lies on', () => {
   const draw = (from: [number, number], to: [number, number]) => ({ tool: 'rectangle' as const, from, to })
-  const empty = newDesign()
+  const empty = emptyDesign()
   const commands = drawCommands(empty, [
     { tool: 'frame', from: [0, 0], to: [400, 400] },
     draw([0, 0], [200, 200]),

@@ -1,4 +1,4 @@
-// What a drag with a drawing tool makes: of a person's pointer and of an agent's.
+// Makes what a drag with a drawing tool draws, for the user's pointer as well as for agents.
 import { apart } from '../../kit/color/color'
 import { apply, invert, type Point } from '../../kit/picture/geometry'
 import { colorOf } from '../picture/colors'
@@ -16,7 +16,7 @@ export interface Drag {
   to: Readonly<Point>
   shift?: boolean
   alt?: boolean
-} // `shift`: even sides, lines at 45 degrees; `alt`: from the middle
+} // `shift`: equal sides, lines at multiples of 45 degrees; `alt`: from the centre
 
 const made: Record<DrawingTool, NewNode> = {
   rectangle: { kind: 'shape' },
@@ -33,7 +33,8 @@ const made: Record<DrawingTool, NewNode> = {
   frame: { kind: 'frame', fills: [{ kind: 'solid', color: '#ffffffff' }] },
 }
 
-// What is seen on its ground: black or white in a frame, grey on the bare canvas, which is dark or light.
+// Returns a colour that is visible on its background: black or white in a frame, and grey on the bare canvas, which can
+// be dark or light.
 export function inkIn(design: Design, parent: string | null) {
   const kind = 'solid' as const
   const frame = parent === null ? undefined : nodeOf(design, parent)
@@ -45,7 +46,7 @@ export function inkIn(design: Design, parent: string | null) {
 const groundOf = (node: Node | undefined) =>
   node?.kind === 'shape' || node?.kind === 'frame' ? node.fills?.findLast(fill => !fill.off) : undefined
 
-// Grey, or what differs from the grey that lies there: two of them would look like one shape.
+// Returns grey, or a different colour if something grey lies there, since the two would look like one shape.
 export function fillIn(design: Design, parent: string | null, [x, y]: Point) {
   const frame = parent === null ? undefined : nodeOf(design, parent)
   const below = childrenOf(frame ?? design).findLast(node => {
@@ -57,7 +58,7 @@ export function fillIn(design: Design, parent: string | null, [x, y]: Point) {
   return { kind: 'solid' as const, color: `${apart(ground === '#ffffffff' ? null : ground)}ff` }
 }
 
-// In the space of the points.
+// Returns the new node in the space of the points.
 export function drawn({ tool, from, to, shift, alt }: Drag): NewNode {
   let [dx, dy] = [to[0] - from[0], to[1] - from[1]]
   const isLine = tool === 'line' || tool === 'arrow'
@@ -80,7 +81,7 @@ export function drawn({ tool, from, to, shift, alt }: Drag): NewNode {
       w: round(Math.abs(dx)),
       h: round(Math.abs(dy)),
     } as NewNode
-  // A line lies flat and is turned, so that its box has no thickness.
+  // A line is horizontal and then rotated, so that its box has no height.
   const length = Math.hypot(dx, dy)
   return {
     ...made[tool],
@@ -92,7 +93,8 @@ export function drawn({ tool, from, to, shift, alt }: Drag): NewNode {
   } as NewNode
 }
 
-// The innermost frame that is seen at a place and may be changed, or the canvas. `skip`: what is being moved there.
+// Returns the innermost frame at a point that is visible and can be changed, or null for the canvas. `skip` holds the
+// nodes that are being moved.
 export function frameAt(design: Design, [x, y]: Readonly<Point>, skip?: ReadonlySet<string>): string | null {
   const under = (nodes: readonly Node[], found: string | null): string | null => {
     const hit = nodes.findLast(node => {
@@ -119,7 +121,7 @@ export function drawCommand(design: Design, drag: Drag): Command {
     : { ...node, fills: [fillIn(design, parent, middle)] }
   return { op: 'add', node: seen, parent }
 }
-// One after the other: what is drawn onto a new frame lies in it.
+// Handles one drag after another, so that something drawn onto a new frame ends up in it.
 export function drawCommands(design: Design, drags: readonly Drag[]): Command[] {
   return drags.map(drag => {
     const command = drawCommand(design, drag)

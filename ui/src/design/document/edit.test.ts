@@ -13,7 +13,7 @@ const of = (...nodes: unknown[]) => readDesign(JSON.stringify({ format: 1, id: f
 const idsOf = (design: Design) => [...nodesIn(design)].map(node => node.id)
 const rounded = (value: object) =>
   JSON.parse(JSON.stringify(value), (_, part) => (typeof part === 'number' ? Math.round(part * 1000) / 1000 + 0 : part))
-// What an edit gives must be a design that can be read again.
+// Checks that the result of each edit is a design that can be read again.
 function run(design: Design, ...commands: Command[]) {
   const before = designText(design)
   const result = edit(design, commands)
@@ -136,7 +136,7 @@ describe('an edit', () => {
     const grouped = run(design, { op: 'group', ids: ['c', 'b'], name: '둘' }).design
     expect(idsOf(grouped)).toEqual(['a', 'group-1', 'b', 'c', 'd'])
     expect(nodeOf(grouped, 'group-1')).toMatchObject({ name: '둘', x: 100, pivot: [75, 25] })
-    // What a mask cuts doesn't count.
+    // Anything that a mask cuts off doesn't count.
     const cut = run(
       design,
       { op: 'set', ids: ['b'], props: { mask: 'alpha' } },
@@ -228,7 +228,7 @@ describe('an edit', () => {
     expect([designText(forest), idsOf(forest).every(id => nodeOf(forest, id))]).toEqual([before, true])
   })
 
-  // Searching for each of them would take minutes.
+  // Searching the whole list for each node would take minutes.
   it('finds its nodes among ten thousand', () => {
     const children = Array.from({ length: 10_000 }, (_, at) => ({ id: `n${at}`, kind: 'shape', x: at }) as Node)
     let design = of({ id: 'f', kind: 'frame', nodes: children })

@@ -1,4 +1,4 @@
-// Edits: commands turn a design into the next one, all of them or none.
+// Applies commands to a design, either all of them or none.
 import { lettersOf } from '../../film/edits/styles'
 import { apply, invert, multiply, type Matrix, type Point } from '../../kit/picture/geometry'
 import { Refusal } from '../../native/errors'
@@ -29,13 +29,13 @@ export interface Edit extends Changes {
   design: Design
   label: string
 }
-// The size of a text whose box follows its letters; null while the font isn't there.
+// Returns the size of a text whose box follows its letters, or null while the font is loading.
 export type Measure = (text: Text) => { w: number; h: number } | null
 
 const tableOf = (node: Node): Table => node_kinds[node.kind]
 const round = (value: number) => Math.round(value * 1e6) / 1e6 + 0
 
-// What was reckoned out must fit the tables too, or the file couldn't be read again.
+// Calculated values must fit the tables too; otherwise the file couldn't be read again.
 function put(node: OpenNode, members: Partial<Record<keyof Text | keyof Group, unknown>>) {
   forgetBoxes(node)
   const next = new Reader('command', node.id).patched(tableOf(node), {}, members)
@@ -54,7 +54,7 @@ function spaceOf(draft: Draft, id: string | null): Matrix {
 }
 
 const across = { none: 'x', x: 'none', y: 'xy', xy: 'y' } as const
-// A node keeps its looks while its parent's space becomes another one.
+// Keeps a node's look when it moves into the space of another parent.
 function rehome(node: OpenNode, between: Matrix) {
   const [a, b, c, d] = between
   const center = centerOf(node)
@@ -62,7 +62,7 @@ function rehome(node: OpenNode, between: Matrix) {
   const { rotation = 0, flip = 'none' } = node
   const by = (Math.atan2(b, a) * 180) / Math.PI
   put(node, { x: round(x - center[0]), y: round(y - center[1]) })
-  // In a flipped space turns go the other way round.
+  // In a flipped space, rotations go the other way round.
   const isFlipped = a * d - b * c < 0
   if (!isFlipped && Math.abs(by) < 1e-9) return
   const angle = isFlipped ? by + 180 - rotation : by + rotation
@@ -92,14 +92,14 @@ function moveInto(draft: Draft, ids: readonly string[], parent: string | null, i
 
 // Sizes
 
-// The same point of the node stays where it is in its parent.
+// Changes a node, but keeps one of its points in the same place in the parent.
 function hold(node: OpenNode, change: () => void, pointOf: () => Readonly<Point> = () => [0, 0]) {
   const before = apply(placeOf(node), pointOf())
   change()
   const after = apply(placeOf(node), pointOf())
   put(node, { x: round((node.x ?? 0) + before[0] - after[0]), y: round((node.y ?? 0) + before[1] - after[1]) })
 }
-// Who gives a text a size doesn't want it to follow the letters any more.
+// Once a text is given a size, its box stops following the letters.
 function size(node: OpenNode, w?: number, h?: number) {
   put(node, { ...(w !== undefined && { w: round(w) }), ...(h !== undefined && { h: round(h) }) })
   if (node.kind !== 'text') return
@@ -131,7 +131,8 @@ function grow(draft: Draft, id: string, sx: number, sy: number) {
 
 // Texts
 
-// Styles stay with their letters: the edit is what lies between the letters that both texts begin and end with.
+// Keeps styles with their letters. The edited part is what lies between the beginning and the end that both texts
+// share.
 export function followText(ranges: readonly TextRange[], before: string, after: string): TextRange[] {
   const [olds, news] = [lettersOf(before), lettersOf(after)]
   const most = Math.min(olds.length, news.length)
@@ -173,7 +174,7 @@ function measureTexts(draft: Draft, measure: Measure) {
 
 // Operations
 
-// A press on the lock, the eye or the name works on locked nodes too.
+// The lock, the eye and the name also work on locked nodes.
 const always_open = ['locked', 'hidden', 'name']
 
 const run: { [K in Op]: (draft: Draft, command: Operations[K], reader: Reader) => void } = {
@@ -199,7 +200,7 @@ const run: { [K in Op]: (draft: Draft, command: Operations[K], reader: Reader) =
       const { text, ranges, style, w, h } = props as Partial<Record<keyof Text, unknown>>
       if (text !== undefined && before.ranges && ranges === undefined)
         put(node, { ranges: followText(before.ranges, before.text ?? '', node.text ?? '') })
-      const given = (length: unknown) => (typeof length === 'number' ? length : undefined) // null gave it its default
+      const given = (length: unknown) => (typeof length === 'number' ? length : undefined) // null: the default
       if ((given(w) ?? given(h)) !== undefined && !(isRecord(style) && 'text.box' in style))
         size(node, given(w), given(h))
     }
@@ -251,7 +252,7 @@ const run: { [K in Op]: (draft: Draft, command: Operations[K], reader: Reader) =
     const parent = draft.parentOf(tops.at(-1)!)
     const above = draft.children(parent).findIndex(node => node.id === tops.at(-1)) + 1
     const [group] = draft.add(parent, above, [{ kind, id: id as string, ...(name && { name }) } as Node])
-    // Content that lies elsewhere comes into this parent first, so that its box is known.
+    // Content from other parents is moved into this one first, so that its box is known.
     moveInto(draft, tops, group!.id)
     const node = draft.open(group!.id)
     const { x, y, w, h } = boxOfAll(childrenOf(node))!
@@ -297,12 +298,12 @@ const run: { [K in Op]: (draft: Draft, command: Operations[K], reader: Reader) =
   },
 }
 
-// As a new one: its copy gets ids of its own.
+// Returns the node without IDs, so that its copy gets new ones.
 export const unnamed = (node: Node): NewNode => {
   const { id: _, ...rest } = node
   return { ...rest, ...(childrenOf(node).length && { nodes: childrenOf(node).map(unnamed) }) } as NewNode
 }
-// A pattern of something that was copied along shows the copy.
+// If a pattern repeats something that was copied along with it, makes it repeat the copy.
 function pointToCopies(draft: Draft, originals: readonly Node[], copies: readonly Node[]) {
   const copyOf = new Map<string, string>()
   const pair = (olds: readonly Node[], news: readonly Node[]) =>
@@ -339,7 +340,7 @@ function runOne(draft: Draft, command: unknown, index: number) {
   ;(run[name] as (draft: Draft, command: unknown, reader: Reader) => void)(draft, read, reader)
 }
 
-// Later commands may use what earlier ones made. The same design comes back when nothing changes.
+// Later commands may use what earlier ones created. Returns the same design object if nothing changes.
 export function edit(design: Design, commands: readonly Command[], measure?: Measure): Edit {
   const draft = new Draft(design)
   commands.forEach((command, index) => {

@@ -1,4 +1,4 @@
-// A night in the forest: what agents read first, and tests too.
+// A forest at night: the example that agents read first, also used by tests.
 export const example = `{"format":1, "id":"5f0c1d2e3b4a49688776655443322110", "nodes":[
  {"id":"forest", "kind":"frame", "w":600, "h":840, "fills":[{"kind":"solid", "color":"#10352aff"}], "nodes":[
   {"id":"moon", "kind":"shape", "shape":"ellipse", "x":144, "y":134, "w":312, "h":312,

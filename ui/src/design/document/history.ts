@@ -1,4 +1,4 @@
-// The steps of an open design, which people and agents share.
+// The steps of an open design, shared by users and agents.
 import type { Changes, Edit } from './edit'
 import type { Design } from './schema'
 import { nextPlaces } from './tree'
@@ -17,10 +17,10 @@ export interface History {
 
 const max_steps = 200
 
-// A revision from an earlier opening never fits: they begin with the clock.
+// Revisions start with the current time, so that one from an earlier opening never matches.
 export const opened = (design: Design): History => ({ design, revision: Date.now(), past: [], future: [] })
 
-// An edit that changed nothing leaves no step.
+// Adds an edit to the history, unless it changed nothing.
 export function done(history: History, { design, ...step }: Edit): History {
   if (design === history.design) return history
   return {
@@ -31,7 +31,7 @@ export function done(history: History, { design, ...step }: Edit): History {
   }
 }
 
-// Ids that were given once are never given again, not even after an undo.
+// Keeps the counter for new IDs, since an ID must never be reused, not even after an undo.
 function numbered(design: Design, { next }: Design): Design {
   if (next === design.next) return design
   const later = { ...design, next }
@@ -59,12 +59,12 @@ export function redone(history: History): History {
     future: history.future.slice(0, -1),
   }
 }
-// What an undo did.
+// Returns the changes that an undo of these changes makes.
 export const reverse = ({ created, changed, removed }: Changes): Changes => ({
   created: removed,
   changed,
   removed: created,
 })
 
-// For the mark of unsaved work.
+// Used to mark unsaved changes.
 export const isSameContent = (a: Design, b: Design) => a.nodes === b.nodes && a.p3 === b.p3

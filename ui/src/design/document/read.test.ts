@@ -149,7 +149,7 @@ describe('places', () => {
       typeof part === 'number' ? Math.round(part * 1000) / 1000 + 0 : part,
     )
   it('follow turns and flips of all that a node lies in', () => {
-    // The frame turns about its middle (200, 50): its top left corner goes to the top right.
+    // The frame turns about its centre (200, 50), so its top left corner moves to the top right.
     expect(rounded(cornersOnCanvas(design, 'f'))).toEqual([
       [250, -50],
       [250, 150],

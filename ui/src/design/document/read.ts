@@ -1,5 +1,4 @@
-// Values from outside, held against the tables: a file's, an agent's, a panel's. The first wrong one is refused and
-// its place named.
+// Checks values from files, agents and panels against the tables. The first wrong value is refused with its path.
 import { Refusal } from '../../native/errors'
 import { max_elements, readPath } from '../picture/path'
 import { design_table, max_depth, max_number, max_path_text, type Design, type Form, type Table } from './schema'
@@ -10,7 +9,7 @@ export const hints = {
   list: 'design_list로 id와 부모를 확인하세요.',
   locked: '잠금을 먼저 푸세요.',
 }
-export const rowOf = (table: Table, name: string) => (Object.hasOwn(table, name) ? table[name] : undefined)
+const rowOf = (table: Table, name: string) => (Object.hasOwn(table, name) ? table[name] : undefined)
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
@@ -32,7 +31,7 @@ function isPath(text: string) {
 }
 
 const range = (min: number, max: number) => `${min.toLocaleString('en')}부터 ${max.toLocaleString('en')}까지`
-// What a form takes, in words.
+// Describes in words what a form accepts.
 export function describe(form: Form): string {
   switch (form.is) {
     case 'number':
@@ -63,8 +62,8 @@ export function describe(form: Form): string {
   }
 }
 
-// `file`: taken as it is, with members that a newer program may have written. `command`: unknown members are refused,
-// nodes may lack their id, and what is at its default is dropped.
+// `file` accepts members that a newer program may have written. `command` refuses unknown members, allows nodes without
+// an ID, and drops members that have their default value.
 export class Reader {
   private readonly way: (string | number)[] = []
   constructor(
@@ -121,7 +120,7 @@ export class Reader {
         return typeof value === 'string' && isPath(value)
       case 'id':
         return typeof value === 'string' && /^[a-z0-9_-]{1,48}$/.test(value)
-      // Half a character can't be saved.
+      // Half a surrogate pair can't be saved.
       case 'text':
         return (
           typeof value === 'string' &&
@@ -153,7 +152,7 @@ export class Reader {
     return read
   }
 
-  // The same list again unless something in it was dropped.
+  // Returns the same list object unless something in it was dropped.
   private each(list: unknown[], formOf: (at: number) => Form): unknown[] {
     let read = list
     const depth = this.way.length
@@ -194,7 +193,8 @@ export class Reader {
     return read
   }
 
-  // A record with some members set anew: null gives a member its default, records in it are changed the same way.
+  // Returns a record with some members changed. Null resets a member to its default, and records inside it are changed
+  // the same way.
   patched(table: Table, record: Record<string, unknown>, patch: Record<string, unknown>): Record<string, unknown> {
     const next = { ...record }
     const depth = this.way.length
@@ -225,7 +225,7 @@ function neededOf(table: Table): string[] {
   return names
 }
 
-// Numbers of automatic ids are never used again, so the next one lies above all there are.
+// Numbers of automatic IDs are never reused, so the next one must be above all existing ones.
 export const numberOf = (id: string) => Number(/-(\d{1,9})$/.exec(id)?.[1] ?? 0)
 
 export function readDesign(text: string): Design {
@@ -245,5 +245,5 @@ export function readDesign(text: string): Design {
   nextPlaces(design).keepFor(numbered)
   return numbered
 }
-export const newDesign = (): Design => ({ format: 1, id: crypto.randomUUID().replaceAll('-', '') })
+export const emptyDesign = (): Design => ({ format: 1, id: crypto.randomUUID().replaceAll('-', '') })
 export const designText = (design: Design) => JSON.stringify(design)

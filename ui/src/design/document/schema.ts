@@ -1,10 +1,10 @@
-// What a design is made of, described once: types for the code, tables for reader, commands, help and panels.
-// A member at its default is left out of the record; one without a default must be there.
-// Lengths are px, angles degrees clockwise, times ms, colours "#rrggbbaa".
+// Defines what a design consists of: types for the code, and tables for the reader, commands, help and panels. Members
+// with their default value are left out of records, and members without a default are required. Lengths are in px,
+// angles in degrees clockwise, times in ms, and colours are "#rrggbbaa".
 
-// Types. Nothing of a document ever changes: an edit copies the records on its way.
+// Types. Documents never change: an edit copies the records that it changes and everything that contains them.
 
-export type Point = readonly [number, number]
+export type Pair = readonly [number, number]
 export type Stop = readonly [offset: number, color: string]
 export type Ease = 'LINEAR' | 'EASE_IN' | 'EASE_OUT' | 'EASE_IN_AND_OUT' | 'HOLD'
 export type Blend = (typeof blends)[number]
@@ -15,19 +15,19 @@ interface Painted {
 }
 interface Ramped {
   stops?: readonly Stop[]
-  from?: Point
-  to?: Point
-  focus?: Point
+  from?: Pair
+  to?: Pair
+  focus?: Pair
   side?: number
-} // places in shares of the box
+} // positions are shares of the box
 interface PaintKinds {
   solid: { color?: string }
   linear: Ramped
   radial: Ramped
   angular: Ramped
   diamond: Ramped
-  image: { asset: string; fit?: 'cover' | 'contain' | 'tile'; zoom?: number; at?: Point } // `at`: the point that stays in view
-  pattern: { node: string; zoom?: number; gap?: Point; shift?: 'none' | 'rows' | 'columns' }
+  image: { asset: string; fit?: 'cover' | 'contain' | 'tile'; zoom?: number; at?: Pair } // `at`: always visible
+  pattern: { node: string; zoom?: number; gap?: Pair; shift?: 'none' | 'rows' | 'columns' }
 }
 export type Paint = { [K in keyof PaintKinds]: Readonly<{ kind: K } & Painted & PaintKinds[K]> }[keyof PaintKinds]
 export type Cap =
@@ -51,7 +51,7 @@ interface Lined {
 }
 export type Stroke = Paint & Readonly<Lined>
 
-export type Ramp = Readonly<{ from?: Point; to?: Point; radius?: number }> // ends in shares of the box, the radius at `from`
+export type Ramp = Readonly<{ from?: Pair; to?: Pair; radius?: number }> // ends are shares of the box; `radius` is at `from`
 interface Shadow {
   x?: number
   y?: number
@@ -77,14 +77,14 @@ interface EffectKinds {
   }
   noise: {
     type?: 'mono' | 'duo' | 'multi'
-    size?: Point
+    size?: Pair
     color?: string
     other?: string
     opacity?: number
     density?: number
     blend?: Blend
   }
-  texture: { size?: Point; radius?: number; clip?: boolean }
+  texture: { size?: Pair; radius?: number; clip?: boolean }
   invert: { amount?: number }
 }
 export type Effect = {
@@ -108,12 +108,12 @@ interface Between<T> {
   ease?: Ease
 }
 interface PresetKinds {
-  Position: Between<Point>
+  Position: Between<Pair>
   Opacity: Between<number>
-  Scale: Between<Point>
+  Scale: Between<Pair>
   Rotation: Between<number>
-  Size: Between<Point>
-  TextStagger: Between<Point> & { by?: 'letter' | 'word' | 'line' }
+  Size: Between<Pair>
+  TextStagger: Between<Pair> & { by?: 'letter' | 'word' | 'line' }
   Path: { path?: string; ease?: Ease }
 }
 export type Style = keyof PresetKinds
@@ -154,7 +154,7 @@ interface BlockStyle {
 }
 export type TextStyle = Readonly<LetterStyle & BlockStyle>
 export type RangeStyle = Readonly<LetterStyle & { 'fill.color'?: string }>
-export type TextRange = Readonly<{ start: number; end: number; style: RangeStyle }> // letters as people count them, in order, never overlapping
+export type TextRange = Readonly<{ start: number; end: number; style: RangeStyle }> // counted as users see letters; sorted, without overlaps
 
 interface Common {
   id: string
@@ -168,7 +168,7 @@ interface Common {
   rotation?: number
   flip?: 'none' | 'x' | 'y' | 'xy'
   opacity?: number
-  blend?: 'none' | Blend // without one a group's content mixes with what lies below it
+  blend?: 'none' | Blend // without it, a group's content blends with what lies below the group
   mask?: 'none' | 'alpha' | 'luma'
   turn?: readonly [x: number, y: number, away: number]
 }
@@ -180,18 +180,18 @@ interface Filled {
   fills?: readonly Paint[]
   strokes?: readonly Stroke[]
 }
-export type Radius = number | readonly [number, number, number, number] // from the top left on, clockwise
+export type Radius = number | readonly [number, number, number, number] // clockwise from the top left
 export interface Frame extends Readonly<Common & Sized & Filled> {
   readonly kind: 'frame'
   readonly nodes?: readonly Node[]
   readonly radius?: Radius
   readonly clip?: boolean
-  readonly duration?: number // of the top frame, whose time runs for all below it
+  readonly duration?: number // only for top frames, whose time applies to everything in them
 }
 export interface Group extends Readonly<Common> {
   readonly kind: 'group'
   readonly nodes?: readonly Node[]
-  readonly pivot?: Point
+  readonly pivot?: Pair
   readonly depth?: boolean
 }
 export interface Shape extends Readonly<Common & Sized & Filled> {
@@ -227,32 +227,32 @@ export type Form =
   | { is: 'flag' | 'color' | 'path' | 'id' }
   | { is: 'text'; max: number; like?: RegExp }
   | { is: 'choice'; of: readonly string[] }
-  | { is: 'tuple'; of: readonly Form[]; or?: Form } // `or`: one value that stands for all
-  | { is: 'list'; of: Form; min?: number; max: number; fault?: (items: readonly any[]) => string | undefined } // of the items together
+  | { is: 'tuple'; of: readonly Form[]; or?: Form } // `or`: a single value that stands for all
+  | { is: 'list'; of: Form; min?: number; max: number; fault?: (items: readonly any[]) => string | undefined } // `fault`: a check of all items
   | { is: 'record'; of: Table }
   | { is: 'maybe'; of: Form } // or null
-  | { is: 'props' } // members of whatever node it is
-  | { is: 'kinds'; by: string; of: Readonly<Record<string, Table>> } // the member `by` tells which table
+  | { is: 'props' } // members of any kind of node
+  | { is: 'kinds'; by: string; of: Readonly<Record<string, Table>> } // the member `by` says which table applies
 export interface Row<T = unknown> {
   label: string
   form: Form
   default?: T
-} // without `default` it must be there
+} // without `default`, the member is required
 export type Table = Readonly<Record<string, Row>>
-// Every member of T has its row, and no other: one that is forgotten doesn't build.
+// Has a row for every member of T and for nothing else. If one is forgotten, the code doesn't compile.
 type TableOf<T> = { readonly [K in keyof T as Exclude<K, 'kind'>]-?: Row<T[K]> }
 type TablesOf<Kinds, Shared = {}> = { readonly [K in keyof Kinds]: TableOf<Kinds[K] & Shared> }
 
 export const max_nodes = 20_000
-export const max_depth = 24 // the picture's groups nest no deeper
+export const max_depth = 24 // groups of the picture can't be nested any deeper
 export const max_letters = 100_000
-export const max_number = 1_000_000 // what paths and pictures can still place exactly
+export const max_number = 1_000_000 // the largest number that paths and pictures still place exactly
 const max_duration = 300_000
-export const max_shadows = 32 // of one node in the picture, as for noises
-export const max_reach = 512 // how far an effect may blur or shift: the picture's border
+export const max_shadows = 32 // for one node; the same limit applies to noises
+export const max_reach = 512 // px that an effect may blur or shift, as much as the picture's border allows
 export const max_path_text = 2_000_000
 
-// As the picture names them, in lower case.
+// The same names as in the picture, but in lower case.
 export const blends = [
   'normal',
   'multiply',
@@ -307,7 +307,7 @@ const place = pair(factor)
 const ease = choice(...eases)
 
 const painted: TableOf<Painted> = { opacity: row('불투명도', share, 1), off: row('끄기', flag, false) }
-const ramped = (from: Point, to: Point): TableOf<Ramped & Painted> => ({
+const ramped = (from: Pair, to: Pair): TableOf<Ramped & Painted> => ({
   stops: row('색', list({ is: 'tuple', of: [share, color] }, 256, 2), [
     [0, '#000000ff'],
     [1, '#ffffffff'],
@@ -318,7 +318,7 @@ const ramped = (from: Point, to: Point): TableOf<Ramped & Painted> => ({
   side: row('둘째 반지름의 배율', number(0.001, 1000, 'share'), 1),
   ...painted,
 })
-const middle: Point = [0.5, 0.5]
+const middle: Pair = [0.5, 0.5]
 export const paints: TablesOf<PaintKinds, Painted> = {
   solid: { color: row('색', color, '#000000ff'), ...painted },
   linear: ramped([0.5, 0], [0.5, 1]),
@@ -350,7 +350,7 @@ const any_cap = choice(
   'circle_filled',
   'diamond_filled',
 )
-// What a stroke has beside its paint.
+// The members that a stroke has besides its paint.
 export const lined: TableOf<Lined> = {
   width: row('굵기', length, 1),
   align: row('위치', choice('center', 'inside', 'outside'), 'center'),
@@ -457,13 +457,13 @@ const between = <T>(of: Form, from: T, to: T) => ({
   ease: row<Ease | undefined>('이징', ease, 'EASE_OUT'),
 })
 export const presets: TablesOf<PresetKinds> = {
-  Position: between<Point>(pair(px), [0, 40], [0, 0]),
+  Position: between<Pair>(pair(px), [0, 40], [0, 0]),
   Opacity: between(share, 0, 1),
-  Scale: between<Point>(pair(factor), [0.8, 0.8], [1, 1]),
+  Scale: between<Pair>(pair(factor), [0.8, 0.8], [1, 1]),
   Rotation: between(angle, -15, 0),
-  Size: between<Point>(pair(number(0, 1000, 'share')), [0, 1], [1, 1]),
+  Size: between<Pair>(pair(number(0, 1000, 'share')), [0, 1], [1, 1]),
   TextStagger: {
-    ...between<Point>(pair(px), [0, 40], [0, 0]),
+    ...between<Pair>(pair(px), [0, 40], [0, 0]),
     by: row('차례', choice('letter', 'word', 'line'), 'letter'),
   },
   Path: { path: row('제자리에서 지나갈 길', path, ''), ease: row('이징', ease, 'EASE_OUT') },
@@ -553,7 +553,7 @@ const radius: Row<Radius | undefined> = row(
   { is: 'tuple', of: [length, length, length, length], or: length },
   0,
 )
-// The tables of nodes lie in each other: the list of `nodes` is filled in below.
+// The tables of nodes contain each other, so the list for `nodes` is filled in below.
 const node_tables: Record<string, Table> = {}
 const nodes: Row<readonly Node[] | undefined> = row(
   '아래에서 위로 놓인 노드',
@@ -611,17 +611,17 @@ const shapeTitle = (node: Shape) => {
   if (!isLine(node)) return shape_labels[node.shape ?? 'rect']
   return node.strokes?.some(({ end }) => end?.startsWith('arrow')) ? '화살표' : '선'
 }
-// What people read where a node has no name of its own.
+// The title shown for a node, even if it has no name.
 export const titleOf = (node: Node): string =>
   node.name ||
   (node.kind === 'text' && node.text?.trim().split('\n')[0]!.slice(0, 60)) ||
   (node.kind === 'shape' ? shapeTitle(node) : kind_labels[node.kind])
 
-// A member's value, or its default.
+// Returns a member's value or its default.
 export function valueOf<N extends Node, K extends keyof N & string>(node: N, member: K): NonNullable<N[K]> {
   return (node[member] ?? (node_kinds[node.kind] as Table)[member]?.default) as NonNullable<N[K]>
 }
-// The same for paints, effects and all other records with a table.
+// Does the same for all members of a paint, an effect or any other record with a table.
 export const filledIn = <T extends object>(record: T, table: Table): Required<T> =>
   ({
     ...Object.fromEntries(
@@ -629,6 +629,6 @@ export const filledIn = <T extends object>(record: T, table: Table): Required<T>
     ),
     ...record,
   }) as Required<T>
-// Cuts the siblings after it, up to the next one.
+// A mask applies to the siblings after it, up to the next mask.
 export const isMask = (node: Node) => !!node.mask && node.mask !== 'none'
 export const childrenOf = (node: Node | Design): readonly Node[] => ('nodes' in node && node.nodes) || []

@@ -1,12 +1,12 @@
-// Nodes by their id, among thousands. All versions of a design share one index: the version asked last has it, each
-// other one knows what to put back into it.
+// Finds nodes by ID among thousands. All versions of a design share one index: the version used last owns it, and each
+// other version knows how to restore its own entries.
 import { Refusal } from '../../native/errors'
 import { childrenOf, max_depth, max_nodes, type Design, type Node } from './schema'
 
 export interface Place {
   parent: string | null
   at: number
-} // `at`: where it was seen last
+} // `at`: its last known index
 export type Places = Map<string, Place>
 type Log = Map<string, Place | undefined>
 interface Version {
@@ -52,13 +52,13 @@ function change(places: Places, log: Log, id: string, place: Place | undefined) 
   else places.delete(id)
 }
 
-// Where each node lies. Refuses ids that are there twice, and designs that are too large or too deep.
+// Returns the place of each node. Refuses duplicate IDs, and designs that are too large or too deep.
 export function placesOf(design: Design): Places {
   let version = versions.get(design)
   if (!version) versions.set(design, (version = { places: build(design) }))
   return take(version)
 }
-// A version to come. Should it never come, nothing is lost.
+// Prepares the index for the next version. If that version is never created, nothing is lost.
 export function nextPlaces(design: Design) {
   const places = placesOf(design)
   const before = versions.get(design)!
@@ -81,7 +81,7 @@ const near = 50
 export function positionIn(nodes: readonly Node[], id: string, places: Places): number {
   const place = places.get(id)!
   if (nodes[place.at]?.id === id) return place.at
-  // Others have come or gone before it.
+  // Siblings before it may have been added or removed.
   for (let by = 1; by <= near; by++)
     for (const at of [place.at - by, place.at + by]) if (nodes[at]?.id === id) return (place.at = at)
   nodes.forEach((node, at) => {
@@ -90,7 +90,7 @@ export function positionIn(nodes: readonly Node[], id: string, places: Places): 
   return place.at
 }
 
-// From the outermost node down to the one with this id; empty when there is none.
+// Returns the nodes from the outermost down to the one with this ID, or none if it doesn't exist.
 export function wayTo(design: Design, id: string): Node[] {
   const places = placesOf(design)
   const ids: string[] = []
@@ -103,7 +103,7 @@ export function wayTo(design: Design, id: string): Node[] {
 export const nodeOf = (design: Design, id: string): Node | undefined => wayTo(design, id).at(-1)
 export const parentOf = (design: Design, id: string): Node | undefined => wayTo(design, id).at(-2)
 
-// Without those that lie in others of them.
+// Leaves out nodes that are inside others of the list.
 export function outermost(places: Places, ids: Iterable<string>): string[] {
   const all = new Set(ids)
   return [...all].filter(id => {
@@ -112,7 +112,7 @@ export function outermost(places: Places, ids: Iterable<string>): string[] {
   })
 }
 
-// All nodes, each before those in it.
+// Yields all nodes, each before its content.
 export function* nodesIn(from: Design | Node): Generator<Node> {
   for (const node of childrenOf(from)) {
     yield node

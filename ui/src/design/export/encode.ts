@@ -1,18 +1,18 @@
-// A node as a picture file.
+// Renders nodes to picture files.
 import type { Matrix } from '../../kit/picture/geometry'
 import { boxInParent, centerOf } from '../document/boxes'
 import type { Design, Node } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'
 import type { Color } from '../picture/colors'
 import { edges, inkInParent, joinedBox } from '../picture/ink'
-import type { Box } from '../picture/path'
+import type { Edges } from '../picture/path'
 import { type Drawn, paint, Scene, type Shot } from '../picture/scene'
 import { fonts } from '../text/fonts'
 import { bytesOf } from '../../kit/exports/picture'
 
 const max_side = 16_000,
-  max_area = 150_000_000 // px of a picture
-const strip = 2400 // px that the program draws at once
+  max_area = 150_000_000 // px in a picture
+const strip = 2400 // px of height that the program draws at once
 export const white: Color = [1, 1, 1, 1]
 
 export interface Still {
@@ -26,7 +26,7 @@ const needed = (design: Design, id: string): Node => {
   if (!node) throw new Error('내보낼 노드가 없습니다')
   return node
 }
-// The node alone, a frame upright.
+// Returns a design with only this node. A frame is shown without rotation.
 export function alone(design: Design, id: string): { only: Design; node: Node } {
   const found = needed(design, id)
   const node: Node = {
@@ -40,7 +40,7 @@ export function alone(design: Design, id: string): { only: Design; node: Node } 
   return { node, only: { ...design, nodes: [node] } }
 }
 
-// Draws until all fonts and pictures are there.
+// Draws again until all fonts and pictures are loaded.
 async function complete(scene: Scene, changed: () => Promise<void>, draw: () => Promise<Drawn>): Promise<Drawn> {
   for (;;) {
     const next = changed()
@@ -60,10 +60,10 @@ export class Camera {
     this.scene.close()
   }
 
-  // A part of the canvas as pixels.
+  // Returns part of the canvas as pixels.
   async take(
     design: Design,
-    [left, top, right, bottom]: Box,
+    [left, top, right, bottom]: Edges,
     { scale, ...more }: Pick<Shot, 'time' | 'background' | 'source'> & { scale: number },
   ): Promise<OffscreenCanvas> {
     const [width, height] = [
@@ -86,7 +86,7 @@ export class Camera {
           width: w,
           height: h,
           view,
-          sight: { scale, box: [left, top, right, bottom] as Box },
+          sight: { scale, box: [left, top, right, bottom] as Edges },
           ...more,
           once: !this.keeps,
           whole: true,
@@ -97,8 +97,8 @@ export class Camera {
   }
 }
 
-// Where something shows, at least the node's own box.
-function shownBox(canvas: OffscreenCanvas, least: Box): Box {
+// Returns the area that isn't empty, and at least the node's own box.
+function shownBox(canvas: OffscreenCanvas, least: Edges): Edges {
   const { width, height } = canvas
   const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
   const [...box] = least
@@ -110,24 +110,24 @@ function shownBox(canvas: OffscreenCanvas, least: Box): Box {
       box[2] = Math.max(box[2]!, x + 1)
       box[3] = Math.max(box[3]!, y + 1)
     }
-  return box as Box
+  return box as Edges
 }
 
-// All that is seen of a design whose content lies in `own`, without the empty border.
+// Draws everything visible of a design whose content has the box `own`, without empty borders.
 async function takeInk(
   design: Design,
-  own: Box,
-  ink: Box,
+  own: Edges,
+  ink: Edges,
   shot: Parameters<Camera['take']>[2],
-): Promise<{ canvas: OffscreenCanvas; box: Box }> {
+): Promise<{ canvas: OffscreenCanvas; box: Edges }> {
   const camera = new Camera(false)
   try {
     const { scale } = shot
-    const [x, y, ...far] = ink.map((edge, i) => (i < 2 ? Math.floor(edge) : Math.ceil(edge))) as Box
+    const [x, y, ...far] = ink.map((edge, i) => (i < 2 ? Math.floor(edge) : Math.ceil(edge))) as Edges
     const all = await camera.take(design, [x, y, ...far], { ...shot, background: undefined })
     const [left, top, right, bottom] = shownBox(
       all,
-      own.map((edge, i) => Math.round((edge - (i % 2 ? y : x)) * scale)) as Box,
+      own.map((edge, i) => Math.round((edge - (i % 2 ? y : x)) * scale)) as Edges,
     )
     const canvas = new OffscreenCanvas(Math.max(1, right - left), Math.max(1, bottom - top))
     const pen = canvas.getContext('2d')!
@@ -142,7 +142,7 @@ async function takeInk(
   }
 }
 
-// A frame is as large as its box; around anything else there is room for its lines and shadows.
+// The picture of a frame has the size of its box. Around other nodes there is room for strokes and shadows.
 export async function renderNode(
   design: Design,
   id: string,
@@ -160,7 +160,7 @@ export async function renderNode(
   }
 }
 
-// Nodes as they stand on the canvas, on clear ground, with where the picture lies there.
+// Draws nodes as they are on the canvas, on a transparent background, and returns where the picture belongs.
 export async function pictureOf(
   design: Design,
   ids: readonly string[],

@@ -1,4 +1,4 @@
-// A film on its way: it goes on when its dialog closes.
+// Exports films, and continues when the dialog is closed.
 import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { refusal } from '../../native/errors'

@@ -1,4 +1,4 @@
-// A frame's motion as a film: drawn picture by picture, encoded by the program.
+// Exports a frame's motion as a film: the page draws each picture, and the program encodes them.
 import { bytesOf } from '../../kit/exports/picture'
 import { call } from '../../native/native'
 import { boxInParent } from '../document/boxes'
@@ -6,8 +6,8 @@ import type { Design } from '../document/schema'
 import { base64 } from '../picture/images'
 import { alone, Camera, white } from './encode'
 
-const at_once = 10 // pictures of a message
-const max_message = 24 * 1024 * 1024 // of letters: the program takes 64 MB
+const at_once = 10 // pictures per message
+const max_message = 24 * 1024 * 1024 // characters per message; the program accepts 64 MB
 
 export interface Constraint {
   type: 'SCALE' | 'WIDTH' | 'HEIGHT'
@@ -23,14 +23,14 @@ export interface Film {
 }
 const qualities = { low: 0.6, medium: 0.8, high: 0.94 }
 
-export const scaleOf = (w: number, h: number, { type, value }: Constraint) =>
+export const exportScale = (w: number, h: number, { type, value }: Constraint) =>
   type === 'SCALE' ? value : value / (type === 'WIDTH' ? w : h)
 
-// The program's films have no shorter side and no fewer pictures in a second: it would stretch them.
+// Films can't be smaller or have a lower frame rate; the program would stretch them.
 const [least_side, least_fps] = [320, 12]
-// Sides are even: films can't have others.
+// Films need even sides.
 export function filmSize(w: number, h: number, constraint: Constraint = { type: 'SCALE', value: 1 }) {
-  const scale = Math.max(scaleOf(w, h, constraint), least_side / Math.min(w, h))
+  const scale = Math.max(exportScale(w, h, constraint), least_side / Math.min(w, h))
   const even = (side: number) => Math.max(2, Math.round((side * scale) / 2) * 2)
   return { scale, width: even(w), height: even(h) }
 }
@@ -40,12 +40,12 @@ export async function exportFilm(
   id: string,
   { path, quality = 'high', constraint, progress, signal, ...film }: Film,
 ): Promise<string> {
-  const fps = Math.round(film.fps ?? 30) // as the file has it, or its time would run otherwise
+  const fps = Math.round(film.fps ?? 30) // as in the file, or the film's speed would be wrong
   const { only, node } = alone(design, id)
   const { x, y, w, h } = boxInParent(node)
   const { scale, width, height } = filmSize(w, h, constraint)
   const count = Math.max(1, Math.round(((node.kind === 'frame' ? (node.duration ?? 4000) : 4000) / 1000) * fps))
-  const times = Math.ceil(least_fps / fps) // that each picture is shown
+  const times = Math.ceil(least_fps / fps) // how often each picture is repeated
   const session = await call('foundry_mp4_begin', {
     outputPath: path,
     fps: fps * times,
@@ -54,7 +54,7 @@ export async function exportFilm(
     audioJobId: null,
   })
   const camera = new Camera(true)
-  let sent: Promise<unknown> = Promise.resolve() // the next pictures are drawn meanwhile
+  let sent: Promise<unknown> = Promise.resolve() // the next pictures are drawn in the meantime
   try {
     let frames: string[] = []
     for (let i = 0; i < count; i++) {

@@ -1,4 +1,4 @@
-// Several files as one, stored as they are: pictures don't shrink any more.
+// Packs several files into one, without compression, because pictures can't be compressed further.
 
 const table = Uint32Array.from({ length: 256 }, (_, at) => {
   let value = at
@@ -11,7 +11,7 @@ function crc32(bytes: Uint8Array): number {
   return (sum ^ 0xffffffff) >>> 0
 }
 
-// Numbers of a record, each with its size in bytes.
+// Writes the numbers of a record, each with its size in bytes.
 function record(...numbers: readonly (readonly [value: number, size: 2 | 4])[]): Uint8Array {
   const bytes = new Uint8Array(numbers.reduce((sum, [, size]) => sum + size, 0))
   const view = new DataView(bytes.buffer)
@@ -24,7 +24,7 @@ function record(...numbers: readonly (readonly [value: number, size: 2 | 4])[]):
   return bytes
 }
 const utf8_names = 0x800
-const first_day = 33 // 1 January 1980: the same pictures give the same file
+const first_day = 33 // 1 January 1980, so that the same pictures always give the same file
 
 export function zip(files: readonly { name: string; bytes: ArrayBuffer }[]): ArrayBuffer {
   const [parts, entries]: [Uint8Array[], Uint8Array[]] = [[], []]

@@ -1,4 +1,4 @@
-// Films have the colours of sRGB: those of a Display P3 design are turned into them, as near as they come.
+// Films use sRGB, so the colours of a Display P3 design are converted to the nearest ones.
 import { isRecord } from '../document/read'
 import { fromLight, hexOf, toLight } from '../picture/colors'
 
@@ -13,7 +13,7 @@ function narrowed(color: string): string {
   return hexOf(rows.map(row => fromLight(row.reduce((sum, share, at) => sum + share * light[at]!, 0)))) + color.slice(7)
 }
 
-const words = ['text', 'name'] // what looks like a colour there is none
+const words = ['text', 'name'] // members in which text may look like a colour but isn't
 export function withNarrowColors<T>(value: T): T {
   if (typeof value === 'string') return (/^#[0-9a-f]{8}$/.test(value) ? narrowed(value) : value) as T
   if (Array.isArray(value)) return value.map(withNarrowColors) as T

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { newDesign } from '../document/read'
+import { emptyDesign } from '../document/read'
 import { edit, type NewNode } from '../document/edit'
 import { convert, picturedIn } from './convert'
 import type { Keyed } from './keys'
@@ -14,7 +14,7 @@ const around = {
   familyOf: () => 'Pretendard',
 }
 const layersOf = (node: NewNode, ids = ['a'], more = {}) => {
-  const { design } = edit(newDesign(), [{ op: 'add', node }])
+  const { design } = edit(emptyDesign(), [{ op: 'add', node }])
   return convert({ ...around, ...more, design }, ids)
 }
 const only = (node: NewNode) => layersOf({ id: 'a', ...node })[0]!.fields
@@ -195,7 +195,7 @@ describe('a node as a layer', () => {
       fills: [{ kind: 'solid', color }],
     })
     const wide = (color: string) =>
-      convert({ ...around, design: { ...edit(newDesign(), [{ op: 'add', node: fills(color) }]).design, p3: true } }, [
+      convert({ ...around, design: { ...edit(emptyDesign(), [{ op: 'add', node: fills(color) }]).design, p3: true } }, [
         'a',
       ])[0]!.fields
     expect(wide('#c86464ff')).toMatchObject({ name: '#c86464ff', 'fill-1/color': '#d75d61ff' })
@@ -203,7 +203,7 @@ describe('a node as a layer', () => {
   })
 
   it('tells what only a picture can show', () => {
-    const { design } = edit(newDesign(), [
+    const { design } = edit(emptyDesign(), [
       {
         op: 'add',
         node: {

@@ -1,4 +1,4 @@
-// Nodes as layers of a film: for each one what its layer should say, told apart by names that stay the same.
+// Turns nodes into layers of a film. Tells for each what its layer should contain, under names that stay the same.
 import { multiply, invert, type Matrix, type Point } from '../../kit/picture/geometry'
 import { withAlpha } from '../../kit/color/color'
 import type { Fps, Layer, Value } from '../../film/document/document'
@@ -23,7 +23,7 @@ import {
 import { nodeOf, nodesIn, wayTo } from '../document/tree'
 import { moves, type Pose } from '../motion/sample'
 import { hexOf } from '../picture/colors'
-import { contoursOf, outlineOf, readPath, transformed } from '../picture/path'
+import { contoursOf, outlineOf, readPath, mapOutline } from '../picture/path'
 import { drawText, turnsOf } from '../text/draw'
 import { layOut, lettersOf } from '../text/layout'
 import { withNarrowColors } from './colors'
@@ -45,17 +45,17 @@ import {
 
 export interface Wanted {
   node: string
-  part?: 'ground' // a frame's own paints
-  form?: 'picture' | 'letters' // what stands for the node, where its own kind of layer can't
+  part?: 'ground' // the layer for a frame's own paints
+  form?: 'picture' | 'letters' // what represents the node if its own kind of layer can't
   title: string
   kind: Layer['kind']
-  parent?: string // the node that it lies in
-  parts: WantedPart[] // each behind the one it lies in
-  fields: Fields // values of properties, or {keys}; a part's as "fill-1/color"; and `Member`s of the layer
+  parent?: string // the node that contains it
+  parts: WantedPart[] // each after the part that contains it
+  fields: Fields // values or {keys} of properties, a part's as "fill-1/color"; and `Member`s of the layer
 }
 export type Member = 'parent' | 'name' | 'visible' | 'blend' | 'isolate' | 'mask' | 'space' | 'styles' | 'letters'
 
-// A node that comes as a picture: its box on the canvas.
+// A node that is sent as a picture, with its box on the canvas.
 export interface Picture {
   media: string
   x: number
@@ -68,16 +68,16 @@ export interface Surroundings {
   design: Design
   fps: Fps
   board: { width: number; height: number } // the artboard
-  homes: ReadonlySet<string> // nodes that have a layer in the film already
+  homes: ReadonlySet<string> // nodes that already have a layer in the film
   pictures: ReadonlyMap<string, Picture>
   pictureOf: PictureOf
   familyOf: (style: TextStyle) => string // a font's name in the film
 }
 
-// What only a picture can show
+// What can only be sent as a picture
 
 export type Reason = 'asked' | 'depth' | 'invert' | 'glass' | 'letters'
-const max_contours = 1000 // of letters as outlines
+const max_contours = 1000 // for letters that are sent as outlines
 
 function reasonOf(node: Node): Reason | undefined {
   if (node.kind === 'group' && node.depth) return 'depth'
@@ -87,7 +87,7 @@ function reasonOf(node: Node): Reason | undefined {
   if (found) return found.kind as Reason
   return node.kind === 'text' && isDrawn(node) && !outlinesOf(node) ? 'letters' : undefined
 }
-// The outermost ones among the nodes to be sent.
+// Returns the outermost nodes that have to be sent as pictures.
 export function picturedIn(design: Design, ids: readonly string[], asked: readonly string[]): Map<string, Reason> {
   const found = new Map<string, Reason>()
   const look = (node: Node) => {
@@ -102,7 +102,7 @@ export function picturedIn(design: Design, ids: readonly string[], asked: readon
 // Texts
 
 const shown = <P extends Paint>(paints: readonly P[] = []) => paints.filter(paint => !paint.off)
-// Films set letters in one plain colour without a line.
+// Films only draw letters in one plain colour without a stroke.
 const isDrawn = (text: Text) =>
   shown(text.strokes).length > 0 ||
   shown(text.fills).length > 1 ||
@@ -112,7 +112,7 @@ const black = '#000000ff'
 function outlinesOf(text: Text) {
   const { layers } = drawText({ ...text, fills: [{ kind: 'solid', color: black }], strokes: [] })
   const outlines = layers.flatMap(({ parts, matrix = identity }) =>
-    parts.map(part => ({ path: transformed(readPath(part.path)!, matrix), part })),
+    parts.map(part => ({ path: mapOutline(readPath(part.path)!, matrix), part })),
   )
   const isPlain = outlines.every(({ part }) => !part.gradient && !part.fill)
   return isPlain && outlines.reduce((sum, { path }) => sum + contoursOf(path).length, 0) <= max_contours
@@ -124,8 +124,8 @@ function addLetters(parts: Parts, text: Text, pictureOf: PictureOf) {
   outlinesOf(text)?.forEach(({ path, part }, at) => {
     const name = at ? `shape-${at + 1}` : 'shape'
     parts.add('shapes', name, 'shape', {})
-    addOutline(parts, path, name, at ? `${name}-path` : 'path') // each contour gets a number behind it
-    // Letters with a colour of their own keep it.
+    addOutline(parts, path, name, at ? `${name}-path` : 'path') // each contour gets a number after its name
+    // Letters with their own colour keep it.
     if (hexOf(part.color) !== black)
       parts.add('shapes', `${name}-fill`, 'shape_fill', { color: hexOf(part.color) }, name)
     else if (!at) addPaints(parts, text, name, pictureOf)
@@ -147,7 +147,7 @@ function textFields(text: Text, { familyOf }: Surroundings): Fields {
   const { w, h } = boxOf(text)
   const count = lettersOf(text.text ?? '').length
   const styles = ranges
-    .filter(({ start }) => start < count) // films refuse what lies behind the last letter
+    .filter(({ start }) => start < count) // films refuse ranges after the last letter
     .map(({ start, end, style: own }) => ({
       start,
       end: Math.min(end, count),
@@ -164,7 +164,7 @@ function textFields(text: Text, { familyOf }: Surroundings): Fields {
     ...styleProps(filledIn(style, { 'text.box': text_style['text.box'] })),
     'font.family': word(familyOf(style)),
     'fill.color': withAlpha(color, (parseInt(color.slice(7), 16) / 255) * (fill?.opacity ?? 1)),
-    'text.width': tidy(Math.max(w, 0.01)), // films take no box without any
+    'text.width': tidy(Math.max(w, 0.01)), // films refuse a box without width
     'text.height': tidy(h),
     'text.layout_rules': word('figma'),
     'text.missing': word('notdef'),
@@ -210,7 +210,7 @@ function placing(node: Node, pose?: Pose): Fields {
   }
 }
 
-// Everything that a layer says of a node as it stands. The parts are the same at all times.
+// Returns everything that a layer says about a node at one moment. The parts are the same at all times.
 function look(node: Node, around: Surroundings, pose?: Pose): Parts {
   const parts = new Parts()
   Object.assign(parts.fields, placing(node, pose))
@@ -269,13 +269,13 @@ function groundOf(frame: Frame, around: Surroundings): Wanted[] {
   ]
 }
 
-// Pictures and outlines of letters keep the size that they were made in.
+// Leaves out changes of size, since pictures and outlines of letters keep theirs.
 function withoutSizes({ tracks = {}, presets = [] }: Motion = {}): Motion {
   const { WIDTH, HEIGHT, CORNER_RADIUS, ...moves } = tracks
   return { tracks: moves, presets: presets.filter(({ style }) => style !== 'TextStagger' && style !== 'Size') }
 }
 
-// A picture stands upright on the canvas, whatever its node does.
+// A picture is upright on the canvas, even if its node is rotated.
 function pictured(node: Node, { media, x, y, w, h, pixels }: Picture, space: Matrix, { fps }: Surroundings): Wanted {
   const box = rehomed(
     {
@@ -342,7 +342,7 @@ function layersOf(node: Node, around: Surroundings, space: Matrix, parent?: stri
   ]
 }
 
-// A mask cuts what follows it, up to the next one.
+// A mask applies to what follows it, up to the next mask.
 function siblings(nodes: readonly Node[], around: Surroundings, space: Matrix, parent: string): Wanted[] {
   let mask: object | undefined
   return nodes.flatMap(node => {
@@ -353,7 +353,7 @@ function siblings(nodes: readonly Node[], around: Surroundings, space: Matrix, p
   })
 }
 
-// A layer that is smaller in the film moves as much less, from where it stands without any motion.
+// If a layer is smaller in the film, its movements shrink too, relative to its position without motion.
 function shrunk(layer: Wanted, still: Wanted, by: number): Wanted {
   const fields = { ...layer.fields }
   for (const name of ['scale.x', 'scale.y', 'position.x', 'position.y']) {
@@ -365,9 +365,9 @@ function shrunk(layer: Wanted, still: Wanted, by: number): Wanted {
   return { ...layer, fields: withoutDefaults(fields) }
 }
 
-// A top frame comes to the middle of the artboard, smaller where it wouldn't fit, and what lies in it stays where it is;
-// what lies free on the canvas keeps its place there. A node whose parent is in the film already comes into that one's
-// layer.
+// Places nodes in the film. A top frame is centred on the artboard, and shrunk if it wouldn't fit; its content stays in
+// place within it. Other nodes on the canvas keep their position. A node whose parent is already in the film is put
+// into its parent's layer.
 export function convert(around: Surroundings, ids: readonly string[]): Wanted[] {
   const { board, homes } = around
   const design = around.design.p3 ? withNarrowColors(around.design) : around.design

@@ -1,4 +1,4 @@
-// Sends nodes to a film of clips, which takes pictures: one each, where its playhead stands.
+// Sends nodes to a film made of clips. Such a film takes pictures, so each node is placed at the playhead as one.
 import { Refusal } from '../../native/errors'
 import { call, upload } from '../../native/native'
 import { placeMedia } from '../../timeline/scene/media'
@@ -14,7 +14,7 @@ export const openCut = () => reel.id
 
 const most_enlarged = 4
 
-// Its frames are seen as large as the film is.
+// Frames of a design are shown as large as the film.
 function scaleFor({ w, h }: { w: number; h: number }) {
   const { width, height } = reel.scene
   return Math.min(most_enlarged, Math.max(1, Math.min(width / w, height / h)))
@@ -37,7 +37,7 @@ export async function sendToCut(design: Design, nodeIds: readonly string[], film
   const fresh = paths.filter(path => !there.some(item => item.path === path))
   const added = fresh.length ? await call('editor_media_import', { projectId: film, paths: fresh }) : []
   await reel.readMedia()
-  checkOpen(film) // an agent may have opened another one meanwhile
+  checkOpen(film) // an agent may have opened another film in the meantime
   placeMedia(paths.flatMap(path => [...there, ...added].find(item => item.path === path) ?? []))
   await reel.saving.now()
 }

@@ -1,5 +1,5 @@
-// What the layers of a sending need beside themselves: fonts, pictures of the store, and pictures of nodes that only a
-// picture can show. Each becomes a file of the film under a name with its content's hash, so nothing is overwritten.
+// Gathers what sent layers need: fonts, stored pictures, and pictures of nodes that can't be sent otherwise. Each
+// becomes a file of the film. Its name includes a hash of its content, so nothing is overwritten.
 import { bytesOf } from '../../kit/exports/picture'
 import type { Point } from '../../kit/picture/geometry'
 import type { Project } from '../../film/document/document'
@@ -20,7 +20,7 @@ export type File =
   { path: string; bytes: ArrayBuffer } | ({ path: string } & Source) | { path: string; designAsset: string }
 export interface Gathered {
   files: File[]
-  commands: Command[] // that make them known to the film
+  commands: Command[] // commands that register them in the film
   pictures: Map<string, Picture>
   reasons: Map<string, Reason>
   pictureOf: PictureOf
@@ -41,7 +41,7 @@ class Media {
   files: File[] = []
   commands: Command[] = []
   constructor(private film: Project) {}
-  // The same ID shows the new picture wherever the film uses it.
+  // The film shows the new picture wherever it uses the same ID.
   put(id: string, file: File) {
     const known = this.film.media?.find(media => media.id === id)
     if (known && contentIn(known.path) === contentIn(file.path)) return
@@ -58,10 +58,10 @@ class Media {
 }
 
 const max_side = 4096
-// Twice as fine as it is, so that the film can show it larger.
+// Uses twice the resolution, so that the film can enlarge the picture.
 const scaleFor = ({ w, h }: { w: number; h: number }) => Math.min(2, max_side / Math.max(w, h, 1))
 
-// Glass is nothing without what lies below it.
+// Keeps everything below a node, because glass needs it.
 function upTo(design: Design, id: string): Design {
   const cut = (nodes: readonly Node[], [next, ...rest]: readonly Node[]): Node[] => {
     const at = nodes.findIndex(node => node.id === next?.id)
@@ -98,7 +98,8 @@ async function pictureNode(design: Design, id: string, reason: Reason, media: Me
   return { media: name, ...box, pixels }
 }
 
-// A repeated node with the gap behind it. Every other row or column shifted by half makes a cell of two.
+// Draws a repeated node together with the gap after it. If every other row or column is shifted by half, a cell holds
+// two nodes.
 async function pictureCell(
   design: Design,
   { node: id, gap = [0, 0], shift = 'none' }: Extract<Paint, { kind: 'pattern' }>,
@@ -147,7 +148,7 @@ async function storedPicture(hash: string, node: Node, media: Media) {
   const kind = kinds.find(([, at, magic]) => magic.every((byte, i) => bytes[at + i] === byte))
   if (kind) media.put(name, { path: pathOf(node, hash, kind[0]), designAsset: hash })
   else {
-    // Films read neither drawings nor moving pictures here.
+    // Here, films read neither SVG drawings nor animated pictures.
     const canvas = new OffscreenCanvas(...size)
     canvas.getContext('2d')!.drawImage(image, 0, 0, ...size)
     await media.putPicture(name, node, await bytesOf(canvas, 'png'))
@@ -178,7 +179,7 @@ async function planFonts(nodes: readonly Node[], baseRevision: number) {
   const texts = nodes.filter(node => node.kind === 'text')
   for (const { style = {}, ranges = [] } of texts)
     for (const own of [style, ...ranges.map(range => ({ ...style, ...range.style }))]) add(sourceOf(own))
-  // Letters that their font lacks are set in another one, in films too, if only they have it.
+  // Letters missing from their font are drawn in another one. Films do the same if they have that font.
   for (const text of texts)
     for (const face of new Set(layOut(text).glyphs.map(glyph => glyph.font.face))) add(fonts.sourceOfFace(face))
   if (!sources.size) return []
@@ -191,7 +192,7 @@ async function planFonts(nodes: readonly Node[], baseRevision: number) {
   return planned
 }
 
-// Letters can be outlines or appear in turn only when their fonts are there.
+// Letters can only be sent as outlines, or appear one by one, once their fonts are loaded.
 const longest_wait = 20_000
 async function fontsFor(texts: readonly Node[]) {
   const until = Date.now() + longest_wait

@@ -1,8 +1,8 @@
-// A node's motion as keys of a film. What one track or preset alone moves keeps its keys and eases; where several
-// meet, each frame gets a key.
+// Turns a node's motion into keys of a film. A value moved by a single track or preset keeps its keys and easing. If
+// several are combined, each frame gets a key.
 import type { Fps, Key } from '../../film/document/document'
 import { isSame } from '../document/read'
-import type { Ease, Motion, Node, Point, Preset } from '../document/schema'
+import type { Ease, Motion, Node, Pair, Preset } from '../document/schema'
 import { eased, interpOf, moves, posed, turnOf, type Pose } from '../motion/sample'
 import { tidy, type Fields } from './parts'
 
@@ -43,7 +43,7 @@ function sourcesOf({ tracks = {}, presets = [] }: Motion): Source[] {
   ]
 }
 
-// Two keys on one frame can't be: the later one stays.
+// Two keys can't be on the same frame, so the later one is kept.
 function keysAt(
   times: readonly number[],
   fps: Fps,
@@ -61,21 +61,21 @@ function keysAt(
   })
   return [...keys.values()]
 }
-// From the last frame that shows the beginning to the first that shows the end.
+// Returns the frames from the last that shows the beginning to the first that shows the end.
 function framesOf(times: readonly number[], fps: Fps): number[] {
   const frame = (1000 * fps.den) / fps.num
   const first = Math.floor(Math.min(...times) / frame + 1e-6)
   const last = Math.ceil(Math.max(...times) / frame - 1e-6)
   return Array.from({ length: last - first + 1 }, (_, at) => (first + at) * frame)
 }
-// In a straight stretch only the ends count.
+// While a value doesn't change, only the first and last key are needed.
 const thinned = (keys: Key[]) =>
   keys.filter(({ value }, at) => {
     const [before, after] = [keys[at - 1]?.value, keys[at + 1]?.value]
     return before === undefined || after === undefined || !(isSame(before, value) && isSame(value, after))
   })
 
-// Rounded corners have more points than sharp ones. From one such path to another films can only jump.
+// Rounded corners have more points than sharp ones, and films can't blend between such paths, only jump.
 const joins = (a: Key['value'], b: Key['value']) =>
   typeof a !== 'object' ||
   typeof b !== 'object' ||
@@ -84,7 +84,7 @@ const joins = (a: Key['value'], b: Key['value']) =>
 const jumpsAt = (keys: readonly Key[], at: number) =>
   at + 1 < keys.length && !joins(keys[at]!.value, keys[at + 1]!.value)
 
-// `look` tells the fields of the node as it stands.
+// `look` returns the fields of the node at one moment.
 export function animated<N extends Node>(node: N, fps: Fps, look: (node: N, pose?: Pose) => Fields): Fields {
   if (!moves(node)) return look(node)
   const at =
@@ -121,7 +121,7 @@ export function animated<N extends Node>(node: N, fps: Fps, look: (node: N, pose
 
 const isNear = (a: number, b: number) => Math.abs(a - b) < 0.01
 
-// Letters that appear in turn, as channels of their own.
+// Letters that appear one after another, as separate channels.
 export interface LetterKeys {
   prop: string
   start: number
@@ -144,10 +144,10 @@ export function letterKeys(
     const { start: wait, length } = turnOf(turn, count, duration)
     const ends = [start + wait, start + wait + length]
     const frames = framesOf(ends, fps)
-    // Turns seldom begin on a frame: then each frame gets a key, or letters would come too late.
+    // Letters rarely start exactly on a frame. Then each frame gets a key; otherwise letters would come too late.
     const fits = isNear(frames[0]!, ends[0]!) && isNear(frames.at(-1)!, ends[1]!)
     const share = (time: number) => eased(ease, Math.min(1, Math.max(0, (time - ends[0]!) / length)))
-    const channel = (prop: string, [a, b]: Point): LetterKeys => ({
+    const channel = (prop: string, [a, b]: Pair): LetterKeys => ({
       prop,
       start: first,
       end,
@@ -164,6 +164,6 @@ export function letterKeys(
       channel('opacity', [0, 1]),
     ].filter(({ keys }) => keys.some(key => key.value !== keys[0]!.value))
   })
-  // As films keep them: else they would look changed there.
+  // Sorted as films store them, so that they don't look changed later.
   return channels.sort((a, b) => (a.prop === b.prop ? a.start - b.start : a.prop < b.prop ? -1 : 1))
 }

@@ -200,7 +200,7 @@ describe('a design sent to a film', () => {
 
   it('makes another layer where the kind has changed', () => {
     const both = sent()
-    // Letters with a line can only be outlines.
+    // Letters with a stroke can only be sent as outlines.
     both.draw({ op: 'set', ids: ['title'], props: { strokes: [{ kind: 'solid' }] } })
     both.send()
     expect(both.layers.filter(({ id }) => id.startsWith('title')).map(layer => layer.kind.type)).toEqual(['shape'])

@@ -1,5 +1,6 @@
-// Sends layers into a film that may hold them already. Where only the design has changed since, the film follows;
-// where only the film has, it stays. Where both have, that's a conflict, and the film stays until somebody chooses.
+// Merges layers into a film that may already have them. If only the design has changed since, the film is updated. If
+// only the film has changed, it is kept. If both have changed, that is a conflict, and the film is kept until somebody
+// chooses.
 import {
   partLists,
   partsOf,
@@ -15,7 +16,7 @@ import type { Command } from '../../film/document/command'
 import { lettersOf } from '../../film/edits/styles'
 import type { Wanted } from './convert'
 import { isKeyed, type LetterKeys } from './keys'
-import { digestOf, fieldsOf, notesOf, partName, rangeDigest, withNotes, type FilmLayer, type Notes } from './notes'
+import { digestOf, layerFields, notesOf, partName, rangeDigest, withNotes, type FilmLayer, type Notes } from './notes'
 import type { Fields, WantedPart } from './parts'
 import { clearLetters, setting, wholeOf } from './setting'
 
@@ -25,18 +26,18 @@ export interface Conflict {
   title: string
   design: unknown
   stage: unknown
-} // null: it's gone there
+} // null: it was deleted there
 export type Choices = Readonly<Record<string, 'stage' | 'design'>>
 export interface Merged {
   commands: Command[]
   add: { node: string; title: string }[]
   change: { key: string; title: string }[]
   conflicts: Conflict[]
-  kept: { keys: number; effects: number; ranges: number; removed: number; locked: number } // what the film did on its own
+  kept: { keys: number; effects: number; ranges: number; removed: number; locked: number } // the film's own changes
 }
 
 const keyOf = ({ node, part }: { node: string; part?: string }) => (part ? `${node}/${part}` : node)
-// As people and agents name a field: "moon/fill-1.color".
+// Returns a field's name as users and agents see it, like "moon/fill-1.color".
 const keyFor = ({ node, part }: { node: string; part?: string }, field: string) =>
   [node, [part, ...field.split('/')].filter(Boolean).join('.')].filter(Boolean).join('/')
 const originKey = (layer: FilmLayer, doc: string) =>
@@ -44,7 +45,7 @@ const originKey = (layer: FilmLayer, doc: string) =>
 export const homesIn = (board: Artboard, doc: string) =>
   new Set(board.layers.flatMap(layer => (layer.kind.type === 'group' && originKey(layer, doc)) || []))
 
-// IDs of layers whose parts are free too: all that belongs to "moon" begins with "moon-".
+// Finds layer IDs that are free for their parts too: everything that belongs to "moon" starts with "moon-".
 class Ids {
   private readonly taken = new Set<string>()
   constructor({ scenes, artboards, media = [] }: Project) {
@@ -60,7 +61,7 @@ class Ids {
     for (let end = id.length; end > 0; end = id.lastIndexOf('-', end - 1)) this.taken.add(id.slice(0, end))
   }
   free(wanted: string): string {
-    // The film gives IDs of this form by itself, and takes none.
+    // The film creates IDs of this form itself and refuses them from others.
     if (/^(scene|board|layer|media|part)-\d+$/.test(wanted)) wanted = `design-${wanted}`
     let id = wanted
     for (let number = 2; this.taken.has(id); number++) id = `${wanted.slice(0, 44)}-${number}`
@@ -69,7 +70,7 @@ class Ids {
   }
 }
 
-// What is said of the layer itself, or of one of its parts.
+// Returns the fields of the layer itself or of one of its parts.
 const propsIn = (fields: Fields, part = ''): [string, unknown][] =>
   Object.entries(fields).flatMap(([field, value]) =>
     wholeOf(field) === part && !field.endsWith('/') ? [[part ? field.slice(part.length + 1) : field, value]] : [],
@@ -84,17 +85,17 @@ class Merge implements Merged {
   change: Merged['change'] = []
   conflicts: Conflict[] = []
   kept = { keys: 0, effects: 0, ranges: 0, removed: 0, locked: 0 }
-  private readonly layers = new Map<string, FilmLayer>() // by what they were made of
-  private readonly ids = new Map<string, string>() // of their layers, new ones too
-  private readonly origins = new Map<string, string>() // and back
+  private readonly layers = new Map<string, FilmLayer>() // by the node that they were made from
+  private readonly ids = new Map<string, string>() // IDs of their layers, including new ones
+  private readonly origins = new Map<string, string>() // the reverse of `ids`
   private readonly free: Ids
   private readonly parents = new Map<string, string | undefined>()
-  private readonly groups = new Map<string, string[]>() // what lies in each, the lowest first
-  private inside = new Map<string | undefined, string[]>() // the same as the design wants it, by origin
-  private readonly moved = new Set<string>() // groups whose content lies otherwise now
-  private readonly locks = new Set<string>() // nobody but the film's people opens them
-  private readonly masks = new Map<string, string>() // of the layers that have one
-  private readonly bare = new Set<string>() // whose mask had to go
+  private readonly groups = new Map<string, string[]>() // the content of each group, lowest first
+  private inside = new Map<string | undefined, string[]>() // the content that the design wants, by origin
+  private readonly moved = new Set<string>() // groups whose content has been reordered
+  private readonly locks = new Set<string>() // locked layers, which only the film's users may unlock
+  private readonly masks = new Map<string, string>() // the mask of each layer that has one
+  private readonly bare = new Set<string>() // layers whose mask had to be removed
 
   constructor(
     film: Project,
@@ -119,7 +120,7 @@ class Merge implements Merged {
     this.origins.set(id, key)
   }
   private layerOf = (key: string) => this.ids.get(key)
-  private now = (layer: FilmLayer) => fieldsOf(layer, id => this.origins.get(id))
+  private now = (layer: FilmLayer) => layerFields(layer, id => this.origins.get(id))
 
   run(wanted: readonly Wanted[]) {
     for (const layer of wanted) {
@@ -128,14 +129,14 @@ class Merge implements Merged {
       else this.inside.set(layer.parent, [keyOf(layer)])
     }
     const nodes = new Set(wanted.filter(layer => !layer.part).map(layer => layer.node))
-    const left = new Set<string>() // out, with all that lies in them
+    const left = new Set<string>() // nodes that are left out, along with their content
     for (const layer of wanted) {
       const key = keyOf(layer)
       const known = this.layers.get(key)
       const home = layer.parent && nodes.has(layer.parent) ? this.layers.get(layer.parent) : undefined
       if (known) this.update(layer, known)
       else if (layer.parent && left.has(layer.parent)) left.add(layer.node)
-      // What was deleted in the film stays deleted, unless it is sent by itself.
+      // Layers deleted in the film stay deleted, unless they are sent by themselves.
       else if (notesOf(home).inside.includes(digestOf(key))) {
         this.kept.removed++
         if (!layer.part) left.add(layer.node)
@@ -150,7 +151,7 @@ class Merge implements Merged {
 
   private isLocked = (id: string | undefined): boolean =>
     id !== undefined && (this.locks.has(id) || this.isLocked(this.parents.get(id)))
-  // With all that lies in it, and all that it masks.
+  // Tells whether the layer may be removed, along with its content and its use as a mask.
   private mayGo(id: string): boolean {
     const block = this.blockOf(id)
     const isFree =
@@ -159,7 +160,7 @@ class Merge implements Merged {
     return isFree
   }
 
-  // Whether the film takes what the design wants. Only where both have changed somebody must choose.
+  // Decides whether the film accepts the design's value. Only if both have changed does somebody have to choose.
   private takes(
     layer: Wanted,
     field: string,
@@ -208,7 +209,7 @@ class Merge implements Merged {
       parent: _,
       ...props
     } = Object.fromEntries(propsIn(fields))
-    const width = props['text.width'] // a box needs one before its keys come
+    const width = props['text.width'] // a box needs a width before it gets keys
     this.commands.push({
       op: 'add_layer',
       id,
@@ -247,14 +248,14 @@ class Merge implements Merged {
       if (isKeyed(value)) this.commands.push(...setting(layer, `${name}/${prop}`, value, undefined, this.layerOf))
   }
 
-  // Layers that are there
+  // Existing layers
 
   private update(layer: Wanted, known: FilmLayer) {
     const notes = notesOf(known)
     const [now, sent] = [this.now(known), new Map(notes.sent)]
     const fields: Fields = { ...layer.fields, ...(layer.parent && { parent: layer.parent }) }
     if (this.isLocked(known.id)) {
-      // What the design has changed comes once the lock is open.
+      // The design's changes are sent once the layer is unlocked.
       if (
         [...Object.keys(fields), ...sent.keys()].some(
           field => field !== 'range' && digestOf(fields[field]) !== (sent.get(field) ?? ''),
@@ -276,19 +277,19 @@ class Merge implements Merged {
       this.commands.push({ op: 'set_layer', layer: known.id, meta: this.metaOf(layer, { sent, inside }, known) })
   }
 
-  // `now`: what the film says of it, `sent`: what it will have been sent.
+  // `now` holds the film's values, and `sent` what the layer will have been sent.
   private updateFields(layer: Wanted, known: FilmLayer, fields: Fields, now: Fields, sent: Map<string, string>) {
     const before = new Map(sent)
     const parts = this.updateParts(layer, known, now, sent)
     const names = new Set([...Object.keys(fields), ...sent.keys()])
-    const ofLetters = ['styles', 'letters'].filter(name => names.delete(name)) // once the text has them
+    const ofLetters = ['styles', 'letters'].filter(name => names.delete(name)) // set after the text
     let letters = (now.letters ?? []) as LetterKeys[]
     let isTextNew = false
     for (const field of [...names, ...ofLetters]) {
       const part = wholeOf(field)
       if (field === 'range' || field.endsWith('/') || (part && !parts.has(part))) continue
       const [wanted, old, current] = [digestOf(fields[field]), before.get(field) ?? '', digestOf(now[field])]
-      // A mask that was made anew is another layer now, and a film moves styles along with a new text as it sees fit.
+      // A recreated mask is a different layer, and films move styles in their own way when a text changes.
       const isLost = field === 'mask' ? this.bare.delete(known.id) : field === 'styles' && isTextNew
       if (isLost && wanted === current)
         this.commands.push(...setting(known.id, field, fields[field], undefined, this.layerOf))
@@ -300,7 +301,7 @@ class Merge implements Merged {
       if (answer === 'open') continue
       if (answer === 'yes' && field === 'text') {
         isTextNew = true
-        // Nor does it take one that lacks letters which move by themselves.
+        // Films also refuse a text that lacks letters which have their own keys.
         const count = lettersOf(wordOf(fields.text as Value)).length
         const gone = letters.filter(({ end }) => end > count)
         this.commands.push(...clearLetters(known.id, gone))
@@ -312,12 +313,13 @@ class Merge implements Merged {
       }
       if (answer === 'yes' && field === 'mask') this.masks.delete(known.id)
       if (answer === 'yes' && field === 'parent') this.put(known.id, layer, this.ids.get(fields.parent as string))
-      // Where the film's value was chosen nobody is asked again until the design changes once more.
+      // If the film's value was chosen, nobody is asked again until the design changes again.
       note(sent, field, wanted)
     }
   }
 
-  // Those that the film still has as they were sent, with the ones that come anew left out: they are complete.
+  // Updates parts, and returns those that the film still has as they were sent. New ones are left out, because they are
+  // complete.
   private updateParts(layer: Wanted, known: FilmLayer, now: Fields, sent: Map<string, string>): Set<string> {
     const [here, fresh] = [new Set<string>(), new Set<string>()]
     const lists = siblingsOf(known)
@@ -378,7 +380,7 @@ class Merge implements Merged {
     return here
   }
 
-  // A layer's kind is fixed: another one takes its place.
+  // A layer's kind can't change, so the layer is replaced by a new one.
   private replace(layer: Wanted, known: FilmLayer) {
     if (
       !this.mayGo(known.id) ||
@@ -388,7 +390,7 @@ class Merge implements Merged {
     this.removeLayer(known)
     this.create(layer)
   }
-  // Whether the film has touched it, or put something into it.
+  // Tells whether the layer was changed in the film, or something was added to it.
   private isChanged(layer: FilmLayer): boolean {
     const { sent } = notesOf(layer)
     const now = this.now(layer)
@@ -421,7 +423,7 @@ class Merge implements Merged {
       this.layers.delete(key)
     }
   }
-  // What the design has taken out of a group that is sent again.
+  // Removes what the design has removed from a group that is sent again.
   private removeLeft(wanted: ReadonlySet<string>, groups: ReadonlySet<string>) {
     for (const [key, layer] of [...this.layers]) {
       const parent = layer.parent && this.origins.get(layer.parent)
@@ -452,7 +454,7 @@ class Merge implements Merged {
         this.groups.get(parent)!.filter(other => other !== id),
       )
   }
-  // Into a group, above what lies directly below it in the design.
+  // Puts a layer into a group, right above the one that is below it in the design.
   private put(id: string, layer: Wanted, parent: string | undefined) {
     this.takeOut(id)
     this.parents.set(id, parent)
@@ -468,8 +470,8 @@ class Merge implements Merged {
     this.groups.set(parent, list.toSpliced(at, 0, id))
     this.moved.add(parent)
   }
-  // What a group notes of its content, in the order that was sent. When the design has changed it since, the film
-  // follows.
+  // Returns what a group notes about the order of its content as it was sent. If the design has changed the order
+  // since, the film follows.
   private orderOf(layer: Wanted, group: string, before: readonly string[]): string[] {
     const children = this.childrenOf(layer)
     const wanted = children.map(digestOf)
@@ -496,7 +498,7 @@ class Merge implements Merged {
       ? [...before.filter(key => wanted.includes(key)), ...wanted.filter(key => !before.includes(key))]
       : wanted
   }
-  // Groups whose content has changed lie in one piece again; everything else stays where it is.
+  // Puts the content of changed groups together again, and leaves everything else in place.
   private reorder() {
     const rootOf = (id: string): string => (this.parents.get(id) ? rootOf(this.parents.get(id)!) : id)
     const roots = new Set([...this.moved].filter(id => this.parents.has(id)).map(rootOf))
@@ -523,7 +525,7 @@ const partsUnder = (layer: Layer, id: string): Part[] => {
   const all = (part: Part): Part[] => [part, ...(part.children ?? []).flatMap(all)]
   return root ? all(root) : []
 }
-// Which parts stand beside each other: in a list of the layer, or in another part.
+// Returns which parts are siblings: those in the same list of the layer, or in the same part.
 function siblingsOf(layer: Layer) {
   const lists = new Map<string, string[]>()
   for (const list of partLists)

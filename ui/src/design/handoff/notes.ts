@@ -1,5 +1,4 @@
-// What a film's layer notes about what it was sent: a short digest of every field. By these one can tell later who
-// has changed what.
+// Notes in a film's layer what it was sent, as a short digest of each field. They later show who has changed what.
 import type { Layer, Part, Range } from '../../film/document/document'
 import { partsOf } from '../../film/document/document'
 import { isRecord } from '../document/read'
@@ -12,7 +11,7 @@ export type FilmLayer = Layer & {
   char_channels?: LetterKeys[]
 }
 
-// Films write numbers and paths a little differently from how they were sent.
+// Films store numbers and paths in a slightly different form than they were sent.
 function plain(value: unknown): unknown {
   if (typeof value === 'number') return Math.round(value * 1e4) / 1e4 + 0
   if (Array.isArray(value)) return value.map(plain)
@@ -26,7 +25,7 @@ function plain(value: unknown): unknown {
       .map(([name, part]) => [name, plain(part)]),
   )
 }
-// Nothing for what isn't there.
+// Returns an empty text for a missing value.
 export function digestOf(value: unknown): string {
   if (value === undefined) return ''
   const text = JSON.stringify(plain(value))
@@ -42,11 +41,11 @@ export function digestOf(value: unknown): string {
 export interface Notes {
   sent: Map<string, string>
   inside: string[]
-} // `inside`: digests of the layers that were sent in it
+} // `inside`: digests of the layers that were sent inside it
 
-const max_text = 4000 // a note takes 4 KB,
-const max_all = 32_000 // all of a layer's together 32
-// What doesn't fit counts as never sent.
+const max_text = 4000 // one note may have 4 KB,
+const max_all = 32_000 // and all notes of a layer 32 KB
+// Anything that doesn't fit counts as never sent.
 function write(notes: Record<string, string>, name: string, words: readonly string[]) {
   let left = max_all - Object.entries(notes).reduce((sum, entry) => sum + entry.join('').length, 0)
   const texts: string[] = []
@@ -71,7 +70,7 @@ export function notesOf(layer?: FilmLayer): Notes {
     inside: read(data, 'inside'),
   }
 }
-// Beside what others have noted there.
+// Keeps notes made by others.
 export function withNotes(data: Record<string, string> = {}, { sent, inside }: Notes): Record<string, string> {
   const notes = Object.fromEntries(Object.entries(data).filter(([name]) => !/^(sent|inside)-\d+$/.test(name)))
   write(
@@ -83,7 +82,7 @@ export function withNotes(data: Record<string, string> = {}, { sent, inside }: N
   return notes
 }
 
-// What a layer says now, by the names under which it was sent. Parts that the film added have none.
+// Returns the name under which a part was sent. Parts added in the film have none.
 export const partName = (layer: string, part: string) =>
   part.startsWith(`${layer}-`) ? part.slice(layer.length + 1) : undefined
 
@@ -91,7 +90,7 @@ function addProps(fields: Fields, { props = {}, channels = {} }: Layer | Part, s
   for (const [prop, value] of Object.entries(props)) fields[start + prop] = value
   for (const [prop, { keys }] of Object.entries(channels)) if (keys.length) fields[start + prop] = { keys }
 }
-export function fieldsOf(layer: FilmLayer, originOf: (layer: string) => string | undefined): Fields {
+export function layerFields(layer: FilmLayer, originOf: (layer: string) => string | undefined): Fields {
   const {
     name,
     parent,

@@ -1,5 +1,6 @@
-// Paints, lines and effects of a node as the parts of a film's layer. Each part has a name of its own in its node, by
-// which it is found again (a kind's name is never given to another: films don't take an ID for two kinds); what it says stands in `fields` as "fill-1/color", its kind as "fill-1/".
+// Turns a node's paints, strokes and effects into the parts of a film's layer. Each part has its own name in the node,
+// by which it is found again. The name of one kind is never reused for another, because films don't accept an ID for
+// two kinds. In `fields`, "fill-1/color" is a value of a part and "fill-1/" its kind.
 import type { Point } from '../../kit/picture/geometry'
 import type { Value } from '../../film/document/document'
 import type { PathPoint } from '../../kit/picture/paths'
@@ -18,7 +19,7 @@ import { fromLight, hexOf } from '../picture/colors'
 import { effectOf } from '../picture/effects'
 import { edges } from '../picture/ink'
 import { placeImage } from '../picture/paint'
-import { contoursOf, outlineOf, radiiOf, type Path } from '../picture/path'
+import { contoursOf, outlineOf, radiiOf, type Outline } from '../picture/path'
 import type { Grain, Shadow } from '../picture/records'
 
 export type Fields = Record<string, unknown>
@@ -43,7 +44,7 @@ export class Parts {
 }
 export const tidy = (value: number) => Math.round(value * 1e4) / 1e4 + 0
 export const word = (text: string): Value => ({ text })
-// Two blend modes are reckoned otherwise in design tools, and have names of their own in films.
+// Design tools calculate two blend modes differently, so films have separate names for those.
 const own_blends: Partial<Record<Blend, string>> = {
   soft_light: 'soft_light_figma',
   linear_dodge: 'linear_dodge_clamped',
@@ -52,8 +53,8 @@ export const blendOf = (blend: Blend | 'none' = 'none') => (blend === 'none' ? '
 
 // Outlines
 
-// As films have their paths: points with handles relative to them.
-export function filmPaths(path: Path): Value[] {
+// Returns paths in the form that films use: points, with handles relative to them.
+export function filmPaths(path: Outline): Value[] {
   return contoursOf(path).map(({ closed, curves }) => {
     const corner = (x: number, y: number): PathPoint => ({ pos: [tidy(x), tidy(y)], in: [0, 0], out: [0, 0] })
     const points = curves.map(([x, y]) => corner(x!, y!))
@@ -68,12 +69,12 @@ export function filmPaths(path: Path): Value[] {
     return { closed, points }
   })
 }
-export function addOutline(parts: Parts, path: Path, parent: string, name = 'path') {
+export function addOutline(parts: Parts, path: Outline, parent: string, name = 'path') {
   filmPaths(path).forEach((contour, at) =>
     parts.add('shapes', at ? `${name}-${at + 1}` : name, 'shape_bezier', { path: contour }, parent),
   )
 }
-// Boxes and ellipses stay what they are, so that films can change their size.
+// Keeps boxes and ellipses as such, so that their size can be changed in the film.
 function addShape(parts: Parts, node: Shape | Frame, parent: string) {
   const { w, h } = boxOf(node)
   const middle = { 'center.x': w / 2, 'center.y': h / 2 }
@@ -89,7 +90,7 @@ function addShape(parts: Parts, node: Shape | Frame, parent: string) {
 
 // Paints
 
-// What a picture or a repeated node is called in the film, and its size.
+// Returns the film's name for a picture or a repeated node, and its size.
 export type PictureOf = (paint: Extract<Paint, { kind: 'image' | 'pattern' }>) => { media: string; size: Point } | null
 
 function addPlace(parts: Parts, parent: string, props: Props) {
@@ -112,7 +113,7 @@ function addRamp(parts: Parts, name: string, paint: Extract<Paint, { from?: unkn
   const radius = Math.max(Math.hypot(dx, dy), 1e-3),
     angle = (Math.atan2(dy, dx) * 180) / Math.PI
   const center = { 'center.x': x, 'center.y': y }
-  // Stretched ones lie straight and are turned with their place.
+  // Stretched gradients are defined without rotation and then rotated with their position.
   const turned = side === 1 ? angle : 0
   const kinds = { radial: 'shape_radial', angular: 'shape_conic', diamond: 'shape_diamond' } as const
   const own: Props =
@@ -132,7 +133,7 @@ function addRamp(parts: Parts, name: string, paint: Extract<Paint, { from?: unkn
       'scale.y': side,
     })
 }
-// A focus outside of the circle couldn't be drawn.
+// Keeps the focus inside the circle, since it couldn't be drawn otherwise.
 function focusOf(focus: Point | undefined, [x, y]: Point, radius: number, side: number, angle: number): Props {
   let [dx, dy] = focus ?? [0, 0]
   if (side !== 1) {
@@ -143,7 +144,7 @@ function focusOf(focus: Point | undefined, [x, y]: Point, radius: number, side: 
   return { 'focus.x': x + dx * fit, 'focus.y': y + dy * fit }
 }
 
-// False when its picture isn't there.
+// Returns false if the paint's picture is missing.
 function addPaint(
   parts: Parts,
   name: string,
@@ -268,7 +269,8 @@ const grainProps = ({ kind, blend, density, opacity, color, other, seed, size }:
   size_y: size[1],
 })
 
-// In the order and with the measures in which the canvas draws them. Glass and inverted colours have no part in films.
+// Adds effects in the order and with the sizes that the canvas uses. Films have no equivalent for glass and inverted
+// colours.
 export function addEffects(parts: Parts, node: Node) {
   const effect = effectOf(node, identity, edges(boxOf(node)), 1)
   if (!effect) return

@@ -1,15 +1,15 @@
-// Designs that are changed at random and sent again and again: the film must look as if it had got the last one alone.
+// Changes designs at random and sends them again and again. The film must look as if only the last one had been sent.
 import { expect, it } from 'vitest'
 import type { Project } from '../../film/document/document'
 import { Refusal } from '../../native/errors'
 import { cornersOnCanvas } from '../document/boxes'
 import { edit, type Command } from '../document/edit'
-import { designText, newDesign, readDesign } from '../document/read'
+import { designText, emptyDesign, readDesign } from '../document/read'
 import type { Design } from '../document/schema'
 import { nodeOf, nodesIn } from '../document/tree'
 import { convert } from './convert'
 import { homesIn, merge } from './merge'
-import { digestOf, fieldsOf, type FilmLayer } from './notes'
+import { digestOf, layerFields, type FilmLayer } from './notes'
 import { applyTo, emptyFilm } from './testing'
 
 let seed = 1
@@ -84,7 +84,7 @@ function sendTo(film: Project, design: Design) {
   }
   return merge(film, film.artboards[0]!, { start: 0, end: 4 }, design.id, convert(around, ['top']))
 }
-// All that is seen, whatever its layers are called.
+// Returns everything that is visible, regardless of the layers' IDs.
 function seen(film: Project) {
   const layers = film.artboards[0]!.layers as FilmLayer[]
   const origins = new Map(
@@ -94,7 +94,7 @@ function seen(film: Project) {
     [
       origins.get(layer.id),
       layer.kind.type,
-      ...Object.entries(fieldsOf(layer, id => origins.get(id)))
+      ...Object.entries(layerFields(layer, id => origins.get(id)))
         .map(([field, value]) => `${field} ${digestOf(value)}`)
         .sort(),
     ].join(),
@@ -103,7 +103,7 @@ function seen(film: Project) {
 
 it('a film follows a hundred designs through all their changes', () => {
   for (let run = 0; run < 100; run++) {
-    let design = edit(newDesign(), [
+    let design = edit(emptyDesign(), [
       { op: 'add', node: { id: 'top', kind: 'frame', nodes: [node(), node()] } } as Command,
     ]).design
     let film = emptyFilm()

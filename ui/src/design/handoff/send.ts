@@ -1,4 +1,4 @@
-// Sends nodes to the open film: looks first what would happen, and does it in one step when asked to.
+// Sends nodes to the open film. It can first show what would change, and then does it in one step.
 import { complete, endOf, type Artboard, type Project, type Range, type Stored } from '../../film/document/document'
 import type { Command } from '../../film/document/command'
 import { refusal, Refusal } from '../../native/errors'
@@ -17,8 +17,8 @@ export interface Sent extends Omit<Merged, 'commands'> {
   scene: { id: string; name: string }
   pictures: { node: string; title: string; reason: Reason }[]
 }
-const max_commands = 16_384 // of one step
-const max_tries = 3 // while others edit the film
+const max_commands = 16_384 // in one step
+const max_tries = 3 // in case others edit the film at the same time
 
 const readFilm = async () => {
   const { revision, document } = await call<{ revision: number; document: Stored }>('stage_document', {
@@ -28,7 +28,7 @@ const readFilm = async () => {
   return { revision, film: complete(document) }
 }
 
-// Where it goes
+// The place in the film
 
 interface Place {
   scene: { id: string; name: string }
@@ -39,7 +39,8 @@ interface Place {
 const freeId = (start: string, taken: readonly { id: string }[]) => {
   for (let number = 1; ; number++) if (!taken.some(({ id }) => id === `${start}-${number}`)) return `${start}-${number}`
 }
-// A scene that was named, the one that holds the design already, or the first; a film without any gets one.
+// Chooses the requested scene, or else the one that already has the design, or the first. A film without scenes gets
+// one.
 function placeIn(film: Project, design: Design, { target = {}, nodeIds }: Sending): Place {
   const first = nodeOf(design, nodeIds[0]!)!
   const isHome = (board?: Artboard) => !!board && homesIn(board, design.id).size > 0
@@ -49,7 +50,8 @@ function placeIn(film: Project, design: Design, { target = {}, nodeIds }: Sendin
       target.newScene ?? {}
     const [id, board] = [freeId('design-scene', film.scenes), freeId('design-board', film.artboards)]
     const range = { start: 0, end: duration }
-    // Designs mix colours as screens do. A film that holds nothing yet can do the same; any other would look different.
+    // Designs blend colours in screen values. An empty film can be switched to do the same; any other film would change
+    // its look.
     const isEmpty = film.artboards.every(board => !board.layers.length)
     return {
       scene: { id, name },
@@ -71,7 +73,7 @@ function placeIn(film: Project, design: Design, { target = {}, nodeIds }: Sendin
   return { scene, board, range: { start: from, end: from + scene.range.end - scene.range.start }, commands: [] }
 }
 
-// With the bytes of those files that the program doesn't have.
+// Includes only files that the program doesn't have yet.
 const packed = (manifest: object, files: readonly File[]) =>
   parcel(
     {

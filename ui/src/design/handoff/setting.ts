@@ -1,9 +1,9 @@
-// One field of a layer, or of one of its parts, as commands.
+// Returns the commands that set a field of a layer or of one of its parts.
 import type { Command } from '../../film/document/command'
 import type { Member } from './convert'
 import { isKeyed, type LetterKeys } from './keys'
 
-// The part that a field belongs to, or ''.
+// Returns the part to which a field belongs, or '' for the layer itself.
 export const wholeOf = (field: string) => field.slice(0, Math.max(0, field.indexOf('/')))
 
 const pathOfLetters = (target: string, { prop, start, end }: LetterKeys) => ({
@@ -14,7 +14,7 @@ const pathOfLetters = (target: string, { prop, start, end }: LetterKeys) => ({
 export const clearLetters = (id: string, letters: readonly LetterKeys[]): Command[] =>
   letters.map(old => ({ op: 'clear_channel', path: pathOfLetters(id, old) }))
 
-// A value that isn't given becomes the default. `before`: what the film says.
+// A missing value resets the field to its default. `before` is the film's current value.
 export function setting(
   id: string,
   field: string,

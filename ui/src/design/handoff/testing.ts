@@ -1,4 +1,4 @@
-// A film that takes the few commands of a sending, for tests.
+// A film for tests that handles the few commands used for sending.
 import type { Layer, Part, PartList, Project } from '../../film/document/document'
 import { partLists, partsOf } from '../../film/document/document'
 import type { Command } from '../../film/document/command'

@@ -1,4 +1,4 @@
-// A node's keys and presets: reading them, and commands that set them.
+// Reads a node's keys and presets, and makes the commands that set them.
 import type { Command } from '../document/commands'
 import { valueOf, type Field, type Key, type Node, type Preset } from '../document/schema'
 import { trackAt } from './sample'
@@ -33,10 +33,10 @@ const fits = (node: Node, field: Field) =>
   !(node.kind === 'group' && /WIDTH|HEIGHT|RADIUS/.test(field)) &&
   !(field === 'CORNER_RADIUS' && (node.kind === 'text' || (node.kind === 'shape' && node.shape === 'ellipse')))
 
-const frame = 17 // ms: keys that are nearer are one
+const frame = 17 // ms; keys closer than this count as one
 export const keysOf = (node: Node, field: Field): readonly Key[] => node.motion?.tracks?.[field] ?? []
 export const keyAt = (keys: readonly Key[], time: number) => keys.find(key => Math.abs(key.time - time) < frame)
-// In place of the one that is there.
+// Adds a key, replacing one at the same time.
 export function withKey(keys: readonly Key[], time: number, value: number): Key[] {
   const at = Math.round(time)
   const old = keyAt(keys, at)
@@ -66,7 +66,7 @@ export function toggleKey(node: Node, field: Field, time: number): Command {
       )
     : setKey(node, field, time, valueAt(node, field, time))
 }
-// Keys that a drag moved: none overtakes another.
+// Moves keys by a drag, without letting them overtake each other.
 export function movedKeys(keys: readonly Key[], moved: ReadonlySet<number>, by: number, length: number): Key[] {
   const next = keys.map((key, at) =>
     moved.has(at) ? { ...key, time: Math.round(Math.max(0, Math.min(length, key.time + by))) } : key,

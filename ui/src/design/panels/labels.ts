@@ -1,4 +1,4 @@
-// What panels call the design's kinds and choices, and how nodes look in lists.
+// The names that panels use for kinds and choices, and the icons of nodes in lists.
 import { choiceLabel as filmLabel } from '../../film/document/labels'
 import { isMask, type Ease, type Effect, type Node, type Paint, type Style } from '../document/schema'
 
@@ -80,7 +80,7 @@ export const choiceLabel = (member: string, choice: string) => {
   return known === choice || member === 'align' || member === 'mask' ? (choices[choice] ?? known) : known
 }
 
-// Short names of members; the tables' own labels are the tips.
+// Short names of members. The longer labels from the tables are shown as tips.
 const members: Record<string, string> = {
   x: '가로',
   y: '세로',

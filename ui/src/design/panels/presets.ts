@@ -1,4 +1,4 @@
-// Ready-made movements, as a menu.
+// A menu of ready-made movements.
 import type { MenuItem } from '../../kit/floating/floating.svelte'
 import { clock } from '../clock.svelte'
 import { desk } from '../desk.svelte'

@@ -1,15 +1,15 @@
-// Layers as a list shows them: the topmost first, what is closed without its inside.
+// Returns the rows of the layer list: the topmost first, without the content of closed groups.
 import { childrenOf, titleOf, type Design, type Node } from '../document/schema'
 
-export interface Row {
+export interface LayerRow {
   node: Node
   depth: number
   parent: string | null
   opens: boolean
 }
 
-export function rowsOf(design: Design, isOpen: (id: string) => boolean): Row[] {
-  const rows: Row[] = []
+export function layerRows(design: Design, isOpen: (id: string) => boolean): LayerRow[] {
+  const rows: LayerRow[] = []
   const add = (nodes: readonly Node[], depth: number, parent: string | null) => {
     for (let at = nodes.length - 1; at >= 0; at--) {
       const node = nodes[at]!
@@ -21,10 +21,10 @@ export function rowsOf(design: Design, isOpen: (id: string) => boolean): Row[] {
   add(childrenOf(design), 0, null)
   return rows
 }
-// By name, or by what a text says; found ones stand in one line.
-export function found(design: Design, wanted: string): Row[] {
+// Finds layers by name or by their text, as a flat list.
+export function found(design: Design, wanted: string): LayerRow[] {
   const word = wanted.trim().toLowerCase()
-  return rowsOf(design, () => true)
+  return layerRows(design, () => true)
     .filter(
       ({ node }) =>
         titleOf(node).toLowerCase().includes(word) || (node.kind === 'text' && node.text?.toLowerCase().includes(word)),
@@ -32,10 +32,10 @@ export function found(design: Design, wanted: string): Row[] {
     .map(row => ({ ...row, depth: 0, opens: false }))
 }
 
-// Where something dropped beside or into a row comes to lie, among the siblings that stay.
+// Returns where something dropped on a row or next to it ends up among its new siblings.
 export function dropped(
   moved: ReadonlySet<string>,
-  { node, parent }: Row,
+  { node, parent }: LayerRow,
   where: 'above' | 'below' | 'into',
   siblings: readonly Node[],
 ): { parent: string | null; index?: number } {

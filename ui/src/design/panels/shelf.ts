@@ -1,8 +1,8 @@
-// Pictures of different shapes in rows of one height.
+// Arranges pictures of different shapes in rows of equal height.
 
 const [tall, gap] = [264, 20]
 
-// `left`: what a last row leaves free, in shares like those of its pictures.
+// `left` is the free space in the last row, in the same units as the pictures' shapes.
 export function rowsOf<T>(
   items: readonly T[],
   shapeOf: (item: T) => number,
@@ -10,7 +10,7 @@ export function rowsOf<T>(
 ): { items: T[]; left: number }[] {
   const rows: { items: T[]; left: number }[] = []
   let [row, sum]: [T[], number] = [[], 0]
-  let height = tall // of the last full row
+  let height = tall // height of the last full row
   for (const item of items) {
     row.push(item)
     sum += shapeOf(item)

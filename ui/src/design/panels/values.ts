@@ -1,11 +1,11 @@
-// What fields read of the selected nodes, and how they set it.
+// Reads the values of the selected nodes for fields, and sets them.
 import { desk } from '../desk.svelte'
 import type { Command } from '../document/commands'
 import { isSame } from '../document/read'
 import { node_kinds, valueOf, type Node, type Row, type Table } from '../document/schema'
 import { nodesIn } from '../document/tree'
 
-// One value when all agree, else null.
+// Returns the common value, or null if the values differ.
 export function agreed<T>(values: readonly T[]): T | null {
   return values.length && values.every(value => isSame(value, values[0])) ? values[0]! : null
 }
@@ -15,7 +15,7 @@ export const common = (nodes: readonly Node[], member: string) =>
 export const valueIn = (nodes: readonly Node[], member: string) =>
   agreed(nodes.map(node => valueOf(node, member as 'x') as unknown))
 
-// For a field: a value while it is dragged, and the one that stays.
+// Functions for a field: `live` shows a value while it is being dragged, and `set` keeps it.
 export interface Setter<T = unknown> {
   set: (value: T) => void
   live: (value: T) => void
@@ -33,7 +33,7 @@ export const setter = <T = unknown>(label: string, commands: (value: T) => reado
 export const setMembers = (nodes: readonly Node[], label: string, props: (value: any) => object) =>
   setter(label, value => [{ op: 'set', ids: nodes.map(node => node.id), props: props(value) }])
 
-// The design's colours, the most frequent first.
+// Returns the design's colours, the most frequent first.
 export function usedColors(): string[] {
   const counts = new Map<string, number>()
   const add = (color: string | undefined) => {

@@ -1,14 +1,14 @@
-// The program knows items by their number, which is also their order. Between them lie free numbers, so that what
-// comes anew pushes few others away.
+// The program identifies items by their number, which is also their order. Some numbers stay free, so that new items
+// push few others away.
 import type { Item } from './records'
 
-const every = 8 // items, one number is free
+const every = 8 // one number is left free after this many items
 export const max_items = 100_000
 
-// Which of the numbers, in their order, can stay: the longest row that rises.
+// Returns the numbers that can stay: the longest subsequence that rises.
 function rising(numbers: readonly number[]): Set<number> {
   const ends: number[] = [],
-    before: number[] = [] // places in `numbers`
+    before: number[] = [] // indices in `numbers`
   numbers.forEach((number, place) => {
     let [low, high] = [0, ends.length]
     while (low < high) {
@@ -25,7 +25,7 @@ function rising(numbers: readonly number[]): Set<number> {
 }
 
 export type Slots = readonly (Item | null)[]
-// What is drawn, and with which number each.
+// The items that are drawn, and the number of each.
 export interface Order {
   items: readonly Item[]
   numbers: readonly number[]
@@ -54,7 +54,7 @@ function settle(old: Slots, items: readonly Item[], last: boolean): Slots {
       waiting.push(item)
     }
   }
-  // Behind the last one there is room for all.
+  // After the last item there is room for everything.
   const spread = last && slots.length + waiting.length * (1 + 1 / every) <= max_items
   waiting.forEach((item, i) => {
     slots.push(item)
@@ -63,7 +63,8 @@ function settle(old: Slots, items: readonly Item[], last: boolean): Slots {
   return slots
 }
 
-// As many others in the place of some, as when they are dragged: each takes over a number. Null: some only changed places.
+// Handles items that were replaced by the same number of new ones, as during a drag: each new item takes over a number.
+// Returns null if some only changed places.
 function replace(old: Order, items: readonly Item[], from: number, to: number): Order | null {
   if (old.items.length !== items.length) return null
   const fresh = new Set(items.slice(from, to))
@@ -74,7 +75,7 @@ function replace(old: Order, items: readonly Item[], from: number, to: number): 
   return { items, numbers: old.numbers, slots }
 }
 
-// Most edits touch few neighbours: then only these are looked at.
+// Most edits change only a few neighbouring items, so only those are compared.
 export function arrange(old: Order, items: readonly Item[]): Order {
   const { length } = old.items
   let from = 0,

@@ -1,4 +1,5 @@
-// Colours: "#rrggbbaa" as documents have them, shares of one with straight alpha as the program takes them.
+// Converts colours from "#rrggbbaa", as documents have them, to values from 0 to 1 with straight alpha, as the program
+// takes them.
 export type Color = readonly [number, number, number, number]
 
 const share = (hex: string, at: number) => Math.round((parseInt(hex.slice(at, at + 2), 16) / 255) * 1e5) / 1e5
@@ -18,6 +19,6 @@ export const hexOf = (shares: readonly number[]) =>
     .join('')}`
 export const black: Color = [0, 0, 0, 1]
 
-// Between a screen's values and the light that they stand for.
+// Converts between a screen's values and linear light.
 export const toLight = (value: number) => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)
 export const fromLight = (value: number) => (value <= 0.0031308 ? value * 12.92 : 1.055 * value ** (1 / 2.4) - 0.055)

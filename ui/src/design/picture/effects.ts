@@ -1,17 +1,9 @@
-// A node's effects as the program draws them: in the canvas's units, scaled as the node is.
+// Turns a node's effects into the form that the program draws: in the canvas's units and scaled like the node.
 import { apply, type Matrix, type Point, turn } from '../../kit/picture/geometry'
-import {
-  type Effect as Wanted,
-  effects,
-  filledIn,
-  max_reach,
-  max_shadows,
-  type Node,
-  type Ramp as WantedRamp,
-} from '../document/schema'
+import { type Effect, effects, filledIn, max_reach, max_shadows, type Node, type Ramp } from '../document/schema'
 import { type Color, colorOf, toLight } from './colors'
-import type { Box } from './path'
-import type { Effect, Grain, Ramp, Shadow } from './records'
+import type { Edges } from './path'
+import type { EffectRecord, Grain, RampRecord, Shadow } from './records'
 
 const clamp = (value: number, most = max_reach) => Math.min(most, Math.max(-most, value))
 const linear = (color: string): Color => {
@@ -19,15 +11,15 @@ const linear = (color: string): Color => {
   return [toLight(r), toLight(g), toLight(b), a]
 }
 
-// The same node always has the same grain.
+// A node always gets the same grain.
 function seedOf(id: string, index: number): number {
   let seed = 2166136261
   for (const letter of `${id}/${index}`) seed = Math.imul(seed ^ letter.codePointAt(0)!, 16777619) >>> 0
   return seed
 }
 
-// Thousands of times for each picture: no arrays but the result.
-export function mapBox(matrix: Readonly<Matrix>, box: Readonly<Box>): Box {
+// Runs thousands of times for each picture, so it creates no arrays except the result.
+export function mapBox(matrix: Readonly<Matrix>, box: Readonly<Edges>): Edges {
   const x0 = box[0],
     y0 = box[1],
     x1 = box[2],
@@ -55,35 +47,40 @@ function largestScale([a, b, c, d]: Readonly<Matrix>): number {
   return Math.sqrt((sum + Math.sqrt(Math.max(0, sum * sum - 4 * size * size))) / 2)
 }
 
-const full = <K extends Wanted['kind']>(effect: Extract<Wanted, { kind: K }>) => filledIn(effect, effects[effect.kind])
+const full = <K extends Effect['kind']>(effect: Extract<Effect, { kind: K }>) => filledIn(effect, effects[effect.kind])
 const isKind =
-  <K extends Wanted['kind']>(kind: K) =>
-  (effect: Wanted): effect is Extract<Wanted, { kind: K }> =>
+  <K extends Effect['kind']>(kind: K) =>
+  (effect: Effect): effect is Extract<Effect, { kind: K }> =>
     effect.kind === kind && !effect.off
 
-// A spread grows outlines, which only simple shapes have.
+// A shadow can only spread if the outline can grow, which only works for simple shapes.
 const spreads = (node: Node) =>
   (node.kind === 'shape' && (!node.shape || node.shape === 'rect' || node.shape === 'ellipse')) ||
   (node.kind === 'frame' && node.clip !== false && !!node.fills?.some(fill => !fill.off))
 
-// `box`: the node's own. Null when nothing is seen of its effects.
-export function effectOf(node: Node, matrix: Readonly<Matrix>, box: Readonly<Box>, opacity: number): Effect | null {
+// `box` is the node's own box. Returns null if none of its effects can be seen.
+export function effectOf(
+  node: Node,
+  matrix: Readonly<Matrix>,
+  box: Readonly<Edges>,
+  opacity: number,
+): EffectRecord | null {
   const all = node.effects ?? []
   if (!all.length) return null
   const s = scaleOf(matrix)
-  const find = <K extends Wanted['kind']>(kind: K) => {
+  const find = <K extends Effect['kind']>(kind: K) => {
     const found = all.find(isKind(kind))
     return found && full(found)
   }
   const length = (value: number) => clamp(value * s)
-  const ramp = (wanted: WantedRamp | undefined): { ramp?: Ramp } => {
+  const ramp = (wanted: Ramp | undefined): { ramp?: RampRecord } => {
     if (!wanted) return {}
     const { from = [0.5, 0], to = [0.5, 1], radius = 0 } = wanted
     const at = ([x, y]: readonly [number, number]) =>
       apply(matrix, [box[0] + (box[2] - box[0]) * x, box[1] + (box[3] - box[1]) * y])
     return { ramp: { radius: length(radius), start: at(from), end: at(to) } }
   }
-  const shadow = (wanted: Extract<Wanted, { kind: 'drop_shadow' | 'inner_shadow' }>): Shadow => {
+  const shadow = (wanted: Extract<Effect, { kind: 'drop_shadow' | 'inner_shadow' }>): Shadow => {
     const { x, y, blur, spread, color, blend, behind } = filledIn(wanted, effects[wanted.kind])
     const [dx, dy] = turn(matrix, [x, y])
     const inner = wanted.kind === 'inner_shadow'
@@ -173,8 +170,8 @@ export function effectOf(node: Node, matrix: Readonly<Matrix>, box: Readonly<Box
   }
 }
 
-// How far beyond the shape an effect is seen, as the program reckons it.
-export function reachOf(effect: Effect): number {
+// Returns how far an effect reaches beyond the shape, calculated as the program does.
+export function reachOf(effect: EffectRecord): number {
   let reach = effect.blur + (effect.texture?.radius ?? 0)
   reach = Math.max(reach, effect.ramp?.radius ?? 0, effect.backdrop?.ramp?.radius ?? 0) + (effect.backdrop?.radius ?? 0)
   for (const shadow of [effect.shadow, ...(effect.additional ?? []), ...(effect.inner ?? [])])

@@ -1,19 +1,20 @@
-// The program refuses a whole picture for one group too many. So groups are cut here first, those that are missed least.
+// The program refuses a whole picture if it has too many groups. So groups are left out here first, beginning with
+// those that matter least.
 import { mapBox, reachOf } from './effects'
-import type { Box } from './path'
-import type { Effect, Item, Scope } from './records'
+import type { Edges } from './path'
+import type { EffectRecord, Item, Scope } from './records'
 
 const max_scopes = 32 // around an item
-const max_nested = 12 // of those that need a picture of their own
-const max_groups = 256 // of these in a picture
-const max_margin = 512 // px of the screen that an effect may reach
-const max_elements = 1_900_000 // of all paths
-const max_letters = 6_000_000 // of all their texts, before any is left out
+const max_nested = 12 // groups within each other that need a picture of their own
+const max_groups = 256 // such groups in one picture
+const max_margin = 512 // how far an effect may reach, in px of the screen
+const max_elements = 1_900_000 // of all paths together
+const max_letters = 6_000_000 // characters of all path texts, before any are left out
 
-// What is looked at: px of the screen for one of the canvas, and a part of the canvas.
-export interface Sight {
+// The part of the canvas that is seen, and how many px of the screen one px of the canvas takes.
+export interface SeenPart {
   scale: number
-  box: Box
+  box: Edges
 }
 
 const drawsApart = (scope: Scope) =>
@@ -24,15 +25,15 @@ const drawsApart = (scope: Scope) =>
   (scope.type === 'Blend' && scope.mode !== 'NORMAL')
 const idOf = (scope: Scope) => `${scope.type} ${scope.type === 'Effect' ? scope.fx.id : scope.id}`
 
-// By steps, so that a zoom changes few items.
-function shrinking(fx: Effect, scale: number): number {
+// Returns a factor for the effect's size. It changes in steps, so that a zoom changes few items.
+function shrinking(fx: EffectRecord, scale: number): number {
   const room = (max_margin / scale - 2) / Math.max(reachOf(fx) - 2, 1e-6)
   return room >= 1 ? 1 : room > 0 ? 2 ** (Math.floor(Math.log2(room) * 2) / 2) : 0
 }
-function shrunk(fx: Effect, by: number): Effect {
+function shrunk(fx: EffectRecord, by: number): EffectRecord {
   const ramped = <T extends { ramp?: { radius: number } }>(value: T) =>
     value.ramp ? { ramp: { ...value.ramp, radius: value.ramp.radius * by } } : {}
-  const shadow = (one: NonNullable<Effect['shadow']>) => ({
+  const shadow = (one: NonNullable<EffectRecord['shadow']>) => ({
     ...one,
     offset: [one.offset[0] * by, one.offset[1] * by] as [number, number],
     radius: one.radius * by,
@@ -47,10 +48,10 @@ function shrunk(fx: Effect, by: number): Effect {
     ...(fx.inner && { inner: fx.inner.map(shadow) }),
     ...(fx.texture && { texture: { ...fx.texture, radius: fx.texture.radius * by } }),
     ...(fx.backdrop && { backdrop: { ...fx.backdrop, radius: fx.backdrop.radius * by, ...ramped(fx.backdrop) } }),
-  } as Effect
+  } as EffectRecord
 }
 
-// Lists and items never change, so what was seen of one holds.
+// Lists and items never change, so results for them can be kept.
 function remembered<K extends object, V>(look: (key: K) => V): (key: K) => V {
   const known = new WeakMap<K, V>()
   return key => {
@@ -62,7 +63,7 @@ function remembered<K extends object, V>(look: (key: K) => V): (key: K) => V {
 
 type Scopes = readonly Scope[]
 const known = new WeakMap<Scopes, { key: string; scopes: Scopes | null }>()
-// Null: the item can't be drawn without what is cut.
+// Returns null if the item can't be drawn without the groups that are left out.
 function fitted(scopes: Scopes, scale: number, dropped: ReadonlySet<string>): Scopes | null {
   const keep = scopes.map((scope, i) => {
     if (drawsApart(scope) && (i >= max_nested || dropped.has(idOf(scope)))) return 0
@@ -93,13 +94,13 @@ function fitted(scopes: Scopes, scale: number, dropped: ReadonlySet<string>): Sc
 const lastApart = remembered((scopes: Scopes) => scopes.findLastIndex(drawsApart))
 const levelOf = (scopes: Scopes) => (scopes.length ? lastApart(scopes) : -1)
 
-// Nothing is blurred, mixed or cut by a mask: what changes, changes only where it lies.
+// Tells whether no item is blurred, blended or masked, so that a change only affects the area of the changed item.
 export const isPlain = (items: readonly Item[]) => items.every(({ scopes }) => levelOf(scopes) < 0)
 
-// The groups in sight that need a picture of their own, with the area of what they hold.
+// Finds the visible groups that need a picture of their own, with the area of their content.
 function groupsIn(
   items: readonly Item[],
-  { box: [left, top, right, bottom] }: Sight,
+  { box: [left, top, right, bottom] }: SeenPart,
 ): Map<string, { count: number; area: number; scope: Scope }> {
   const groups = new Map<string, { count: number; area: number; scope: Scope }>()
   let open: string[] = []
@@ -126,7 +127,7 @@ function groupsIn(
 }
 
 const droppable = (scope: Scope) => scope.type === 'Effect' || scope.type === 'Blend'
-function tooMany(items: readonly Item[], sight: Sight): ReadonlySet<string> {
+function tooMany(items: readonly Item[], sight: SeenPart): ReadonlySet<string> {
   const groups = groupsIn(items, sight)
   let count = 0
   for (const group of groups.values()) count += group.count
@@ -158,8 +159,9 @@ const isSimple = remembered((items: readonly Item[]) =>
 )
 const sum = (lists: Lists, of: (items: readonly Item[]) => number) => lists.reduce((all, items) => all + of(items), 0)
 
-// Long texts are drawn where they are seen. Nearly all documents are so short that nothing needs to be counted.
-function lighter(items: readonly Item[], { box: [left, top, right, bottom] }: Sight, lists: Lists): readonly Item[] {
+// If texts are too long, draws only those near the view. Nearly all documents are so short that nothing has to be
+// counted.
+function lighter(items: readonly Item[], { box: [left, top, right, bottom] }: SeenPart, lists: Lists): readonly Item[] {
   if (sum(lists, lettersIn) < max_letters || sum(lists, costIn) <= max_elements) return items
   const near = items.filter(({ matrix, size, scopes }) => {
     const box = mapBox(matrix, [0, 0, size[0], size[1]])
@@ -169,11 +171,11 @@ function lighter(items: readonly Item[], { box: [left, top, right, bottom] }: Si
   return near.filter(item => cost <= max_elements || ((cost -= costOf(item)), false))
 }
 
-// The items once more as the lists that they come from: nearly all of these stay while a node is dragged.
+// The same items as separate lists. Nearly all of these lists stay the same while a node is dragged.
 type Lists = readonly (readonly Item[])[]
-// While a person pans, neither items nor sight change.
+// While the user pans, neither the items nor the visible part change.
 const fits = new WeakMap<readonly Item[], { sight: string; items: readonly Item[] }>()
-export function fit(items: readonly Item[], sight: Sight, lists: Lists = [items]): readonly Item[] {
+export function fit(items: readonly Item[], sight: SeenPart, lists: Lists = [items]): readonly Item[] {
   const key = `${sight.scale} ${sight.box}`
   let known = fits.get(items)
   if (known?.sight !== key) fits.set(items, (known = { sight: key, items: cut(items, sight, lists) }))
@@ -181,7 +183,7 @@ export function fit(items: readonly Item[], sight: Sight, lists: Lists = [items]
 }
 
 const cut_items = new WeakMap<Item, { scopes: Scopes; item: Item }>()
-function cut(items: readonly Item[], sight: Sight, lists: Lists): readonly Item[] {
+function cut(items: readonly Item[], sight: SeenPart, lists: Lists): readonly Item[] {
   const some = lighter(items, sight, lists)
   if (lists.every(isSimple)) return some
   const dropped = tooMany(some, sight)

@@ -56,7 +56,7 @@ test('an edit makes new items only for what it changed', () => {
   )
   expect(named.items.every((item, i) => item === first.items[i])).toBe(true)
   const dragged = flatten(design(frame('f', nodes, { fills: red, x: 5 })), undefined, first)
-  // What most items do needs no new ones: the canvas moves beneath them, with what stands still.
+  // A move that most items share needs no new items: the canvas moves beneath them, along with what stands still.
   expect(dragged.corner).toEqual([-5, 0])
   expect(dragged.items.every((item, i) => item === first.items[i])).toBe(true)
   const beside = flatten(design(frame('f', nodes, { fills: red, x: 5 }), box('b', { x: 200 })), undefined, dragged)
@@ -64,7 +64,7 @@ test('an edit makes new items only for what it changed', () => {
     [-5, 0],
     [1, 0, 0, 1, 195, 0],
   ])
-  // By whole steps, and in the end exactly.
+  // Moves in whole steps while dragging, and exactly at the end.
   let held = dragged
   for (let x = 5; x < 25; x += 0.7) held = flatten(design(frame('f', nodes, { fills: red, x })), undefined, held, 2)
   expect([held.corner, held.items]).toEqual([[-25, 0], first.items])

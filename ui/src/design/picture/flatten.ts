@@ -1,5 +1,5 @@
-// A document as the list of items that the program draws. What didn't change keeps its very items, so that an edit
-// costs what it changed.
+// Turns a document into the list of items that the program draws. Unchanged parts keep the same item objects, so an
+// edit only costs as much as it changes.
 import { type Matrix, multiply, type Point } from '../../kit/picture/geometry'
 import { boxOf, centerOf, identity, placeOf } from '../document/boxes'
 import { type Blend, childrenOf, type Design, isMask, max_number, type Node } from '../document/schema'
@@ -11,14 +11,13 @@ import { edges, inkBox, matrixOf } from './ink'
 import { max_place, paintNode, textOf } from './paint'
 import { outlineOf } from './path'
 import type { Item, Layer, Part, Scope } from './records'
-import { planeOf, turned, turnedMatrix } from './space'
+import { planeOf, isTurned, turnedMatrix } from './space'
 
-const least_size = 0.001 // px: a line's box has no height
-const max_planes = 32 // that cut through each other
+const least_size = 0.001 // px; the box of a line has no height
+const max_planes = 32 // that can intersect each other
 
-// Where a node stands: everything that its items depend on, apart from its own record.
-// `width`: of the top frame, 0 outside of one. `planes`: all children are seen in space.
-// `near`: px by which it may lie elsewhere.
+// Everything that a node's items depend on, apart from its own record. `width` is that of the top frame, or 0 outside
+// of one. If `planes` is set, all children are seen in space. The position may be off by `near` px.
 interface Around {
   matrix: Matrix
   scopes: readonly Scope[]
@@ -30,14 +29,14 @@ interface Around {
 interface Entry {
   node: Node
   around: Around
-  drawn: Node // the node as it stood at its time
+  drawn: Node // the node as it was at that time
   layers: readonly Layer[]
-  ready: boolean // false: fonts are still on their way
-  staggered: boolean // its letters stand apart at this time only
-  own?: { matrix: Matrix; scopes: readonly Scope[]; opacity: number; items: readonly Item[] } // without its children
-  inner?: readonly Scope[] // around these
+  ready: boolean // false while fonts are still loading
+  staggered: boolean // whether letters are animated separately at this time
+  own?: { matrix: Matrix; scopes: readonly Scope[]; opacity: number; items: readonly Item[] } // what the node itself draws
+  inner?: readonly Scope[] // the scopes around the children
   children?: readonly Entry[]
-  items: readonly Item[] // all of them
+  items: readonly Item[] // including those of the children
 }
 const none: readonly never[] = []
 interface Content {
@@ -45,13 +44,13 @@ interface Content {
   entries: readonly Entry[]
   ready: boolean
 }
-// `corner`: where the canvas's own 0 0 lies among the items, `exact`: where it would without whole steps.
+// `corner` is the canvas's origin among the items, and `exact` the same without rounding to whole steps.
 export interface Flat extends Content {
   corner: Point
   exact: Point
 }
 
-// What a subtree does, known as long as its record lives
+// Questions about subtrees, whose answers are kept as long as the record exists
 
 function asked(test: (node: Node) => boolean) {
   const known = new WeakMap<Node, boolean>()
@@ -63,7 +62,7 @@ function asked(test: (node: Node) => boolean) {
 }
 const moving = asked(moves)
 const plain = (blend: Blend | 'none' | undefined) => !blend || blend === 'none' || blend === 'normal'
-// Reads what lies below.
+// Tells whether something in the subtree blends with what lies below.
 const mixing = asked(
   node =>
     !plain(node.blend) ||
@@ -79,7 +78,7 @@ const mixing = asked(
 // Scopes
 
 const same = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b)
-// The old list, if it says the same.
+// Returns the old list if it is equal.
 function nested(outer: readonly Scope[], own: readonly Scope[], old?: readonly Scope[]): readonly Scope[] {
   if (!own.length) return outer
   const kept =
@@ -89,8 +88,8 @@ function nested(outer: readonly Scope[], own: readonly Scope[], old?: readonly S
   return kept ? old : [...outer, ...own]
 }
 
-// The groups around all that a node draws, outermost first; null when it can't be seen. What is left of its opacity
-// goes to a single part.
+// Returns the groups around everything that a node draws, outermost first, or null if it can't be seen. Opacity that no
+// group applies is returned for the node's only part.
 function scopesOf(
   node: Node,
   own: Matrix,
@@ -99,7 +98,7 @@ function scopesOf(
 ): { scopes: Scope[]; matrix: Matrix; opacity: number } | null {
   const scopes: Scope[] = []
   let matrix = multiply(around.matrix, own)
-  if (around.planes || turned(node)) {
+  if (around.planes || isTurned(node)) {
     const box = inkBox(node)
     const width = around.width || boxOf(node).w
     const plane =
@@ -169,7 +168,7 @@ function itemsOf(
   })
 }
 
-// Members that say where and how a node's drawing goes, not what it is.
+// Members that decide where and how a node's drawing is placed, not what it looks like.
 const placing = new Set([
   'name',
   'locked',
@@ -194,7 +193,7 @@ function drawsAlike(a: Node, b: Node): boolean {
   return true
 }
 
-// Sums leave a little behind.
+// Allows for rounding errors.
 const sameMatrix = (a: Matrix, b: Matrix, near = 0) =>
   a === b || a.every((value, i) => Math.abs(value - b[i]!) <= (i < 4 ? 0 : near) + 1e-9)
 const samePlace = (a: Around, b: Around) =>
@@ -212,7 +211,8 @@ function drawNode(
 
 const isNear = (matrix: Matrix) => matrix.every(value => Math.abs(value) < max_place / 2)
 
-// What only moves along with its parent has nothing new but its place: thousands may do so with each step of a drag.
+// Handles nodes that only move along with their parent, and so only need a new position. There can be thousands of them
+// at each step of a drag.
 function carried(record: Node, around: Around, old: Entry): Entry | null {
   const { own, layers } = old
   if (
@@ -283,7 +283,7 @@ function enter(record: Node, around: Around, old: Entry | undefined): Entry {
   return entry
 }
 
-// The old entry of a node; nearly always the one behind the last that was asked for.
+// Returns a function that finds a node's old entry, which is nearly always the one after the last that was found.
 function finder(old: readonly Entry[] | undefined) {
   let next = 0
   let all: Map<string, number> | undefined
@@ -295,7 +295,7 @@ function finder(old: readonly Entry[] | undefined) {
   }
 }
 
-// A frame's edge cuts nothing of what lies well within it, which is most of it: then the clip needn't be sent.
+// Nodes completely inside a frame aren't cut by its edge. Most are, so their clip needn't be sent.
 interface Open {
   w: number
   h: number
@@ -316,7 +316,7 @@ function isWithin(node: Node, { w, h }: Open): boolean {
   )
 }
 
-// A mask cuts the siblings after it, up to the next one.
+// A mask applies to the siblings after it, up to the next mask.
 function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] | undefined, open?: Open): Content {
   const entries: Entry[] = [],
     items: Item[] = []
@@ -342,8 +342,8 @@ function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] 
   return { items, entries, ready }
 }
 
-// Where the canvas's corner must go for most items to stay as they are: a frame that is dragged stands still, and what is
-// beside it moves.
+// Finds the corner for which most items can stay as they are. While a large frame is dragged, it stands still and
+// everything beside it moves.
 function cornerFor(nodes: readonly Node[], { exact, entries }: Flat): Point {
   const find = finder(entries)
   const moved = new Map<string, { x: number; y: number; count: number }>()
@@ -365,8 +365,8 @@ function cornerFor(nodes: readonly Node[], { exact, entries }: Flat): Point {
   return [exact[0] - most.x, exact[1] - most.y]
 }
 
-// `old`: what this gave for the document before. Its list stays where nothing changed. `step`: px of a pixel on the
-// screen while something is dragged. By whole ones the picture moves without being drawn anew.
+// `old` is the result for the previous document; its unchanged lists are reused. While something is dragged, `step` is
+// the size of a screen pixel on the canvas: moving in whole pixels saves drawing the picture again.
 export function flatten(design: Design, time?: number, old?: Flat, step = 0): Flat {
   const nodes = childrenOf(design)
   const exact: Point = old ? cornerFor(nodes, old) : [0, 0]

@@ -1,25 +1,25 @@
-// Pictures and repeated nodes that items are filled with. The program keeps 32 MiB of pixels for a canvas and frees none
-// before the canvas begins anew: so each comes only as large as it is seen.
+// Prepares the pictures and repeated nodes that fill items. The program keeps 32 MiB of pixels for a canvas, and frees
+// none until the canvas is started anew. So each is sent only as large as it is seen.
 import type { Matrix, Point } from '../../kit/picture/geometry'
 import type { Bitmap, Tile } from '../../native/commands'
 import { boxInParent } from '../document/boxes'
 import type { Design, Node } from '../document/schema'
 import { nodeOf } from '../document/tree'
 import { mapBox, scaleOf } from './effects'
-import { fit, type Sight } from './fit'
+import { fit, type SeenPart } from './fit'
 import { flatten } from './flatten'
-import type { Box } from './path'
+import type { Edges } from './path'
 import { placeImage } from './paint'
 import type { Fill, Item, Part } from './records'
-import { isWaiting, type Picture, pictureComes, pictureOf } from './stored'
+import { isWaiting, type StoredPicture, pictureComes, storedPicture } from './stored'
 
 const max_bytes = 32 * 1024 * 1024
 const max_count = 1024
 const max_side = 4096
-const everywhere: Box = [-1e9, -1e9, 1e9, 1e9]
+const everywhere: Edges = [-1e9, -1e9, 1e9, 1e9]
 const max_tile = { side: 2048, items: 10_000 }
-const max_less = 8 // then some are left out
-const unseen = 8 // by how much smaller pictures come that are out of sight
+const max_less = 8 // after that, some are left out
+const unseen = 8 // how much smaller pictures outside the view are sent
 
 export function base64(bytes: Uint8Array): string {
   if ('toBase64' in bytes) return (bytes as unknown as { toBase64(): string }).toBase64()
@@ -34,7 +34,8 @@ interface Cell {
   items: readonly Item[]
 }
 const cells = new WeakMap<Node, Map<string, Cell>>()
-// A node with the gap behind it. With every other row or column shifted by half, a cell holds two.
+// Returns a node together with the gap after it. If every other row or column is shifted by half, a cell holds two
+// nodes.
 function cellOf(node: Node, { gap = [0, 0], shift = 'none' }: Extract<Fill['paint'], { kind: 'pattern' }>): Cell {
   const key = `${gap} ${shift}`
   const known = cells.get(node) ?? new Map<string, Cell>()
@@ -64,7 +65,7 @@ function cellOf(node: Node, { gap = [0, 0], shift = 'none' }: Extract<Fill['pain
   return cell
 }
 
-// What the program has of a canvas
+// The pictures that the program has for a canvas
 
 interface Prepared {
   ready: boolean
@@ -78,12 +79,12 @@ interface Wanted {
 }
 
 export class Pictures {
-  any = false // whether any item has one
+  any = false // whether any item uses a picture
   private ids = new Map<string, { id: number; pixels: Point }>()
-  private latest = new Map<string, { id: number; pixels: Point }>() // of each file and node
+  private latest = new Map<string, { id: number; pixels: Point }>() // the latest picture for each file and node
   private next = 1
   private bytes = 0
-  private less = 0 // how often all were halved to fit
+  private less = 0 // how often all pictures were halved to fit
   private places = new Map<Fill, { id: number; size: Point; pixels: Point }>()
   private sent = new WeakMap<Item, string>()
   readonly close: () => void
@@ -91,7 +92,7 @@ export class Pictures {
     this.close = pictureComes(changed)
   }
 
-  // The canvas begins anew: nothing is there.
+  // Forgets all pictures when the canvas is started anew.
   private clear() {
     this.ids.clear()
     this.latest.clear()
@@ -99,16 +100,16 @@ export class Pictures {
     this.bytes = 0
   }
 
-  private wanted(fill: Fill, item: Item, { scale, box }: Sight, design: Design): Wanted | null {
+  private wanted(fill: Fill, item: Item, { scale, box }: SeenPart, design: Design): Wanted | null {
     const { paint } = fill
     const [x0, y0, x1, y1] = mapBox(item.matrix, [0, 0, ...item.size])
     const seen = x1 >= box[0] && x0 <= box[2] && y1 >= box[1] && y0 <= box[3]
     const detail = (scale * scaleOf(item.matrix)) / (seen ? 1 : unseen) / 2 ** this.less
     if (paint.kind === 'image') {
-      const picture = pictureOf(paint.asset)
+      const picture = storedPicture(paint.asset)
       if (!picture) return null
       const [a] = placeImage(fill, picture.size, picture.size)
-      // Halved as often as it still covers its place.
+      // Halves the picture as long as it is still large enough for its place.
       const steps = Math.max(
         0,
         Math.floor(Math.log2(1 / Math.max(a * detail, 1e-6)) + 0.01),
@@ -146,8 +147,8 @@ export class Pictures {
     }
   }
 
-  // The web view skips pixels when it shrinks a picture to less than half.
-  private pixelsOf({ image, size }: Picture, pixels: Point): string {
+  // Shrinks in steps, because the web view skips pixels when it shrinks a picture to less than half.
+  private pixelsOf({ image, size }: StoredPicture, pixels: Point): string {
     const steps = [pixels]
     for (let [w, h] = pixels; w * 2.2 < size[0]; steps.unshift([w, h])) [w, h] = [w * 2, h * 2]
     let pen: OffscreenCanvasRenderingContext2D | undefined
@@ -159,10 +160,10 @@ export class Pictures {
     return base64(new Uint8Array(pen!.getImageData(0, 0, ...pixels).data.buffer))
   }
 
-  // Finds what the items need. `anew`: all must be sent once more.
+  // Finds the pictures that the items need. If the result has `anew`, everything must be sent again.
   prepare(
     items: readonly Item[],
-    sight: Sight,
+    sight: SeenPart,
     design: Design,
     begins: boolean,
     moving: boolean,
@@ -179,8 +180,8 @@ export class Pictures {
     }
   }
 
-  // Null when there isn't room for all.
-  private place(items: readonly Item[], sight: Sight, design: Design, moving: boolean): Prepared | null {
+  // Returns null if there isn't room for all.
+  private place(items: readonly Item[], sight: SeenPart, design: Design, moving: boolean): Prepared | null {
     const makes: (() => Bitmap)[] = []
     let ready = true
     for (const item of items)
@@ -192,7 +193,7 @@ export class Pictures {
           continue
         }
         const source = fill.paint.kind === 'image' ? fill.paint.asset : fill.paint.node
-        // While a person zooms, what is there will do.
+        // While the user zooms, an existing picture is good enough.
         let known = (moving ? this.latest.get(source) : undefined) ?? this.ids.get(wanted.key)
         if (!known) {
           const bytes = this.bytes + wanted.pixels[0] * wanted.pixels[1] * 4
@@ -211,13 +212,13 @@ export class Pictures {
     return { ready, bitmaps: makes.map(make => make()) }
   }
 
-  // Whether the item was sent with other pictures than it needs now.
+  // Tells whether the item was sent with other pictures than it needs.
   differs(item: Item): boolean {
     return item.parts.some(part => part.fill) && this.sent.get(item) !== this.idsOf(item)
   }
   private idsOf = (item: Item) => item.parts.map(({ fill }) => (fill && this.places.get(fill)?.id) ?? '').join()
 
-  // The item as the program reads it.
+  // Returns the item in the form that the program reads.
   sendable(item: Item): unknown {
     if (!item.parts.some(part => part.fill)) return item
     this.sent.set(item, this.idsOf(item))
@@ -239,7 +240,7 @@ export class Pictures {
 
 const numbers = new WeakMap<object, number>()
 let last_number = 0
-// Tells contents apart that have no name of their own.
+// Numbers contents, since they have no name by which to tell them apart.
 function numberOf(content: object): number {
   let number = numbers.get(content)
   if (!number) numbers.set(content, (number = ++last_number))

@@ -1,12 +1,13 @@
-// Where a node is seen: its place with what moves it, and its edges with all that reaches beyond them.
+// Calculates where a node is seen: its position, including motion, and its edges, including everything that reaches
+// beyond them.
 import { type Matrix, multiply } from '../../kit/picture/geometry'
-import { type Box as Sized, centerOf, placeOf } from '../document/boxes'
+import { type Box, centerOf, placeOf } from '../document/boxes'
 import { childrenOf, type Node } from '../document/schema'
 import type { Pose } from '../motion/sample'
 import { mapBox } from './effects'
-import type { Box } from './path'
+import type { Edges } from './path'
 
-// From the node's own space to its parent's, with what its motion adds.
+// Maps the node's own space to its parent's, including its motion.
 export function matrixOf(node: Node, pose?: Pose): Matrix {
   const place = placeOf(node)
   if (!pose || (pose.scale[0] === 1 && pose.scale[1] === 1)) return place
@@ -14,8 +15,8 @@ export function matrixOf(node: Node, pose?: Pose): Matrix {
   return multiply(place, [sx, 0, 0, sy, x - x * sx, y - y * sy])
 }
 
-export const edges = ({ x, y, w, h }: Sized): Box => [x, y, x + w, y + h]
-export const joinedBox = (boxes: readonly Box[]): Box =>
+export const edges = ({ x, y, w, h }: Box): Edges => [x, y, x + w, y + h]
+export const joinedBox = (boxes: readonly Edges[]): Edges =>
   boxes.length
     ? [
         Math.min(...boxes.map(box => box[0])),
@@ -25,12 +26,12 @@ export const joinedBox = (boxes: readonly Box[]): Box =>
       ]
     : [0, 0, 0, 0]
 
-const known_boxes = new WeakMap<Node, Box>()
-// All that may be seen of a node at rest, in its own space, generously.
-export function inkBox(node: Node): Box {
+const known_boxes = new WeakMap<Node, Edges>()
+// Returns the area, in the node's own space, that a node at rest can cover. It is rather too large than too small.
+export function inkBox(node: Node): Edges {
   const known = known_boxes.get(node)
   if (known) return known
-  const boxes: Box[] = []
+  const boxes: Edges[] = []
   if (node.kind === 'group' || (node.kind === 'frame' && node.clip === false))
     for (const child of childrenOf(node)) if (!child.hidden) boxes.push(inkInParent(child))
   if (node.kind !== 'group') {
@@ -54,8 +55,8 @@ export function inkBox(node: Node): Box {
     } = effect as { radius?: number; blur?: number; spread?: number; x?: number; y?: number }
     by += effect.kind.endsWith('shadow') ? blur + Math.abs(spread) + Math.hypot(x, y) : radius
   }
-  const box: Box = [x0 - by, y0 - by, x1 + by, y1 + by]
+  const box: Edges = [x0 - by, y0 - by, x1 + by, y1 + by]
   known_boxes.set(node, box)
   return box
 }
-export const inkInParent = (node: Node): Box => mapBox(matrixOf(node), inkBox(node))
+export const inkInParent = (node: Node): Edges => mapBox(matrixOf(node), inkBox(node))

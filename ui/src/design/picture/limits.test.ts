@@ -1,4 +1,5 @@
-// One value that the program refuses blanks the whole canvas. So every member is tried at both ends of its range.
+// A single value that the program refuses would blank the whole canvas. So every member is tried at both ends of its
+// range.
 import { expect, test } from 'vitest'
 import { effects, type Form, lined, type Node, node_kinds, paints, type Table } from '../document/schema'
 import type { Color } from './colors'

@@ -1,14 +1,14 @@
-// Letters are often drawn as shapes that overlap. A line around them must follow only what is seen: so the outline is cut
-// where it crosses itself, and what lies inside is left out.
-import { around, boundsOf, type Box, contoursOf, draw, newPath, type Path } from './path'
+// Letters are often made of overlapping shapes. A line around them must only follow the visible edge, so the outline is
+// cut where it crosses itself, and everything inside is left out.
+import { around, boundsOf, type Edges, contoursOf, draw, newPath, type Outline } from './path'
 import { split } from './stroke'
 
 type Curve = readonly number[]
-const exact = 1e-5 // of the whole outline: what lies closer is one point
+const exact = 1e-5 // as a share of the whole outline; closer points count as one
 const max_curves = 400 // more take too long
 
-function controlBox(curve: Curve): Box {
-  const box: Box = [Infinity, Infinity, -Infinity, -Infinity]
+function controlBox(curve: Curve): Edges {
+  const box: Edges = [Infinity, Infinity, -Infinity, -Infinity]
   for (let i = 0; i < curve.length; i += 2) {
     box[0] = Math.min(box[0], curve[i]!)
     box[1] = Math.min(box[1], curve[i + 1]!)
@@ -17,7 +17,7 @@ function controlBox(curve: Curve): Box {
   }
   return box
 }
-const apart = (a: Box, b: Box) => a[2] < b[0] || b[2] < a[0] || a[3] < b[1] || b[3] < a[1]
+const apart = (a: Edges, b: Edges) => a[2] < b[0] || b[2] < a[0] || a[3] < b[1] || b[3] < a[1]
 
 interface Stretch {
   curve: Curve
@@ -40,7 +40,7 @@ const isFlat = ({ curve }: Stretch, size: number) => {
   return true
 }
 
-// Where two curves cross, as shares of both.
+// Finds where two curves cross, as a share of each curve's length.
 function crossings(a: Stretch, b: Stretch, size: number, found: [number, number][], depth = 0) {
   if (apart(controlBox(a.curve), controlBox(b.curve)) || depth > 40) return
   const flat = [isFlat(a, size), isFlat(b, size)]
@@ -58,7 +58,7 @@ function crossings(a: Stretch, b: Stretch, size: number, found: [number, number]
   if (t >= 0 && t <= 1 && u >= 0 && u <= 1) found.push([a.from + t * (a.to - a.from), b.from + u * (b.to - b.from)])
 }
 
-// Edges may lie upon each other: then an end of one cuts the other.
+// If edges lie on top of each other, an end of one cuts the other.
 function touches([x0, y0, x1, y1]: Curve, [x, y]: readonly [number, number], size: number): number | null {
   const [dx, dy] = [x1! - x0!, y1! - y0!],
     length = dx * dx + dy * dy || 1
@@ -80,8 +80,8 @@ function cutAt(curve: Curve, shares: readonly number[]): Curve[] {
   return [...pieces, rest]
 }
 
-// The edge between inside and outside; the same path when it can't be told.
-export function withoutOverlaps(path: Path): Path {
+// Returns the edge between inside and outside, or the same path if there is no telling them apart.
+export function withoutOverlaps(path: Outline): Outline {
   const curves = contoursOf(path).flatMap(({ curves }) =>
     curves.map(curve => ({ curve, cuts: [] as number[], box: controlBox(curve) })),
   )
@@ -113,7 +113,7 @@ export function withoutOverlaps(path: Path): Path {
     }
   if (!curves.some(({ cuts }) => cuts.length)) return path
 
-  const seen = new Set<string>() // of two that lie upon each other one is enough
+  const seen = new Set<string>() // if two edges coincide, one is enough
   const edge = curves
     .flatMap(({ curve, cuts }) => cutAt(curve, cuts))
     .filter(curve => {

@@ -1,12 +1,13 @@
-// A document on the page's canvas.
+// Shows a document on the page's canvas.
 import type { Matrix } from '../../kit/picture/geometry'
 import { host } from '../../native/native'
 import type { Design } from '../document/schema'
 import { fonts } from '../text/fonts'
-import type { Sight } from './fit'
+import type { SeenPart } from './fit'
 import { type Area, max_pixels, paint, Scene } from './scene'
 
-// The canvas point x y lies at the element's top left. Sizes are the element's px, `pixels` the screen's for one of them.
+// The canvas point (x, y) is at the element's top left corner. Sizes are in px of the element, each of which takes
+// `pixels` of the screen.
 export interface View {
   x: number
   y: number
@@ -21,7 +22,7 @@ export interface View {
 
 const max_refused = 3
 
-// In whole pixels: then what was drawn before can be moved.
+// Rounds to whole pixels, so that what was drawn before can be moved.
 export function frameOf({ x, y, zoom, width, height, pixels }: View) {
   const [w, h] = [Math.max(1, Math.round(width * pixels)), Math.max(1, Math.round(height * pixels))]
   const less = Math.min(1, Math.sqrt(max_pixels / (w * h)))
@@ -33,8 +34,8 @@ export function frameOf({ x, y, zoom, width, height, pixels }: View) {
   }
 }
 
-// Some room around the view, so that a short way doesn't change what is in sight.
-function sightOf({ x, y, zoom, width, height, pixels }: View): Sight {
+// Adds some room around the view, so that small moves don't change which items are in sight.
+function sightOf({ x, y, zoom, width, height, pixels }: View): SeenPart {
   const [w, h] = [width / zoom, height / zoom]
   const [left, top] = [Math.floor(x / w) * w, Math.floor(y / h) * h]
   return { scale: zoom * pixels, box: [left - w / 2, top - h / 2, left + w * 2.5, top + h * 2.5] }
@@ -42,9 +43,9 @@ function sightOf({ x, y, zoom, width, height, pixels }: View): Sight {
 
 export class Preview {
   onproblem: (text: string) => void = () => {}
-  onshown: (design: Design, view: View) => void = () => {} // now on the screen: handles move along
-  private beneath = host.picture // the program shows it under the page
-  private refused = 0 // how often in a row it couldn't
+  onshown: (design: Design, view: View) => void = () => {} // called when a frame is shown, so that handles can follow
+  private beneath = host.picture // whether the program shows the canvas beneath the page
+  private refused = 0 // how often in a row it failed
   private scene = new Scene(() => this.again())
   private stop = fonts.changed(() => this.again())
   private shown?: { design: Design; view: View }
@@ -54,7 +55,7 @@ export class Preview {
 
   constructor(private canvas: HTMLCanvasElement) {}
 
-  // Calls while a frame is on its way become one.
+  // Calls made while a frame is being drawn are combined into one.
   show(design: Design, view: View): Promise<void> {
     this.wanted = { design, view }
     return (this.running ??= this.run().finally(() => {
@@ -62,7 +63,7 @@ export class Preview {
     }))
   }
 
-  // A frame that is still on its way would open the scene once more.
+  // Waits for the current frame, which would otherwise open the scene again.
   close() {
     this.wanted = this.shown = undefined
     this.onshown = this.onproblem = () => {}
@@ -70,7 +71,7 @@ export class Preview {
     void Promise.resolve(this.running).finally(() => this.scene.close())
   }
 
-  // A font or picture has come.
+  // Redraws when a font or picture has been loaded.
   private again() {
     const last = this.wanted ?? this.shown
     if (last) void this.show(last.design, last.view)
@@ -91,10 +92,10 @@ export class Preview {
     }
   }
 
-  // Wide colours only the page can turn into the screen's.
+  // Only the page can convert wide-gamut colours for the screen.
   private isBeneath = ({ p3 }: Design) => this.beneath && !p3
 
-  // While a person pans, the program may draw what comes next.
+  // While the user pans, lets the program draw ahead.
   private lookAhead(design: Design, view: View) {
     const [dx, dy] =
       this.last && this.last.zoom === view.zoom
@@ -112,10 +113,10 @@ export class Preview {
       try {
         await this.scene.draw(design, { ...shot, display: areaOf(this.canvas) })
         await this.scene.present()
-        if (this.canvas.width > 1) this.canvas.width = this.canvas.height = 1 // see-through from now on
+        if (this.canvas.width > 1) this.canvas.width = this.canvas.height = 1 // makes the page's own canvas transparent
         this.refused = 0
         return
-      } catch {} // then the page shows it, if anybody can
+      } catch {} // if that fails, the page shows the picture itself
     }
     const drawn = await this.scene.draw(design, shot)
     if (beneath) this.beneath = ++this.refused < max_refused

@@ -1,14 +1,14 @@
-// What a node itself shows, in its own box: fills and strokes as parts of items.
+// Turns a node's own fills and strokes into parts of items, in the node's own box.
 import { apply, invert, type Matrix, type Point } from '../../kit/picture/geometry'
 import { filledIn, paints, type Frame, type Paint, type Radius, type Shape, type Stroke } from '../document/schema'
 import { black, colorOf } from './colors'
-import { addRect, boundsOf, max_elements, newPath, outlineOf, type Path, pathText } from './path'
+import { addRect, boundsOf, max_elements, newPath, outlineOf, type Outline, outlineText } from './path'
 import type { Fill, Gradient, Layer, Part } from './records'
 import { ringOf, strokeOutline } from './stroke'
 
-export const max_place = 1e8 // of a matrix
+export const max_place = 1e8 // for the values of a matrix
 const max_focus = 1e6
-const max_parts = 1024 // of one item
+const max_parts = 1024 // per item
 
 const within = (value: number, most: number) => Math.min(most, Math.max(-most, value || 0))
 
@@ -25,7 +25,7 @@ function gradientOf(paint: Ramped, [w, h]: Point, opacity: number): Gradient {
   const [x, y] = [from[0] * w, from[1] * h],
     [vx, vy] = [to[0] * w - x, to[1] * h - y]
   const [px, py] = [-vy * side, vx * side]
-  // A line runs from 0 to 1, everything round lies around 0.5 0.5 with the radius 0.5.
+  // Linear gradients run from 0 to 1. Round ones are centred at (0.5, 0.5) with a radius of 0.5.
   const matrix = (
     paint.kind === 'linear' ? [vx, vy, px, py, x, y] : [2 * vx, 2 * vy, 2 * px, 2 * py, x - vx - px, y - vy - py]
   ).map(value => within(value, max_place)) as Matrix
@@ -47,7 +47,7 @@ export function paintedPart(paint: Paint, path: string, size: Point, evenodd = f
   return { path, color: black, ...rule, gradient: gradientOf(paint, size, opacity) }
 }
 
-// From the picture's pixels to the box that it fills; `image`: its size on the canvas at a zoom of 1.
+// Maps the picture's pixels to the box that it fills. `image` is its size on the canvas at a zoom of 1.
 export function placeImage({ paint, size: [w, h] }: Fill, image: Point, pixels: Point): Matrix {
   const [x, y] = [w / image[0], h / image[1]]
   const fits =
@@ -67,23 +67,23 @@ export function placeImage({ paint, size: [w, h] }: Fill, image: Point, pixels: 
 export const seen = (paint: Paint) =>
   !paint.off && (paint.opacity ?? 1) > 0 && !(paint.kind === 'solid' && paint.color?.endsWith('00'))
 
-const short = (path: Path): Path =>
+const short = (path: Outline): Outline =>
   path.verbs.length > max_elements ? { verbs: path.verbs.slice(0, max_elements), points: path.points } : path
-export const textOf = (path: Path) => pathText(short(path))
+export const textOf = (path: Outline) => outlineText(short(path))
 
-export interface Outline {
-  path: Path
+export interface PaintedOutline {
+  path: Outline
   evenodd?: boolean
   kind?: 'rect' | 'ellipse'
   radius?: Radius
 }
 
-// Strokes on one side of the line are twice as wide and cut off at it.
-function strokeLayer(stroke: Stroke, { path, evenodd = false, kind, radius }: Outline, size: Point): Layer {
+// Strokes on one side of the line are drawn twice as wide and then clipped at the line.
+function strokeLayer(stroke: Stroke, { path, evenodd = false, kind, radius }: PaintedOutline, size: Point): Layer {
   const ring = kind && ringOf(kind, size[0], size[1], radius, stroke)
   if (ring) return { parts: [paintedPart(stroke, textOf(ring), size, true)] }
   const { align = 'center', width = 1 } = stroke
-  const open = path.verbs.length > 0 && !path.verbs.includes('Z') // has no inside
+  const open = path.verbs.length > 0 && !path.verbs.includes('Z') // an open path has no inside
   if (align === 'center' || open) return { parts: [paintedPart(stroke, textOf(strokeOutline(path, stroke)), size)] }
   const parts = [paintedPart(stroke, textOf(strokeOutline(path, stroke, width * 2)), size)]
   if (align === 'inside') return { parts, clip: { path: textOf(path), evenodd } }
@@ -100,7 +100,7 @@ function strokeLayer(stroke: Stroke, { path, evenodd = false, kind, radius }: Ou
   }
 }
 
-// Neighbours without a clip share an item.
+// Merges neighbouring layers without a clip into one item.
 export function joined(layers: readonly Layer[]): Layer[] {
   const all: Layer[] = []
   for (const layer of layers) {
@@ -127,7 +127,7 @@ export function joined(layers: readonly Layer[]): Layer[] {
 }
 
 export function paintOutline(
-  outline: Outline,
+  outline: PaintedOutline,
   size: Point,
   fills: readonly Paint[],
   strokes: readonly Stroke[],
@@ -151,7 +151,7 @@ export function paintOutline(
   ])
 }
 
-// A frame's line lies inside of it.
+// A frame's strokes are always inside its edge.
 export function paintNode(node: Shape | Frame): Layer[] {
   const { w = 100, h = 100, fills = [], strokes = [] } = node
   const kind =

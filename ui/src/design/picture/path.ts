@@ -1,29 +1,30 @@
-// Outlines: as text ("M 0 0 L 10 0 Z", as documents and the program have them) and as numbers to reckon with.
+// Handles outlines, both as text ("M 0 0 L 10 0 Z", as documents and the program have them) and as numbers for
+// calculations.
 import type { Matrix } from '../../kit/picture/geometry'
 import { max_number, type Frame, type Radius, type Shape } from '../document/schema'
 
-export interface Path {
+export interface Outline {
   verbs: string[]
   points: number[]
-} // M L Q C Z, and their coordinates one after the other
-export type Box = [left: number, top: number, right: number, bottom: number]
+} // the commands M L Q C Z, and the coordinates of all of them
+export type Edges = [left: number, top: number, right: number, bottom: number]
 
-export const max_elements = 100_000 // of one path in the picture
+export const max_elements = 100_000 // in one path of a picture
 export const sizes: Readonly<Record<string, number>> = { M: 2, L: 2, Q: 4, C: 6, Z: 0 }
-const quarter = 0.5522847498307936 // of a radius: the handles of a quarter circle
+const quarter = 0.5522847498307936 // length of the handles of a quarter circle, as a share of its radius
 
-export const newPath = (): Path => ({ verbs: [], points: [] })
-export function draw(path: Path, verb: string, ...points: number[]) {
+export const newPath = (): Outline => ({ verbs: [], points: [] })
+export function draw(path: Outline, verb: string, ...points: number[]) {
   path.verbs.push(verb)
   path.points.push(...points)
 }
-export function polygon(path: Path, points: readonly number[]) {
+export function polygon(path: Outline, points: readonly number[]) {
   for (let i = 0; i < points.length; i += 2) draw(path, i ? 'L' : 'M', points[i]!, points[i + 1]!)
   draw(path, 'Z')
 }
 
-// Null for a text that isn't one.
-export function readPath(text: string): Path | null {
+// Returns null if the text isn't a path.
+export function readPath(text: string): Outline | null {
   const path = newPath()
   for (const [, verb, rest] of text.matchAll(/([A-Za-z])([^A-Za-z]*)/g)) {
     const numbers = rest!.trim() ? rest!.trim().split(/\s+/).map(Number) : []
@@ -43,7 +44,7 @@ export function readPath(text: string): Path | null {
 }
 
 const digits = 1000 // thousandths of a pixel are enough at any zoom, and keep the text short
-export function pathText({ verbs, points }: Path): string {
+export function outlineText({ verbs, points }: Outline): string {
   const words: (string | number)[] = []
   let at = 0
   for (const verb of verbs) {
@@ -54,7 +55,7 @@ export function pathText({ verbs, points }: Path): string {
   return words.join(' ')
 }
 
-export function transformed({ verbs, points }: Path, [a, b, c, d, e, f]: Readonly<Matrix>): Path {
+export function mapOutline({ verbs, points }: Outline, [a, b, c, d, e, f]: Readonly<Matrix>): Outline {
   const moved = new Array<number>(points.length)
   for (let i = 0; i < points.length; i += 2) {
     const x = points[i]!,
@@ -68,7 +69,7 @@ export function transformed({ verbs, points }: Path, [a, b, c, d, e, f]: Readonl
 // Shapes
 
 export type Radii = [number, number, number, number]
-// Corners that don't fit their sides shrink together.
+// If the corners don't fit the sides, all of them shrink by the same factor.
 export function radiiOf(radius: Radius | undefined, w: number, h: number): Radii {
   const [a, b, c, d] = typeof radius === 'object' ? radius : [radius ?? 0, radius ?? 0, radius ?? 0, radius ?? 0]
   const share = (side: number, both: number) => (both > side ? side / both : 1)
@@ -76,7 +77,7 @@ export function radiiOf(radius: Radius | undefined, w: number, h: number): Radii
   return [a * fit, b * fit, c * fit, d * fit]
 }
 
-export function addRect(path: Path, [x0, y0, x1, y1]: Box, [tl, tr, br, bl]: Radii = [0, 0, 0, 0]) {
+export function addRect(path: Outline, [x0, y0, x1, y1]: Edges, [tl, tr, br, bl]: Radii = [0, 0, 0, 0]) {
   const k = 1 - quarter
   draw(path, 'M', x0 + tl, y0)
   draw(path, 'L', x1 - tr, y0)
@@ -92,7 +93,7 @@ export function addRect(path: Path, [x0, y0, x1, y1]: Box, [tl, tr, br, bl]: Rad
   draw(path, 'Z')
 }
 
-export function addEllipse(path: Path, x: number, y: number, rx: number, ry: number) {
+export function addEllipse(path: Outline, x: number, y: number, rx: number, ry: number) {
   const kx = rx * quarter,
     ky = ry * quarter
   draw(path, 'M', x, y - ry)
@@ -103,8 +104,8 @@ export function addEllipse(path: Path, x: number, y: number, rx: number, ry: num
   draw(path, 'Z')
 }
 
-// The first corner stands on top; every other one of a star lies inside.
-function addCorners(path: Path, count: number, inner: number, w: number, h: number) {
+// The first corner is at the top. Every other corner of a star is an inner one.
+function addCorners(path: Outline, count: number, inner: number, w: number, h: number) {
   const corners: number[] = []
   const total = inner === 1 ? count : count * 2
   for (let i = 0; i < total; i++) {
@@ -115,18 +116,18 @@ function addCorners(path: Path, count: number, inner: number, w: number, h: numb
   polygon(path, corners)
 }
 
-// Stretched so that what is drawn fills the box. A line without height or width keeps it.
-function stretched(path: Path, w: number, h: number): Path {
+// Stretches the path to fill the box. A line without height or width keeps that.
+function stretched(path: Outline, w: number, h: number): Outline {
   const [x0, y0, x1, y1] = boundsOf(path)
   const sx = x1 - x0 > 1e-9 ? w / (x1 - x0) : 1,
     sy = y1 - y0 > 1e-9 ? h / (y1 - y0) : 1
-  return transformed(path, [sx, 0, 0, sy, -x0 * sx, -y0 * sy])
+  return mapOutline(path, [sx, 0, 0, sy, -x0 * sx, -y0 * sy])
 }
 
 export type Outlined =
   Pick<Shape, 'w' | 'h' | 'shape' | 'radius' | 'points' | 'inner' | 'path'> | Pick<Frame, 'w' | 'h' | 'radius'>
-// In the node's own box, from 0 0 to its size.
-export function outlineOf(node: Outlined): Path {
+// Returns the outline in the node's own box, from (0, 0) to its size.
+export function outlineOf(node: Outlined): Outline {
   const { w = 100, h = 100 } = node
   const path = newPath()
   const shape = 'shape' in node ? node : {}
@@ -145,7 +146,7 @@ const at = (a: number, b: number, c: number, d: number, t: number) => {
   const s = 1 - t
   return s * s * s * a + 3 * s * s * t * b + 3 * s * t * t * c + t * t * t * d
 }
-// Where a cubic turns back in one direction.
+// Returns where a cubic curve reverses its direction along an axis.
 function turns(a: number, b: number, c: number, d: number): number[] {
   const p = d - a + 3 * (b - c),
     q = 2 * (a - 2 * b + c),
@@ -155,8 +156,8 @@ function turns(a: number, b: number, c: number, d: number): number[] {
   return [(-q + root) / (2 * p), (-q - root) / (2 * p)]
 }
 
-export function boundsOf(path: Path): Box {
-  const box: Box = [Infinity, Infinity, -Infinity, -Infinity]
+export function boundsOf(path: Outline): Edges {
+  const box: Edges = [Infinity, Infinity, -Infinity, -Infinity]
   const add = (x: number, y: number) => {
     box[0] = Math.min(box[0], x)
     box[1] = Math.min(box[1], y)
@@ -177,12 +178,12 @@ export function boundsOf(path: Path): Box {
   return box[0] <= box[2] ? box : [0, 0, 0, 0]
 }
 
-// A line has four numbers, a curve eight. A closed contour ends where it begins.
+// A line has four numbers and a curve eight. A closed contour ends where it begins.
 export interface Contour {
   closed: boolean
   curves: number[][]
 }
-export function contoursOf({ verbs, points }: Path): Contour[] {
+export function contoursOf({ verbs, points }: Outline): Contour[] {
   const all: Contour[] = []
   let contour: Contour = { closed: false, curves: [] }
   let x = 0,
@@ -228,7 +229,7 @@ export function contoursOf({ verbs, points }: Path): Contour[] {
   return all
 }
 
-// The curve's points one after the other, without its first one.
+// Returns points along the curve, without the first one.
 function flattened(curve: readonly number[], steps: number): number[] {
   if (curve.length === 4) return [curve[2]!, curve[3]!]
   const line: number[] = []
@@ -240,8 +241,8 @@ function flattened(curve: readonly number[], steps: number): number[] {
   return line
 }
 
-// How often the path winds around a point, and how far its line is away.
-export function around(path: Path, x: number, y: number): { winding: number; crossings: number; distance: number } {
+// Returns how often the path winds around a point, and how far away its line is.
+export function around(path: Outline, x: number, y: number): { winding: number; crossings: number; distance: number } {
   let winding = 0,
     crossings = 0,
     nearest = Infinity
@@ -267,7 +268,7 @@ export function around(path: Path, x: number, y: number): { winding: number; cro
         py = line[i + 1]!
       }
     }
-    if (!closed) edge(px, py, curves[0]![0]!, curves[0]![1]!, false) // areas close themselves, lines don't
+    if (!closed) edge(px, py, curves[0]![0]!, curves[0]![1]!, false) // filled areas are always closed, but lines aren't
   }
   return { winding, crossings, distance: nearest }
 }

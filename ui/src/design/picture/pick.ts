@@ -1,29 +1,29 @@
-// What a person sees at a point: from the top down, inside of clips and masks.
+// Finds the nodes seen at a point, from the top down, taking clips and masks into account.
 import { apply, invert, type Matrix, multiply, type Point } from '../../kit/picture/geometry'
 import { boxOf, centerOf, identity } from '../document/boxes'
 import { childrenOf, isMask, type Design, type Node } from '../document/schema'
 import { posed } from '../motion/sample'
 import { edges, matrixOf } from './ink'
 import { seen } from './paint'
-import { around, type Box, outlineOf, type Path } from './path'
+import { around, type Edges, outlineOf, type Outline } from './path'
 import { mapBox } from './effects'
-import { inverse, project, type Rows, turned, turnedMatrix } from './space'
+import { inverse, project, type Rows, isTurned, turnedMatrix } from './space'
 
-const spare = 4 // px of the screen beside a line
+const spare = 4 // px of the screen by which a line may be missed
 
 export interface Looking {
   zoom: number
   time?: number
 }
 
-const outlines = new WeakMap<Node, Path>()
-function outline(node: Exclude<Node, { kind: 'group' | 'text' }>): Path {
+const outlines = new WeakMap<Node, Outline>()
+function outline(node: Exclude<Node, { kind: 'group' | 'text' }>): Outline {
   let path = outlines.get(node)
   if (!path) outlines.set(node, (path = outlineOf(node)))
   return path
 }
 
-// In the node's own space; `slack` in its px.
+// `point` is in the node's own space, and `slack` in its px.
 function hits(node: Node, [x, y]: Point, slack: number): boolean {
   if (node.kind === 'group') return false
   const { w = 100, h = 100, strokes = [], fills = [] } = node
@@ -60,7 +60,7 @@ class Finder {
     private time: number | undefined,
   ) {}
 
-  // `point` in the space of these nodes, `scale`: how large that is seen, `width`: of the top frame.
+  // `point` is in the space of these nodes, `scale` the size at which that is seen, and `width` that of the top frame.
   find(nodes: readonly Node[], point: Point, scale: number, width: number): Node[] {
     const masks = new Map<Node, Node>()
     let mask: Node | undefined
@@ -83,7 +83,7 @@ class Finder {
     const { node, pose } = posed(record, this.time)
     if (node.opacity === 0) return []
     const own = matrixOf(node, pose)
-    const at = turned(node)
+    const at = isTurned(node)
       ? throughPlane(turnedMatrix(own, centerOf(node), node.turn!, width || boxOf(node).w), point)
       : back(own, point)
     if (!at) return []
@@ -108,12 +108,13 @@ function throughPlane(matrix: Rows, point: Point): Point | null {
   return w > 0 ? at : null
 }
 
-// From the outermost node to the innermost; none where there is only canvas.
+// Returns nodes from the outermost to the innermost, or none if there is only canvas.
 export const pickNodes = (design: Design, x: number, y: number, { zoom, time }: Looking): Node[] =>
   new Finder(zoom, time).find(childrenOf(design), [x, y], 1, 0)
 
-// Those that a rubber band touches: what lies on the canvas, and of a frame that isn't wholly inside what lies in it.
-export function touchedBy(design: Design, [left, top, right, bottom]: Box): Node[] {
+// Returns the nodes that a selection rectangle touches. If a frame isn't completely inside, the nodes in it are
+// returned instead.
+export function touchedBy(design: Design, [left, top, right, bottom]: Edges): Node[] {
   const search = (nodes: readonly Node[], place: Matrix): Node[] =>
     nodes.flatMap(node => {
       if (node.hidden || node.locked) return []

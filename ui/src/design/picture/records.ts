@@ -1,8 +1,9 @@
-// What the program draws a canvas from. Lengths are px of the canvas, colours shares of one with straight alpha.
+// The records from which the program draws a canvas. Lengths are in px of the canvas, and colours have values from 0 to
+// 1 with straight alpha.
 import type { Matrix, Point } from '../../kit/picture/geometry'
 import type { Paint } from '../document/schema'
 import type { Color } from './colors'
-import type { Box } from './path'
+import type { Edges } from './path'
 
 export interface Gradient {
   kind: string
@@ -10,7 +11,7 @@ export interface Gradient {
   matrix: Matrix
   stops: [number, Color][]
 }
-// A picture or repeated node, which gets its number and its place when it is sent.
+// A picture or repeated node. It gets its number and position when it is sent.
 export interface Fill {
   paint: Extract<Paint, { kind: 'image' | 'pattern' }>
   size: Point
@@ -32,7 +33,7 @@ export interface Shadow {
   behind: boolean
   blend?: string
 }
-export interface Ramp {
+export interface RampRecord {
   radius: number
   start: Point
   end: Point
@@ -47,7 +48,7 @@ export interface Grain {
   density: number
   blend: string
 }
-export interface Effect {
+export interface EffectRecord {
   id: string
   opacity: number
   blur: number
@@ -61,18 +62,18 @@ export interface Effect {
   texture?: { size: Point; seed: number; radius: number; clip: boolean }
   backdrop?: {
     radius: number
-    rect: Box
-    ramp?: Ramp
+    rect: Edges
+    ramp?: RampRecord
     glass?: { depth: number; refraction: number; dispersion: number; angle: number; intensity: number; splay: number }
   }
-  ramp?: Ramp
+  ramp?: RampRecord
 }
 
 export type Scope =
   | { type: 'Depth'; id: string }
-  | { type: 'Plane'; id: string; depth?: [number, number, number]; matrix: number[]; rect: Box }
+  | { type: 'Plane'; id: string; depth?: [number, number, number]; matrix: number[]; rect: Edges }
   | { type: 'Matte'; id: string; source: boolean; luma: boolean }
-  | { type: 'Effect'; fx: Effect }
+  | { type: 'Effect'; fx: EffectRecord }
   | { type: 'Opacity'; id: string; opacity: number }
   | { type: 'Clip'; id: string; path: string; matrix: Matrix; evenodd: boolean }
   | { type: 'Blend'; id: string; mode: string }
@@ -86,7 +87,7 @@ export interface Item {
   parts: readonly Part[]
 }
 
-// An item before it is placed. With a clip it is one of its own.
+// An item that hasn't been placed yet. A layer with a clip becomes an item of its own.
 export interface Layer {
   parts: readonly Part[]
   plain?: { ellipse: boolean; color: Color }

@@ -1,23 +1,23 @@
-// Which parts of a picture are new since the last one, so that only these come back.
+// Finds the parts of a picture that changed since the last one, so that only these are sent back.
 import { multiply } from '../../kit/picture/geometry'
 import { mapBox } from './effects'
-import type { Box } from './path'
+import type { Edges } from './path'
 import type { Item } from './records'
 import type { Shot } from './scene'
 
-const max_changed = 20 // items; more change most of the picture
+const max_changed = 20 // items; if more change, most of the picture is new anyway
 
 export type Region = [x: number, y: number, width: number, height: number]
-// `dx`, `dy`: how far the last picture moves first.
+// `dx` and `dy` tell how far the last picture is moved first.
 export interface News {
   dx: number
   dy: number
   regions: Region[]
 }
 
-// In the item's own space, control points included.
-function boxOf({ size, parts }: Item): Box {
-  const box: Box = [0, 0, ...size]
+// Returns the box in the item's own space, including control points.
+function boxOf({ size, parts }: Item): Edges {
+  const box: Edges = [0, 0, ...size]
   for (const { path } of parts) {
     let across = true
     for (const word of path.split(' ')) {
@@ -32,7 +32,8 @@ function boxOf({ size, parts }: Item): Box {
   return box
 }
 
-// `changed`: old and new items. Null: all of it.
+// `changed` holds the old and new versions of changed items, or null if anything may have changed. Returns null if the
+// whole picture is needed.
 export function newsOf(before: Shot, now: Shot, changed: readonly Item[] | null): News | null {
   const [x, y] = [now.view[4] - before.view[4], now.view[5] - before.view[5]]
   const [width, height] = [now.width, now.height]
@@ -71,6 +72,6 @@ export function newsOf(before: Shot, now: Shot, changed: readonly Item[] | null)
     const [left, top, right, bottom] = [edge(0, width), edge(1, height), edge(2, width), edge(3, height)]
     if (right > left && bottom > top) news.regions.push([left, top, right - left, bottom - top])
   }
-  if (!news.regions.length) news.regions.push([0, 0, 1, 1]) // none would mean all
+  if (!news.regions.length) news.regions.push([0, 0, 1, 1]) // an empty list would mean everything
   return news
 }

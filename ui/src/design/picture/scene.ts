@@ -1,20 +1,20 @@
-// What the program holds of one canvas, and the packets that keep it so.
+// Keeps the program's copy of a canvas up to date by sending it packets.
 import { type Matrix, multiply } from '../../kit/picture/geometry'
 import type { Packet } from '../../native/commands'
 import { call } from '../../native/native'
 import type { Design } from '../document/schema'
 import { arrange, max_items, nothing, type Order } from './arrange'
 import type { Color } from './colors'
-import { fit, isPlain, type Sight } from './fit'
+import { fit, isPlain, type SeenPart } from './fit'
 import { type Flat, flatten } from './flatten'
 import { Pictures } from './images'
 import type { Item } from './records'
-import type { Box } from './path'
+import type { Edges } from './path'
 import { type News, newsOf } from './regions'
 
 const blank = { scopes: [], ellipse: false, matrix: [1, 0, 0, 1, 0, 0], size: [1, 1], color: [0, 0, 0, 0], parts: [] }
 const clear: Color = [0, 0, 0, 0]
-const subpixels = 4096 // by which the program tells places apart
+const subpixels = 4096 // the program rounds positions to this fraction of a pixel
 export const max_pixels = 12_000_000
 
 export type Area = [x: number, y: number, width: number, height: number, pageWidth: number, pageHeight: number]
@@ -22,16 +22,16 @@ export interface Shot {
   width: number
   height: number
   view: Matrix
-  sight: Sight
+  sight: SeenPart
   time?: number
   moving?: boolean
   background?: Color
-  held?: boolean // something is dragged
-  tile?: number // side of the tiles that the program keeps
-  once?: boolean // keeps nothing
-  source?: Design // where repeated nodes are found, if not in the design itself
-  whole?: boolean // all pixels are wanted, not only new ones
-  display?: Area // shown beneath the page: no pixels come back
+  held?: boolean // whether something is being dragged
+  tile?: number // side length of the tiles that the program keeps
+  once?: boolean // whether the program should keep nothing
+  source?: Design // where to find repeated nodes, if not in the design itself
+  whole?: boolean // whether all pixels are needed, not only new ones
+  display?: Area // shown beneath the page, so no pixels come back
 }
 
 export interface Drawn {
@@ -41,7 +41,7 @@ export interface Drawn {
 }
 
 export class Scene {
-  ready = false // whether all fonts and pictures were there for the last shot
+  ready = false // whether all fonts and pictures were loaded for the last shot
   stamp: number | null = null
   private session = crypto.randomUUID()
   private pictures: Pictures
@@ -58,7 +58,7 @@ export class Scene {
     void call('design_preview_release', { session: this.session }).catch(() => {})
   }
 
-  // Shows the last frame that was drawn for beneath the page.
+  // Shows the last frame that was drawn beneath the page.
   present = () => call('design_preview_present', { session: this.session, token: this.stamp ?? 0 })
   lookAhead(direction: [number, number], direct: boolean) {
     if (this.stamp !== null)
@@ -68,7 +68,7 @@ export class Scene {
   }
 
   private packet(design: Design, wanted: Shot) {
-    // What lies beneath the page has a scene of its own.
+    // The canvas beneath the page has a scene of its own.
     const base = wanted.once || !wanted.display !== !this.last?.display ? null : this.stamp
     this.flat = flatten(design, wanted.time, this.flat, wanted.held ? 1 / wanted.view[0] : 0)
     const [x, y] = this.flat.corner,
@@ -78,7 +78,7 @@ export class Scene {
       view: multiply(wanted.view, [1, 0, 0, 1, -x, -y]).map((value, i) =>
         i < 4 ? value : Math.round(value * subpixels) / subpixels,
       ) as Matrix,
-      sight: { ...wanted.sight, box: [left + x, top + y, right + x, bottom + y] as Box },
+      sight: { ...wanted.sight, box: [left + x, top + y, right + x, bottom + y] as Edges },
     }
     const fitting = fit(
       this.flat.items,
@@ -127,8 +127,8 @@ export class Scene {
     return { packet, news }
   }
 
-  // The program's answer: numbers, then pixels, only those of `news` where that is there. After a refusal it has lost the
-  // scene: then all goes out once more.
+  // Returns the program's reply: numbers, then pixels, but only those in `news` if that is set. If the program refuses,
+  // it has lost the scene, so everything is sent again.
   async draw(design: Design, shot: Shot): Promise<Drawn> {
     for (;;) {
       const { packet, news } = this.packet(design, shot)

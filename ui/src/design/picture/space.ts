@@ -1,14 +1,15 @@
-// Nodes turned in space, as the film's layers are: each is seen from straight before its own middle, through a lens of
-// 50 mm before film as wide as the top frame and 36 mm, and is then placed like any other.
+// Calculates nodes that are turned in space, like layers of a film. Each is seen from straight in front of its centre,
+// through a 50 mm lens with film that is 36 mm wide, which corresponds to the top frame's width. Then it is placed like
+// any other node.
 import { type Matrix, type Point, turn } from '../../kit/picture/geometry'
 import type { Node } from '../document/schema'
-import type { Box } from './path'
+import type { Edges } from './path'
 import type { Scope } from './records'
 
-const nearest = 0.01 // of the camera's distance: what comes closer isn't drawn
+const nearest = 0.01 // as a share of the camera's distance; anything closer isn't drawn
 const farthest = 1e7 // px of the canvas
 
-export const turned = ({ turn }: Node) => !!turn?.some(value => value)
+export const isTurned = ({ turn }: Node) => !!turn?.some(value => value)
 export type Turn = readonly [aboutX: number, aboutY: number, away: number]
 export type Rows = [number, number, number, number, number, number, number, number, number]
 
@@ -32,7 +33,7 @@ export function project([a, b, c, d, e, f, g, h, i]: Rows, [x, y]: Readonly<Poin
   return { w, at: [(a * x + b * y + c) / w, (d * x + e * y + f) / w] }
 }
 
-// From the node's own space to where `place` leads; `width`: of the top frame.
+// Maps the node's own space to where `place` leads. `width` is that of the top frame.
 export function turnedMatrix(
   place: Readonly<Matrix>,
   [px, py]: Readonly<Point>,
@@ -47,7 +48,7 @@ export function turnedMatrix(
     Math.cos(aboutY * radians),
   ]
   const distance = ((width || 1) * 50) / 36
-  // Turned about y, then about x; each column gives x, y and how far away it leads.
+  // Turned about y, then about x. Each column holds x, y and the distance.
   const u = [cy, sx * sy, (-cx * sy) / distance],
     v = [0, cx, sx / distance]
   const start = [0, 1, 2].map(i => -u[i]! * px - v[i]! * py),
@@ -59,8 +60,8 @@ export function turnedMatrix(
   return [0, 1, 2].flatMap(row => columns.map(column => column[row]!)) as Rows
 }
 
-// `box`: what is drawn, in the node's own space. Null when the node can't be seen.
-export function planeOf(id: string, matrix: Rows, box: Box): Extract<Scope, { type: 'Plane' }> | null {
+// `box` is what is drawn, in the node's own space. Returns null if the node can't be seen.
+export function planeOf(id: string, matrix: Rows, box: Edges): Extract<Scope, { type: 'Plane' }> | null {
   if (![...matrix, ...box].every(value => Math.abs(value) <= farthest)) return null
   for (const corner of [
     [box[0], box[1]],
@@ -72,6 +73,6 @@ export function planeOf(id: string, matrix: Rows, box: Box): Extract<Scope, { ty
     if (!(w > nearest) || Math.max(Math.abs(at[0]), Math.abs(at[1])) > farthest) return null
   }
   const back = inverse(matrix)
-  // The last row of the way back is the nearness of each point of the canvas.
+  // The last row of the inverse tells how near each point of the canvas is.
   return back && { type: 'Plane', id, depth: [back[6], back[7], back[8]], matrix, rect: box }
 }

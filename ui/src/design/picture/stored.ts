@@ -1,14 +1,14 @@
-// Pictures of the design's store, fetched when something first shows them.
+// Loads pictures from the design's store when they are first shown.
 import type { Point } from '../../kit/picture/geometry'
 import { call } from '../../native/native'
 
-export interface Picture {
+export interface StoredPicture {
   image: HTMLImageElement
   size: Point
 }
 
-// Drawings needn't tell a size.
-export async function openPicture(url: string): Promise<Picture> {
+// SVG drawings may have no size of their own.
+export async function openPicture(url: string): Promise<StoredPicture> {
   const image = new Image()
   image.src = url
   await image.decode()
@@ -16,7 +16,7 @@ export async function openPicture(url: string): Promise<Picture> {
 }
 
 const urls = new Map<string, Promise<string>>()
-// For a page's own <img>, too.
+// Also used for <img> elements of pages.
 export const imageUrl = (asset: string): Promise<string> => {
   let url = urls.get(asset)
   if (!url) {
@@ -30,8 +30,8 @@ export const imageUrl = (asset: string): Promise<string> => {
   return url
 }
 
-const pictures = new Map<string, Picture | 'waits' | 'fails'>()
-// Those of a design that is no longer open: photographs are large. What is on its way comes all the same.
+const pictures = new Map<string, StoredPicture | 'waits' | 'fails'>()
+// Frees the pictures of a closed design, since photographs are large. Those still loading are kept.
 export function forgetPictures() {
   for (const [asset, url] of urls) {
     if (isWaiting(asset)) continue
@@ -41,14 +41,14 @@ export function forgetPictures() {
   }
 }
 const listeners = new Set<() => void>()
-// Whenever one has come.
+// Calls the listener whenever a picture has been loaded.
 export function pictureComes(listener: () => void): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)
 }
 export const isWaiting = (asset: string) => pictures.get(asset) === 'waits'
-// Null while it is on its way, and when it can't be had.
-export function pictureOf(asset: string): Picture | null {
+// Returns null while the picture is loading or if it can't be loaded.
+export function storedPicture(asset: string): StoredPicture | null {
   const known = pictures.get(asset)
   if (known) return typeof known === 'object' ? known : null
   pictures.set(asset, 'waits')

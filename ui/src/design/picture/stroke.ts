@@ -1,11 +1,11 @@
-// Lines as areas. A stroke is made of pieces (stretches, joins, ends) that may overlap but all wind alike, so that
-// one fill covers them; curves stay curves and are smooth at every zoom.
+// Turns lines into areas. A stroke is made of pieces (stretches, joins and ends) that may overlap but all wind the same
+// way, so that one fill covers them. Curves stay curves and are smooth at every zoom.
 import type { Cap, Radius, Stroke } from '../document/schema'
-import { addEllipse, addRect, contoursOf, draw, newPath, type Path, polygon, radiiOf } from './path'
+import { addEllipse, addRect, contoursOf, draw, newPath, type Outline, polygon, radiiOf } from './path'
 
 const miter_limit = 4
-const max_dashes = 5000 // of one stroke; more can't be told from a line
-const least_turn = 0.1 // radians: what turns less is straight enough where the pen is wider than the bend
+const max_dashes = 5000 // per stroke; more would look like a solid line
+const least_turn = 0.1 // radians; smaller turns count as straight if the pen is wider than the bend
 const precise = 0.01 // px
 
 type Line = Pick<Stroke, 'width' | 'cap' | 'join' | 'dash' | 'start' | 'end'>
@@ -51,7 +51,7 @@ const place = (curve: Curve, t: number): [number, number] => {
   return [left.at(-2)!, left.at(-1)!]
 }
 
-// Lengths at even steps of a curve's parameter.
+// Returns the length up to each of several even steps of a curve's parameter.
 function lengths(curve: Curve): number[] {
   const steps = curve.length === 4 ? 1 : 32
   const all = [0]
@@ -65,7 +65,7 @@ function lengths(curve: Curve): number[] {
   return all
 }
 
-// The part of a contour between two lengths.
+// Returns the part of a contour between two lengths.
 function cut(curves: readonly Curve[], measures: readonly number[][], from: number, to: number): number[][] {
   const part: number[][] = []
   let start = 0
@@ -89,8 +89,8 @@ function cut(curves: readonly Curve[], measures: readonly number[][], from: numb
   return part
 }
 
-// The point at a share of a whole path's length.
-export function pointAlong(path: Path, share: number): [number, number] {
+// Returns the point at a share of a whole path's length.
+export function pointAlong(path: Outline, share: number): [number, number] {
   const curves = contoursOf(path).flatMap(contour => contour.curves)
   if (!curves.length) return [0, 0]
   const measures = curves.map(lengths)
@@ -102,12 +102,12 @@ export function pointAlong(path: Path, share: number): [number, number] {
 
 class Pen {
   constructor(
-    private out: Path,
+    private out: Outline,
     private half: number,
     private join: string,
   ) {}
 
-  // Turned so that it winds as all pieces do.
+  // Adds an area, reversed if necessary so that it winds like all pieces.
   area(points: number[]) {
     let area = 0
     for (let i = 0; i < points.length; i += 2) {
@@ -120,7 +120,7 @@ class Pen {
 
   dot(x: number, y: number, radius = this.half) {
     const circle = newPath()
-    addEllipse(circle, x, y, -radius, radius) // mirrored: it winds the other way
+    addEllipse(circle, x, y, -radius, radius) // mirrored, so that it winds the other way
     this.out.verbs.push(...circle.verbs)
     this.out.points.push(...circle.points)
   }
@@ -141,7 +141,7 @@ class Pen {
     const chord = Math.hypot(x3 - x0, y3 - y0) || 1e-9
     const edges = sides.map(([sx, sy, ex, ey]) => {
       const along = (ex - sx) * (x3 - x0) + (ey - sy) * (y3 - y0)
-      const grown = along > 0 ? Math.hypot(ex - sx, ey - sy) / chord : -1 // below 0: the pen is wider than the bend
+      const grown = along > 0 ? Math.hypot(ex - sx, ey - sy) / chord : -1 // negative if the pen is wider than the bend
       return {
         grown,
         curve: [
@@ -214,7 +214,8 @@ class Pen {
     this.area([...points, ...to])
   }
 
-  // An open line's end; the direction leads out of it. All sizes of markers are multiples of the line's width.
+  // Adds the end of an open line. The direction points away from the line, and markers are sized in multiples of the
+  // line's width.
   end(cap: Cap, x: number, y: number, [dx, dy]: [number, number]) {
     const w = this.half * 2
     const to = (along: number, across: number) => [
@@ -239,7 +240,7 @@ class Pen {
   }
 }
 
-// The smallest convex area around a few points.
+// Returns the smallest convex area that contains the points.
 function hull(points: [number, number][]): number[] {
   const sorted = points.sort((a, b) => a[0] - b[0] || a[1] - b[1])
   const half = (list: [number, number][]) => {
@@ -257,7 +258,7 @@ function hull(points: [number, number][]): number[] {
   return [...half(sorted), ...half([...sorted].reverse())].flat()
 }
 
-// Where the dashes of a contour lie; null for a line without any.
+// Returns the start and end of each dash, or null if the line has no dashes.
 function dashesOf(dash: readonly number[], length: number, closed: boolean): [number, number][] | null {
   const pattern = dash.length % 2 ? [...dash, ...dash] : dash
   const period = pattern.reduce((sum, part) => sum + part, 0)
@@ -272,7 +273,7 @@ function dashesOf(dash: readonly number[], length: number, closed: boolean): [nu
     }
   }
   const [first, last] = [all[0]!, all.at(-1)!]
-  // Over the start of a closed contour a dash stays in one piece.
+  // A dash that crosses the start of a closed contour stays in one piece.
   if (closed && all.length > 1 && last[1] >= length - 1e-9) {
     all.shift()
     last[1] = length + first[1]
@@ -280,9 +281,9 @@ function dashesOf(dash: readonly number[], length: number, closed: boolean): [nu
   return all
 }
 
-const reaches: Partial<Record<Cap, number>> = { arrow_equilateral: 4.5, triangle_filled: 4.5 } // widths that a line ends before its marker's tip
+const reaches: Partial<Record<Cap, number>> = { arrow_equilateral: 4.5, triangle_filled: 4.5 } // in line widths, between line and tip
 
-export function strokeOutline(path: Path, line: Line, width = line.width ?? 1): Path {
+export function strokeOutline(path: Outline, line: Line, width = line.width ?? 1): Outline {
   const out = newPath()
   if (!(width > 0)) return out
   const pen = new Pen(out, width / 2, line.join ?? 'miter')
@@ -331,15 +332,15 @@ export function strokeOutline(path: Path, line: Line, width = line.width ?? 1): 
   return out
 }
 
-// The border of a plain rectangle or circle, between a larger and a smaller one: no pieces, no clip. To be filled with
-// the even-odd rule. Null where that isn't its shape.
+// Returns the border of a plain rectangle or circle as a larger and a smaller one, to be filled with the even-odd rule.
+// That needs neither pieces nor a clip. Returns null if the border has another shape.
 export function ringOf(
   kind: 'rect' | 'ellipse',
   w: number,
   h: number,
   radius: Radius | undefined,
   stroke: Line & Pick<Stroke, 'align'>,
-): Path | null {
+): Outline | null {
   if (stroke.dash?.length || !w || !h) return null
   const { width = 1, align = 'center' } = stroke
   const out = align === 'center' ? width / 2 : align === 'outside' ? width : 0,

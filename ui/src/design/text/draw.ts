@@ -1,4 +1,4 @@
-// A text as outlines: one for each colour, and those of coloured glyphs.
+// Turns a text into outlines: one for each colour, and those of coloured glyphs.
 import { multiply } from '../../kit/picture/geometry'
 import { identity } from '../document/boxes'
 import type { Paint, Stroke, Text } from '../document/schema'
@@ -6,7 +6,7 @@ import { type Stagger, staggered } from '../motion/sample'
 import { black, colorOf } from '../picture/colors'
 import { withoutOverlaps } from '../picture/overlap'
 import { joined, paintedPart, paintOutline, seen, textOf } from '../picture/paint'
-import { addRect, max_elements, newPath, type Path, transformed } from '../picture/path'
+import { addRect, max_elements, newPath, type Outline, mapOutline } from '../picture/path'
 import type { Layer, Part } from '../picture/records'
 import { strokeOutline } from '../picture/stroke'
 import type { Font, GlyphPaint } from './face'
@@ -14,22 +14,22 @@ import type { Fonts } from './fonts'
 import { type Block, layOut, lettersOf, type PlacedGlyph } from './layout'
 
 const slant = Math.tan((12 * Math.PI) / 180)
-const bolder = 1 / 24 // of the size: by so much a face is widened that has no bold one
+const bolder = 1 / 24 // as a share of the size: how much bolder letters are drawn if the font has no bold face
 
 const gradient_kinds = { linear: 'GRADIENT_LINEAR', radial: 'GRADIENT_RADIAL', angular: 'GRADIENT_ANGULAR' } as const
 
-// Each letter's edge, for lines around it.
-const edges = new WeakMap<Path, Path>()
-function edgeOf(outline: Path): Path {
+// The outer edge of each glyph, for lines around it.
+const edges = new WeakMap<Outline, Outline>()
+function edgeOf(outline: Outline): Outline {
   let edge = edges.get(outline)
   if (!edge) edges.set(outline, (edge = withoutOverlaps(outline)))
   return edge
 }
 
-// Outlines that share a paint, in pieces that the program still takes.
+// Collects outlines with the same paint, in pieces that the program accepts.
 class Outlines {
-  paths: Path[] = []
-  add(path: Path) {
+  paths: Outline[] = []
+  add(path: Outline) {
     let last = this.paths.at(-1)
     if (!last || last.verbs.length + path.verbs.length > max_elements / 4) this.paths.push((last = newPath()))
     for (const verb of path.verbs) last.verbs.push(verb)
@@ -37,8 +37,8 @@ class Outlines {
   }
 }
 
-const placed = ({ font, size, x, y }: PlacedGlyph, path: Path) =>
-  transformed(path, [size, 0, font.slanted ? -slant * size : 0, size, x, y])
+const placed = ({ font, size, x, y }: PlacedGlyph, path: Outline) =>
+  mapOutline(path, [size, 0, font.slanted ? -slant * size : 0, size, x, y])
 
 function coloredPart(glyph: PlacedGlyph, { path, color, gradient }: GlyphPaint, own: string): Part {
   const { size, x, y } = glyph
@@ -59,8 +59,8 @@ function coloredPart(glyph: PlacedGlyph, { path, color, gradient }: GlyphPaint, 
 const solid = (color: string): Paint[] => [{ kind: 'solid', color }]
 const colorIn = (fills: readonly Paint[]) => fills.find(fill => fill.kind === 'solid' && !fill.off)
 
-// Texts are typed into: lines that stay keep their outline, and their very layer where they didn't move.
-const max_kept = 64_000_000 // letters of paths
+// Kept while somebody types: unchanged lines reuse their outline, and their layer too if they didn't move.
+const max_kept = 64_000_000 // characters of path texts
 const kept = { texts: new Map<string, string>(), layers: new Map<string, Layer>(), size: 0 }
 const numbers = new WeakMap<Font, number>()
 let fonts_seen = 0
@@ -159,7 +159,7 @@ function drawLetters(node: Text, block: Block, belongs: (letter: number) => bool
   ])
 }
 
-// Which part of the text each letter appears with; white space with what stands before it.
+// Tells with which part of the text each letter appears. White space belongs to what comes before it.
 export function turnsOf(block: Block, text: string, by: Stagger['by']): { turns: number[]; count: number } {
   const letters = lettersOf(text)
   let count = 0,

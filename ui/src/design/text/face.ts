@@ -1,8 +1,9 @@
-// One font file's face: its measures, and the outlines and coloured layers of its glyphs. All lengths are shares of an em.
+// Reads a face of a font file: its measures, and the outlines and coloured layers of its glyphs. All lengths are shares
+// of an em.
 import type * as Shaper from 'harfbuzzjs'
 import { type Matrix, multiply } from '../../kit/picture/geometry'
 import { hexOf } from '../picture/colors'
-import { draw, newPath, type Path, polygon, transformed } from '../picture/path'
+import { draw, newPath, type Outline, polygon, mapOutline } from '../picture/path'
 import { hb } from './shaper'
 
 export interface Metrics {
@@ -10,7 +11,7 @@ export interface Metrics {
   descent: number
   lineGap: number
   capHeight: number
-  xHeight: number // the last two are 0 when the font doesn't tell
+  xHeight: number // the last two are 0 if the font doesn't define them
   underline: { position: number; thickness: number }
   strikeout: { position: number; thickness: number }
   smallCaps: boolean
@@ -21,15 +22,15 @@ interface Stop {
   offset: number
   color: string
   foreground: boolean
-} // the foreground is the text's own colour
+} // "foreground" stands for the text's own colour
 interface Gradient {
   kind: 'linear' | 'radial' | 'angular'
   stops: Stop[]
   matrix: Matrix
-} // from the gradient's own space
-// A coloured glyph is made of outlines with a paint each; without one it has the text's.
+} // maps the gradient's own space to the glyph's
+// A coloured glyph consists of outlines, each with its own paint. One without a paint has the colour of the text.
 export interface GlyphPaint {
-  path: Path
+  path: Outline
   color?: string
   gradient?: Gradient
 }
@@ -75,7 +76,7 @@ export function openFace(bytes: ArrayBuffer | Uint8Array, index = 0): Face {
 
 const hex = ({ red, green, blue, alpha }: Shaper.Color) => hexOf([red, green, blue, alpha].map(value => value / 255))
 
-// One pen draws all glyphs: each takes a place in the shaper's table of functions for good.
+// All glyphs share one pen, because the shaper never frees a table of drawing functions.
 let drawn = newPath(),
   em = 1
 let pen: Shaper.DrawFuncs | undefined
@@ -93,10 +94,10 @@ function makePen() {
   return pen
 }
 
-// A face with its axes set. Y grows downwards.
+// A face with fixed values for its axes. Y points downwards.
 export class Font {
   readonly hb: Shaper.Font
-  private outlines = new Map<number, Path>()
+  private outlines = new Map<number, Outline>()
   private paints = new Map<number, GlyphPaint[] | null>()
 
   constructor(
@@ -109,7 +110,7 @@ export class Font {
     this.hb.setVariations(Object.entries(variations).map(([tag, value]) => new hb.Variation(tag, value)))
   }
 
-  outline(glyph: number): Path {
+  outline(glyph: number): Outline {
     let path = this.outlines.get(glyph)
     if (path) return path
     drawn = newPath()
@@ -119,7 +120,7 @@ export class Font {
     return path
   }
 
-  // Null for a glyph without colours of its own.
+  // Returns null for a glyph without colours of its own.
   colored(glyph: number): GlyphPaint[] | null {
     if (!this.face.colors) return null
     let paints = this.paints.get(glyph)
@@ -132,13 +133,13 @@ const stopsOf = (line: Shaper.ColorLine): Stop[] =>
   line.colorStops
     .map(({ offset, color, isForeground }) => ({ offset, color: hex(color), foreground: isForeground }))
     .sort((a, b) => a.offset - b.offset)
-const [over, inside] = [3, 5] // how a group meets what lies below
+const [over, inside] = [3, 5] // how a group is blended with what lies below
 const within = (value: number) => Math.min(1, Math.max(0, value))
 
-// The font paints by a machine with a stack of places and clips: a paint fills what the last clip leaves.
+// A font describes its painting with a stack of positions and clips: each paint fills what the last clip leaves.
 class Painter {
   places: Matrix[] = [[1, 0, 0, 1, 0, 0]]
-  clips: { path: Path; place: Matrix }[] = []
+  clips: { path: Outline; place: Matrix }[] = []
   groups: GlyphPaint[][] = [[]]
   constructor(private font: Font) {}
 
@@ -148,8 +149,8 @@ class Painter {
       ? this.groups[0]!
       : null
   }
-  // A group that isn't simply laid on top is shading, as on flags: it is left out. One that is cut by what lies below
-  // gives that its paint.
+  // Groups that aren't simply drawn on top are shading, as on flags, and are left out. A group clipped by what lies
+  // below gives its paint to that.
   closeGroup(mode: number) {
     const above = this.groups.pop()!,
       below = this.groups.at(-1)!
@@ -160,7 +161,7 @@ class Painter {
   get place() {
     return this.places.at(-1)!
   }
-  clipTo(path: Path) {
+  clipTo(path: Outline) {
     this.clips.push({ path, place: this.place })
   }
   clipToGlyph(glyph: number) {
@@ -172,13 +173,13 @@ class Painter {
     polygon(path, [x0, y0, x1, y0, x1, y1, x0, y1])
     this.clipTo(path)
   }
-  // Outlines are known in ems, y downwards, their places in the font's units, y upwards.
+  // Outlines are in ems with y downwards, but positions are in the font's units with y upwards.
   fill(paint: Omit<GlyphPaint, 'path'>) {
     const clip = this.clips.at(-1)
     if (!clip) return
     const [a, b, c, d, e, f] = clip.place,
       em = this.font.face.hb.upem
-    this.groups.at(-1)!.push({ path: transformed(clip.path, [a, -b, -c, d, e / em, -f / em]), ...paint })
+    this.groups.at(-1)!.push({ path: mapOutline(clip.path, [a, -b, -c, d, e / em, -f / em]), ...paint })
   }
   gradient(kind: Gradient['kind'], stops: Stop[], own: Matrix) {
     const em = this.font.face.hb.upem
@@ -206,7 +207,7 @@ function makeBrush() {
   })
   brush.setPopGroupFunc(mode => painter.closeGroup(mode))
   brush.setColorFunc((foreground, color) => painter.fill(foreground ? {} : { color: hex(color) }))
-  // The colours run square to the line from point 0 to 2.
+  // The colours change at right angles to the line from point 0 to point 2.
   brush.setLinearGradientFunc((line, x0, y0, x1, y1, x2, y2) => {
     const stops = stopsOf(line),
       from = stops[0]?.offset ?? 0,
@@ -220,7 +221,7 @@ function makeBrush() {
       [vx * length, vy * length, -vy, vx, x0 + vx * from, y0 + vy * from],
     )
   })
-  // Two circles: the larger one is the edge, the smaller one where the colours begin.
+  // Of the two circles, the larger is the edge, and the colours begin at the smaller.
   brush.setRadialGradientFunc((line, x0, y0, r0, x1, y1, r1) => {
     const grows = r1 >= r0
     const [x, y, radius, inner] = grows ? [x1, y1, r1 || 1, r0] : [x0, y0, r0, r1]

@@ -1,11 +1,11 @@
-// Which font a letter is set in. Fonts are fetched when a text first needs them; until then it has none, and whoever
-// listens is told when it has.
+// Chooses the font for each letter. Fonts are loaded when a text first needs them. Until then their letters have no
+// font, and listeners are told when one has been loaded.
 import { koreanNames, shippedFonts } from '../../kit/fonts/shipped'
 import { type Face, Font, type Metrics, openFace } from './face'
 import { startShaper } from './shaper'
 import { forgetShapes, type Look } from './shape'
 
-// As the film's commands name it.
+// A font in the form that the film's commands use.
 export type Source = { fontId: string } | { bundled: string }
 export interface Known {
   source: Source
@@ -26,12 +26,12 @@ export interface Wish {
   smallCaps: boolean
 }
 
-const bold = 600 // from here on a lighter face is drawn bolder
-const max_open = 60 // files held at once, or more where a design needs them all
-// What letters that a font lacks are set in, as films do.
+const bold = 600 // from this weight on, a lighter face is drawn bolder
+const max_open = 60 // font files kept open, or more if a design needs them all
+// Fonts for letters that the chosen font lacks, as in films.
 const fallbacks = ['Inter', 'Noto Sans KR', 'Pretendard', 'Noto Color Emoji']
 
-// Late: what only measures text runs without a page.
+// Imported late, because code that only measures text also runs without a page.
 const native = async () => (await import('../../native/native')).call
 const bundled = (families: string[], file: string, weight: readonly [number, number], more: Partial<Known>): Known => ({
   source: { bundled: file },
@@ -76,8 +76,8 @@ async function installed(): Promise<Known[]> {
   })
 }
 
-// As browsers choose: a light text takes a lighter face before a bolder one, a bold text the other way round, and a
-// regular one tries up to medium first.
+// Chooses like browsers: a light text prefers a lighter face to a bolder one, a bold text the opposite, and a regular
+// text first tries weights up to medium.
 function weightDistance([min, max]: readonly [number, number], wanted: number): number {
   const nearest = Math.min(max, Math.max(min, wanted)),
     away = nearest - wanted
@@ -95,8 +95,8 @@ const hasLetter = (font: Font, letter: string) => {
 
 export class Fonts {
   private listeners = new Set<() => void>()
-  private open = new Map<Known, Face | 'waits' | 'fails'>() // those that were used last at the end
-  private used = new Set<Known>() // since texts were last set anew
+  private open = new Map<Known, Face | 'waits' | 'fails'>() // most recently used last
+  private used = new Set<Known>() // used since all texts were last laid out again
   private made = new Map<string, Font>()
   private looks = new Map<string, Look>()
   private listing?: Promise<void>
@@ -117,17 +117,17 @@ export class Fonts {
     for (const listener of this.listeners) listener()
   }
 
-  // All that can be chosen; those of the system come after the first asking.
+  // Returns all fonts to choose from. Fonts of the system are listed on the first call.
   async families(): Promise<string[]> {
     await this.fetchList()
     return [...new Set(this.known.map(face => face.families[0]!))].sort((a, b) => a.localeCompare(b, 'ko'))
   }
-  // Those under which it is known in other languages.
+  // Returns the family's names in other languages.
   otherNames(family: string): string {
     const faces = this.known.filter(face => face.families[0] === family)
     return [...new Set(faces.flatMap(face => face.families.slice(1)))].join(' ')
   }
-  // Known only once the system's fonts are listed.
+  // Can only tell once the system's fonts are listed.
   isMissing(family: string): boolean {
     if (this.known.some(face => face.families.includes(family))) return false
     void this.fetchList()
@@ -143,7 +143,7 @@ export class Fonts {
         if (more.length) this.change()
       },
       () => {
-        this.listing = undefined // whoever asks next tries again
+        this.listing = undefined // the next call tries again
       },
     ))
   }
@@ -208,14 +208,14 @@ export class Fonts {
     return font
   }
 
-  // Null for a family that isn't there.
+  // Returns null if the family doesn't exist.
   sourceOf = (wish: Pick<Wish, 'family' | 'face' | 'weight' | 'italic'>): Source | null =>
     this.choose(wish.family, wish)?.source ?? null
   styleOf = (source: Source): string => this.known.find(known => known.source === source)?.style ?? ''
-  // Of a face that letters have been set in.
+  // Works for faces that have been used to lay out text.
   sourceOfFace = (face: Face): Source | null => [...this.open].find(([, open]) => open === face)?.[0].source ?? null
 
-  // The measures that lines are set by.
+  // Returns the measures used to place lines.
   metrics(wish: Wish): Metrics | null {
     const known = this.choose(wish.family, wish)
     return (known && this.fetchFace(known)?.metrics) ?? null
@@ -252,7 +252,7 @@ export class Fonts {
     for (const known of order) {
       if (this.open.get(known) === 'fails') continue
       const font = this.fontOf(known, wish)
-      if (!font) return null // it comes, and tells then
+      if (!font) return null // it is loading, and listeners will be told
       if (hasLetter(font, letter)) return font
       first ??= font
     }

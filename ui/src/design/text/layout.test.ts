@@ -39,10 +39,10 @@ test('lines', async () => {
 
 test('places', async () => {
   const line = await set(text('AV', { 'text.line_height_unit': 'auto' }))
-  expect([line.w, line.h]).toEqual([25, 24]) // 0.9521 + 0.2412 of the size
+  expect([line.w, line.h]).toEqual([25, 24]) // (0.9521 + 0.2412) times the size
   expect(line.lines[0]!.baseline).toBe(19)
   const spaced = await set(text('AV ', { 'text.letter_spacing': 10 }))
-  expect(spaced.w).toBe(line.w + 10) // not after the last letter, and no white space
+  expect(spaced.w).toBe(line.w + 10) // no spacing after the last letter, and white space isn't counted
   const right = await set(
     text('AV', { 'text.box': 'fixed', 'text.align': 'right', 'text.vertical_align': 'bottom' }, { w: 100, h: 100 }),
   )
@@ -83,7 +83,7 @@ test('lists count by their level', async () => {
   const block = await set(text('a\nb\nc', item(0), { ranges: [{ start: 2, end: 3, style: item(2) }] }))
   expect(block.letters[0]!.left).toBe(30)
   expect(block.letters[2]!.left).toBe(60)
-  expect(block.glyphs.filter(glyph => glyph.letter === 4)).toHaveLength(3) // "2." and its letter
+  expect(block.glyphs.filter(glyph => glyph.letter === 4)).toHaveLength(3) // the marker "2." and the letter itself
 })
 
 test('more fonts than are kept open: those on show stay', async () => {

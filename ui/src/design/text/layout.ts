@@ -1,11 +1,11 @@
-// Sets a text into its box, line by line, as films do.
+// Lays out a text in its box, line by line, as films do.
 import { filledIn, type RangeStyle, type Text, text_style, type TextStyle } from '../document/schema'
 import type { Font, Metrics } from './face'
 import { type Fonts, fonts as all_fonts, type Wish } from './fonts'
-import { type Letter as ShapedLetter, type Look, type Shaped, shapeParagraph, visualOrder } from './shape'
+import { type ShapedLetter, type Look, type Shaped, shapeParagraph, visualOrder } from './shape'
 
-const overrun = 0.5 // px that a line may be too long
-const level_indent = 1.5 // letter sizes
+const overrun = 0.5 // px by which a line may be too long
+const level_indent = 1.5 // in multiples of the letter size
 const small_capital = 0.7
 
 export interface Letter {
@@ -47,12 +47,12 @@ export interface Block {
   w: number
   h: number
   lines: Line[]
-  letters: Letter[] // as people count them
+  letters: Letter[] // as users count them
   glyphs: PlacedGlyph[]
-  bands: Band[] // under and through the letters
-  colors: (string | undefined)[] // of the spans; without one the text's fills
-  clip: boolean // to the box
-  ready: boolean // false: a font is still on its way
+  bands: Band[] // lines under and through the letters
+  colors: (string | undefined)[] // for each span; spans without a colour use the text's fills
+  clip: boolean // whether the text is cut off at its box
+  ready: boolean // false while a font is loading
 }
 
 interface Span {
@@ -83,7 +83,7 @@ const unknown: Metrics = {
   version: '',
 }
 
-// This release of the font says 1.16 and 0.288; design tools set it with the measures of its web version.
+// This release of the font declares 1.16 and 0.288, but design tools use the measures of its web version.
 const lineMetrics = (family: string, face: Metrics) =>
   family === 'Noto Sans KR' && face.version.startsWith('Version 2.004-H2;')
     ? { ascent: 1, descent: 0.2, lineGap: 0 }
@@ -133,7 +133,7 @@ function spanOf(fonts: Fonts, own: TextStyle, range?: RangeStyle): Span {
 }
 
 const segmenter = new Intl.Segmenter()
-const simple = /^[\x20-\x7e\n\uac00-\ud7a3]*$/ // no two of these are one letter
+const simple = /^[\x20-\x7e\n\uac00-\ud7a3]*$/ // no two of these characters ever form one letter
 export const lettersOf = (text: string) =>
   simple.test(text) ? text.split('') : Array.from(segmenter.segment(text), part => part.segment)
 
@@ -141,7 +141,7 @@ const blank = /^[\t \xa0\u1680\u2000-\u200a\u202f\u205f\u3000]+$/
 const hard_break = /^[\v\f\x85\u2028]$/
 const paragraph_end = /^(\r\n|[\n\r\u2029])$/
 
-// Letters that share their glyphs; nearly always one.
+// Letters that share their glyphs. Nearly always there is only one.
 interface Unit {
   first: number
   end: number
@@ -156,7 +156,7 @@ interface Unit {
 interface Paragraph {
   first: number
   end: number // letters
-  span: number // of the first one
+  span: number // the span of the first letter
   units: Unit[]
   shaped: Shaped | null
   scales: number[]
@@ -169,7 +169,7 @@ interface Row extends SpanMetrics {
   paragraph: Paragraph
   first: number
   end: number
-  counted: number // units; `counted` without white space at the end
+  counted: number // indices of units; `counted` leaves out white space at the end
   x: number
   width: number
   top: number
@@ -298,7 +298,7 @@ class Setter {
     add(this.letters.length)
   }
 
-  // A letter as it is drawn, and whether it is a capital made small.
+  // Returns a letter as it is drawn, and whether it is a small capital.
   private shown(letter: string, { style, wish }: Span): [string, boolean] {
     if (letter === '\t') return [' ', false]
     const letters = style['text.case']
@@ -349,7 +349,7 @@ class Setter {
     }
     for (let i = first; i < end; i++) unit.white &&= blank.test(this.letters[paragraph.first + i]!)
     if (unit.hard) return { ...unit, spacing: 0 }
-    if (!head.glyphs.length) this.ready &&= !head.advance // an estimate
+    if (!head.glyphs.length) this.ready &&= !head.advance // its width is only an estimate
     unit.width = head.advance * paragraph.scales[first]! + (head.advance || head.glyphs.length ? spacing : 0)
     if (text === '\t') unit.width = 4 * (unit.width - spacing) + spacing
     return unit
@@ -427,7 +427,7 @@ class Setter {
     return row.paragraph.marker && next.marker ? style['list.spacing'] : style['paragraph.space_after']
   }
 
-  // The first line is always seen.
+  // The first line is always shown.
   private cutLines(width: number) {
     const overflow = this.style['text.overflow']
     if (overflow !== 'hidden' && overflow !== 'ellipsis') return
@@ -470,7 +470,7 @@ class Setter {
     const span = row.end > row.first ? units[row.end - 1]!.span : own
     const mark = this.markOf('…', span)
     const last = mark.letters.at(-1)!.glyphs.at(-1)
-    // What is seen of the mark may end before its advance does.
+    // The visible part of the ellipsis may be narrower than its advance.
     const ink = last
       ? Math.max(0, ...last.font.outline(last.id).points.filter((_, i) => !(i % 2))) *
           this.spans[span]!.style['font.size'] +
@@ -481,7 +481,7 @@ class Setter {
     let width = 0,
       end = row.first
     while (end < row.end && !units[end]!.hard) {
-      // White space stays or goes with what stands before it.
+      // White space is kept or removed together with what comes before it.
       let next = end + 1,
         more = units[end]!.width
       for (; next < row.end && units[next]!.white; next++) more += units[next]!.width
@@ -522,7 +522,7 @@ class Setter {
     })
   }
 
-  // Gives what each white space within a justified line grows by.
+  // Returns how much each white space in a justified line is widened.
   private growth(row: Row, room: number): number {
     if (this.style['text.align'] !== 'justify' || row.closes || row.forced || row.mark) return 0
     const spaces = row.paragraph.units.slice(row.first, row.counted).filter(unit => unit.white).length
@@ -597,7 +597,7 @@ class Setter {
           x: pen + x * size,
           y: row.baseline + y * size,
         })
-      // Letters that share a glyph share its width.
+      // Letters that share a glyph divide its width.
       const place = unit.level & 1 ? unit.end - 1 - i : i - unit.first
       this.out.letters[first + i] = {
         left: pen + (advance * place) / count,
@@ -643,7 +643,7 @@ class Setter {
     else this.out.bands.push(band)
   }
 
-  // Breaks stand at the end of their paragraph, and so does what was cut off.
+  // Places line breaks, and letters that were cut off, at the end of their paragraph.
   private placeOthers() {
     const { lines, letters } = this.out
     let line = 0
@@ -656,13 +656,13 @@ class Setter {
   }
 }
 
-// `apart`: letters move by themselves, so none share their glyphs.
+// With `apart`, letters are animated separately, so they never share glyphs.
 export const layOut = (
   node: Text,
   { fonts = all_fonts, apart = false }: { fonts?: Fonts; apart?: boolean } = {},
 ): Block => new Setter(node, fonts, apart).set()
 
-// What a text needs, for boxes that fit theirs; null while its font isn't there.
+// Returns the size that a text needs, for boxes that fit their text, or null while its font is loading.
 export function measure(node: Text, fonts = all_fonts): { w: number; h: number } | null {
   const { w, h, ready } = layOut(node, { fonts })
   return ready ? { w, h } : null

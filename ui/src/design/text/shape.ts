@@ -1,4 +1,4 @@
-// Letters to glyphs. A paragraph is shaped as one endless line; its measures are shares of an em.
+// Turns letters into glyphs. A paragraph is shaped as one endless line, and measured in shares of an em.
 import bidiFactory from 'bidi-js'
 import type * as Shaper from 'harfbuzzjs'
 import { LineBreaker } from 'linebreak'
@@ -9,8 +9,8 @@ const bidi = bidiFactory()
 const max_known = 2000 // paragraphs
 
 export interface Look {
-  key: string // all that decides which glyphs there are
-  find: (letter: string) => Font | null // null: none has it yet
+  key: string // everything that decides which glyphs there are
+  find: (letter: string) => Font | null // null if no loaded font has the letter
   spaced: boolean
   smallCaps: boolean
 }
@@ -20,16 +20,16 @@ export interface Glyph {
   x: number
   y: number
 }
-export interface Letter {
+export interface ShapedLetter {
   advance: number
   glyphs: Glyph[]
-  continues: boolean // its glyphs are those of the letter before
+  continues: boolean // it shares the glyphs of the letter before
   missing: boolean
   level: number
   mayStartLine: boolean
 }
 export interface Shaped {
-  letters: Letter[]
+  letters: ShapedLetter[]
   rightToLeft: boolean
 }
 
@@ -61,7 +61,7 @@ function scriptOf(letter: string): string {
 
 const turning =
   /[\u0590-\u08ff\u200f\u202b\u202e\u2067\ufb1d-\ufdff\ufe70-\ufefc]|[\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u
-const control = /[\0-\x1f\x7f-\x9f\u2028\u2029]/g // have no width in any font
+const control = /[\0-\x1f\x7f-\x9f\u2028\u2029]/g // characters without width in any font
 
 interface Item {
   look: Look
@@ -80,7 +80,7 @@ function itemsOf(letters: readonly string[], looks: readonly Look[], levels: (i:
       level = levels(i),
       script = scriptOf(letter)
     const same = last && last.look === look && last.level === level
-    const stays = same && letter === ' ' && !last.font?.face.colors // with the word before it, as in films
+    const stays = same && letter === ' ' && !last.font?.face.colors // keeps the font of the word before it, as in films
     const font = stays ? last.font : look.find(letter)
     if (same && last.font === font && (!script || !last.script || last.script === script)) {
       last.end = i + 1
@@ -98,7 +98,7 @@ function shapeItem(
   starts: readonly number[],
   letterAt: Uint32Array,
   { look, font, level, script, begin, end }: Item,
-  letters: Letter[],
+  letters: ShapedLetter[],
   apart: boolean,
 ) {
   const widest = (i: number) =>
@@ -134,7 +134,7 @@ export function forgetShapes() {
   known.clear()
 }
 
-// `letters` as they are drawn, with the look of each. `apart`: every letter has glyphs of its own.
+// `letters` are as they are drawn, each with its look. With `apart`, every letter gets glyphs of its own.
 export function shapeParagraph(
   letters: readonly string[],
   looks: readonly Look[],
@@ -156,7 +156,7 @@ export function shapeParagraph(
   const letterAt = new Uint32Array(text.length)
   letters.forEach((_, i) => letterAt.fill(i, starts[i]!, starts[i + 1]!))
   const order = direction === 'rtl' || turning.test(plain) ? bidi.getEmbeddingLevels(text, direction) : null
-  const shaped: Letter[] = letters.map((_, i) => ({
+  const shaped: ShapedLetter[] = letters.map((_, i) => ({
     advance: 0,
     glyphs: [],
     continues: false,
@@ -180,7 +180,7 @@ export function shapeParagraph(
   return result
 }
 
-// How runs of these levels stand from left to right.
+// Returns the order, from left to right, of runs with these levels.
 export function visualOrder(levels: readonly number[]): number[] {
   const order = levels.map((_, i) => i)
   for (let level = Math.max(0, ...levels); level > 0; level--)

@@ -1,4 +1,4 @@
-// The fonts of the pages, from the folder that serves them.
+// Loads the pages' fonts from the folder that serves them.
 // @ts-expect-error: tests run in Node, whose types pages don't have
 import { readFile } from 'node:fs/promises'
 import { bundled_fonts, Fonts, type Known } from './fonts'
@@ -10,7 +10,7 @@ export const packaged: readonly Known[] = bundled_fonts.map(font => ({
 }))
 export const packagedFonts = () => new Fonts(packaged)
 
-// Waits until all fonts that `draw` needs are there.
+// Waits until all fonts that `draw` needs are loaded.
 export async function settled<T extends { ready: boolean }>(fonts: Fonts, draw: () => T): Promise<T> {
   for (;;) {
     const changed = new Promise<void>(done => {

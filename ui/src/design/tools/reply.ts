@@ -1,4 +1,4 @@
-// What agents get to read: never more than they can take in at once.
+// Limits what agents get to read to what they can take in at once.
 import { boxInParent } from '../document/boxes'
 import { describe } from '../document/read'
 import {
@@ -25,11 +25,11 @@ import { operations } from '../document/commands'
 import { example } from '../document/example'
 import { nodesIn } from '../document/tree'
 
-const max_bytes = 65_536 - 2048 // the rest is for what stands beside it
+const max_bytes = 65_536 - 2048 // leaves room for the rest of the reply
 const sizeOf = (value: unknown) => new TextEncoder().encode(JSON.stringify(value)).length
 const countIn = (node: Node) => [...nodesIn(node)].length
 
-// As many levels as fit.
+// Returns as many levels as fit.
 function fitting<T>(levels: (depth: number) => T, least: () => T): T {
   let best: T | undefined
   for (let depth = 1; depth <= max_depth; depth++) {
@@ -40,7 +40,7 @@ function fitting<T>(levels: (depth: number) => T, least: () => T): T {
   return best ?? least()
 }
 
-// Whole records; what lies deepest becomes {id, more: how many lie in it}.
+// Returns complete records. The deepest ones are shortened to {id, more}, where `more` counts the nodes inside.
 export function records(nodes: readonly Node[]): unknown[] {
   const cut = (node: Node) => ({ id: node.id, more: countIn(node) })
   const to = (nodes: readonly Node[], depth: number): unknown[] =>
@@ -52,7 +52,7 @@ export function records(nodes: readonly Node[]): unknown[] {
     () => short(nodes.map(node => (nodes.length === 1 ? slim(node) : cut(node)))),
   )
 }
-// Of a single record its longest texts and lists go.
+// Leaves out the longest texts and lists of a single record.
 const slim = (node: Node) =>
   Object.fromEntries(
     Object.entries(node).map(([name, value]) => [
@@ -84,7 +84,7 @@ export function rows(design: Design): unknown[] {
   )
 }
 
-// The tables in words, each list of members once.
+// Describes the tables in words, with each list of members only once.
 const members = (table: Table) =>
   Object.fromEntries(
     Object.entries(table).map(([name, { label, form, ...row }]) => [

@@ -6,7 +6,7 @@ import { readDesign } from '../document/read'
 import { nodeOf } from '../document/tree'
 import { runTool, type Desk } from './tools'
 
-// A page without anything to see.
+// A design page without a window.
 class Page implements Desk {
   name = '숲'
   dirty = false

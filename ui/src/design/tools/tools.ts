@@ -1,4 +1,4 @@
-// The tools with which agents work on the open design. They see and change it the way its page does.
+// The tools with which agents work on the open design. They see and change it in the same way as its page.
 import { Refusal, refusal } from '../../native/errors'
 import type { Command, Operations } from '../document/commands'
 import { drawCommands, drawing_tools, type Drag } from '../document/drawing'
@@ -35,17 +35,17 @@ export interface VideoSettings {
   quality: 'low' | 'medium' | 'high'
   constraint: { type: 'SCALE' | 'WIDTH' | 'HEIGHT'; value: number }
 }
-// The open design, as its page has it.
+// The parts of the open design that tools use.
 export interface Desk {
   readonly name: string
   readonly dirty: boolean
   readonly selection: readonly string[]
   readonly history: History
   readonly missingFonts: readonly string[]
-  edit(commands: readonly Command[]): void // one step; throws what `edit` throws
+  edit(commands: readonly Command[]): void // makes one step; throws like `edit`
   undo(): void
   redo(): void
-  exportVideo(settings: VideoSettings): void // fills in the window, saves nothing
+  exportVideo(settings: VideoSettings): void // fills in the export dialog without saving anything
   send(sending: Sending): Promise<object>
 }
 type Run = (desk: Desk, args: any) => object | Promise<object>
@@ -68,7 +68,7 @@ const found = (desk: Desk, id: string): Node => {
   if (!node) throw new Refusal('not_found', `${id}: 없는 노드입니다`, hints.list)
   return node
 }
-// Time runs in the outermost frame.
+// Returns the outermost frame, whose time applies to the node.
 function stageOf(desk: Desk, id: string) {
   found(desk, id)
   const top = wayTo(desk.history.design, id)[0]!
@@ -76,7 +76,7 @@ function stageOf(desk: Desk, id: string) {
   return top
 }
 
-// What a tool did, told from the step that it left.
+// Describes what a tool did, based on the step that it added.
 function changing(run: (desk: Desk, args: any) => void): Run {
   return (desk, args) => {
     const before = desk.history
@@ -298,7 +298,7 @@ function checkRevision({ history }: Desk, { base_revision: given }: { base_revis
   )
 }
 
-// Members that weren't given have their default here.
+// Fills in the defaults of missing members.
 function takeArgs(takes: Table, args: unknown) {
   const reader = new Reader('command')
   const given = reader.value({ is: 'record', of: takes }, args) as Record<string, unknown>
@@ -311,7 +311,7 @@ function takeArgs(takes: Table, args: unknown) {
   return fill(takes, given)
 }
 
-// Failures are texts that hold JSON: {error: {code, message, …}, hint}.
+// Failures are returned as JSON text: {error: {code, message, …}, hint}.
 export function failureText(failure: unknown): string {
   const { code, message, hint, detail } = refusal(failure)
   return JSON.stringify({ error: { code, message, ...(isRecord(detail) && detail) }, hint })
@@ -322,7 +322,7 @@ export async function runTool(
   { name, args, expires = Infinity }: { name: string; args: unknown; expires?: number },
 ): Promise<object> {
   try {
-    // The agent has had its answer by then, and must not be surprised by what comes later.
+    // By then the agent has already had an answer, and mustn't be surprised by later changes.
     if (Date.now() > expires) throw new Refusal('expired', '요청 시간이 지나 실행하지 않았습니다.', '다시 요청하세요.')
     const tool = Object.hasOwn(tools, name) ? tools[name]! : undefined
     if (!tool) throw new Refusal('unknown', `${name}: 없는 도구입니다`, hints.help)
