@@ -36,12 +36,12 @@ constexpr auto json_record(BeginFilmArgs*) {
 
 using FilmPtr = std::shared_ptr<PushedFilm>;
 
-// The films that pages are making, by ID. Its lock is never held while anything is written.
+// The films that pages are making, by ID. Its lock is never held during writing.
 class PushedFilms {
   public:
     std::string add(FilmPtr film) {
         std::lock_guard guard(lock_);
-        // A page that was closed never ends its film: the oldest one makes room.
+        // A closed page never ends its film, so the oldest film is dropped if there are too many.
         if (films_.size() >= max_films) films_.erase(films_.begin());
         uint64_t time = unix_time_ms();
         const auto id = [&] { return fill("mp4_{}_{}", ::getpid(), time); };
@@ -61,7 +61,7 @@ class PushedFilms {
     }
     void cancel_all() {
         std::lock_guard guard(lock_);
-        for (const auto& [id, film] : films_) film->cancel();  // whoever pushes to one lets go of it then
+        for (const auto& [id, film] : films_) film->cancel();  // any push still running then fails
         films_.clear();
     }
 
@@ -79,9 +79,9 @@ Refusal unknown_session() {
     return "인코딩 세션을 찾을 수 없어요";
 }
 
-// Of a job whose video came with sound.
+// Returns the sound file of a job, if its video had sound.
 std::optional<fs::path> sound_of(const std::optional<std::string>& job) {
-    constexpr uintmax_t least_size = 512;  // a head alone is no sound
+    constexpr uintmax_t least_size = 512;  // a file with only a header has no sound
     const auto data = app_data_dir();
     if (!job || !is_video_job_id(*job) || !data) return std::nullopt;
     const fs::path sound = *data / "videos" / *job / "audio.wav";
@@ -99,7 +99,7 @@ Answer<std::string> foundry_mp4_begin(Caller& caller, const BeginFilmArgs& args)
         TRY(PushedFilm::begin({path, args.fps, args.width, args.height, sound_of(args.sound_job)})));
 }
 
-// Of an address like data:image/jpeg;base64,… or what stands behind its comma.
+// Reads an address like data:image/jpeg;base64,… or just the part after its comma.
 Answer<std::string> picture_bytes(std::string_view text) {
     text.remove_prefix(text.find(',') + 1);
     auto bytes = base64_bytes(text);
@@ -122,15 +122,15 @@ Answer<std::string> foundry_mp4_finish(Caller& caller, const std::string& sessio
     const FilmPtr film = films().find(session);
     if (!film) return fail(unknown_session());
     std::lock_guard guard(film->lock);
-    if (films().find(session) != film) return fail(unknown_session());  // it ended meanwhile
+    if (films().find(session) != film) return fail(unknown_session());  // it ended in the meantime
     const auto finished = film->finish();
-    films().take(session);  // not before: whoever cancels it has to find it
+    films().take(session);  // only now, so that it can still be cancelled until here
     TRY(finished);
-    (void)caller.find<Platform>()->reveal(film->path());  // the film is there all the same
+    (void)caller.find<Platform>()->reveal(film->path());  // the film is complete even if this fails
     return film->path().string();
 }
 
-// What is being pushed or finished meanwhile fails, and lets go of the film.
+// Anything that is still pushing to the film or finishing it fails and releases it.
 Answer<void> foundry_mp4_abort(Caller&, const std::string& session) {
     if (const FilmPtr film = films().take(session)) film->cancel();
     return {};
@@ -147,7 +147,7 @@ constexpr CommandRow rows[] = {
 
 const std::span<const CommandRow> pushed_film_commands = rows;
 
-// What there is of them goes.
+// When the program quits, unfinished films are removed.
 const FolderLife design_film_life = {.quitting = [](App&) { films().cancel_all(); }};
 
 }  // namespace app

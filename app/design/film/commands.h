@@ -1,4 +1,4 @@
-// What pages ask for when they make a film of pictures.
+// The commands that pages use to make a film from pictures.
 #pragma once
 
 #include "command/life.h"

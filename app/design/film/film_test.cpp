@@ -1,4 +1,4 @@
-// A film of pushed pictures: it takes its place only when it is complete.
+// Tests films made of pushed pictures: a film only takes its place once it is complete.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

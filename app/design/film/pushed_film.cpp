@@ -16,7 +16,7 @@ namespace fs = std::filesystem;
 std::vector<std::string> pushed_film_arguments(const PushedFilmSettings& settings,
                                                const std::string& target) {
     constexpr uint32_t least_side = 320, min_fps = 12, max_fps = 120;
-    const uint32_t width = std::max(settings.width, least_side) & ~1u;  // H.264 wants even sides
+    const uint32_t width = std::max(settings.width, least_side) & ~1u;  // H.264 needs even sides
     const uint32_t height = std::max(settings.height, least_side) & ~1u;
     ChildCommand command;
     command.add({"-y", "-f", "image2pipe", "-vcodec", "mjpeg"});

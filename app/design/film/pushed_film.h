@@ -1,4 +1,4 @@
-// An MP4 made of pictures that a page draws one after the other.
+// An MP4 made of pictures that a page draws one after another.
 #pragma once
 
 #include <csignal>
@@ -18,16 +18,16 @@ struct PushedFilmSettings {
 };
 std::vector<std::string> pushed_film_arguments(const PushedFilmSettings& settings, const std::string& target);
 
-// One thread at a time, but for `cancel`.
+// Only one thread may use it at a time, except for `cancel`.
 class PushedFilm {
   public:
     static FilmResult<std::shared_ptr<PushedFilm>> begin(PushedFilmSettings settings);
 
-    // JPEG files, whole.
+    // Adds pictures, each a complete JPEG file.
     FilmResult<void> push(const std::vector<std::string>& pictures);
-    // Puts the film in its place, over an older one, once it is complete.
+    // Completes the film and moves it to its place, replacing an older one.
     FilmResult<void> finish();
-    // From any thread. The film that was there stays.
+    // May be called from any thread. An older film in its place is kept.
     void cancel() { child_->signal(SIGKILL); }
 
     const std::filesystem::path& path() const { return path_; }

@@ -18,14 +18,14 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int max_depth = 4;  // folders below the one that is searched
+constexpr int max_depth = 4;  // levels of folders that are searched
 
 bool is_font_file(const fs::path& path) {
     constexpr std::string_view known[] = {".ttf", ".otf", ".ttc", ".otc"};
     return std::ranges::find(known, ascii_lower(path.extension().native())) != std::end(known);
 }
 
-// With a configuration of its own: the usual one doesn't see what was installed since the program began.
+// Uses a new configuration, because the default one misses fonts installed since the program started.
 void add_system_fonts(std::vector<fs::path>& files) {
     FcConfig* config = FcInitLoadConfigAndFonts();
     const FcFontSet* fonts = config ? FcConfigGetFonts(config, FcSetSystem) : nullptr;
@@ -67,7 +67,7 @@ std::vector<fs::path> all_font_files() {
     return files;
 }
 
-// Families as people look for them, then from light to bold.
+// Sorts by family as people look for them, then from light to bold.
 auto order_of(const FontCatalogEntry& font, const std::string& lower_family) {
     return std::tie(lower_family, font.family, font.italic, font.weight, font.stretch, font.style, font.path,
                     font.index);
@@ -122,7 +122,7 @@ FontCatalogPtr font_catalog(bool refresh) {
 }
 
 std::vector<std::string> font_families(const FontCatalog& catalog) {
-    std::vector<std::pair<std::string, std::string>> families;  // with their upper-case forms
+    std::vector<std::pair<std::string, std::string>> families;  // upper-case form and name
     for (const FontCatalogEntry& font : catalog.entries) {
         if (families.empty() || families.back().second != font.family) {
             families.emplace_back(upper_case(font.family), font.family);

@@ -1,4 +1,4 @@
-// All fonts of this machine that texts of a design can be set in.
+// All installed fonts that texts of a design can use.
 #pragma once
 
 #include <filesystem>
@@ -28,14 +28,14 @@ struct CatalogInstance {
 
 // One face of a file.
 struct FontCatalogEntry {
-    std::string id;  // the same as long as the file keeps its path
+    std::string id;  // doesn't change while the file keeps its path
     std::string family;
-    std::optional<std::string> localized_family;  // the Korean one, where it is another
+    std::optional<std::string> localized_family;  // the Korean name, if it differs
     std::string style;
     float weight = 400;
     bool italic = false;  // or oblique
     std::string slant = "normal";
-    float stretch = 1;  // the width as a share of the normal one
+    float stretch = 1;  // the width, where 1 is normal
     std::vector<CatalogAxis> axes;
     std::vector<CatalogInstance> instances;
     std::string path;
@@ -45,23 +45,23 @@ struct FontCatalogEntry {
 };
 
 struct FontCatalog {
-    std::vector<FontCatalogEntry> entries;  // by family, then by how they look
+    std::vector<FontCatalogEntry> entries;  // sorted by family, then by style
     std::unordered_map<std::string, size_t> by_id;
 };
 using FontCatalogPtr = std::shared_ptr<const FontCatalog>;
 
-// Made at the first call, and anew when fonts came or went.
+// Built on the first call, and again when fonts were added or removed.
 FontCatalogPtr font_catalog(bool refresh = false);
-// By ID, or the first face of the file with that path.
+// Finds a font by its ID, or the first face of the file with that path.
 const FontCatalogEntry* find_catalog_font(const FontCatalog& catalog, const std::string& key);
 
-// Each name once, by its upper-case form.
+// Returns each name once, sorted without regard to case.
 std::vector<std::string> font_families(const FontCatalog& catalog);
 
 FontCatalog build_font_catalog(const std::vector<std::filesystem::path>& files);
-// The fonts below a folder, as deep as people put them.
+// Finds the fonts in a folder and in the folders below it, down to a reasonable depth.
 void find_font_files(const std::filesystem::path& folder, std::vector<std::filesystem::path>& files);
-// Of one file; none of what can't be read.
+// Returns the faces of a file, or none if it can't be read.
 std::vector<FontCatalogEntry> read_font_file_faces(const std::filesystem::path& path);
 
 }  // namespace app

@@ -74,7 +74,7 @@ Answer<PageBytes> design_font_bytes(Caller&, const FontBytesArgs& args) {
     return fail(Refusal(DesignError("invalid_font", "글꼴 컬렉션에서 글꼴을 떼어 내지 못했습니다.")));
 }
 
-// One that comes with the program, unpacked: all of it, or only what `text` is set in.
+// Returns a font that comes with the program, unpacked: all of it, or only what `text` needs.
 Answer<PageBytes> design_page_font(Caller&, const std::string& font, const std::optional<std::string>& text) {
     const auto whole = TRY(load_page_font(font));
     std::string bytes = text ? TRY(cut_font(*whole, *text)) : *whole;

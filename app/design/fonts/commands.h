@@ -1,4 +1,4 @@
-// What the pages of designs and of the timeline ask about installed fonts.
+// The commands that the design page and the timeline use for fonts.
 #pragma once
 
 #include "command/command.h"

@@ -1,5 +1,5 @@
-// The faces of a font file. Only the tables that tell of them are read, never the glyphs: collections have
-// hundreds of megabytes.
+// Reads the faces of a font file. Only the tables that describe them are read, never the glyphs, since
+// collections can have hundreds of megabytes.
 #include <fcntl.h>
 #include <unicode/unistr.h>
 #include <unistd.h>
@@ -20,14 +20,14 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr uint32_t max_faces = 1024;
-constexpr uint32_t max_table = 4 << 20;  // the longest lists of names have some 100 KB
+constexpr uint32_t max_table = 4 << 20;  // the longest lists of names have about 100 KB
 
 struct FontPart {
     std::string bytes;
     FontTable table() const { return {{reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}}; }
 };
 
-// As much as there is.
+// Reads up to `size` bytes, fewer at the end of the file.
 FontPart read_part(const OpenFile& file, uint64_t at, size_t size) {
     FontPart part = {std::string(size, 0)};
     const ssize_t got = ::pread(file.number(), part.bytes.data(), size, off_t(at));
@@ -41,7 +41,7 @@ constexpr uint16_t windows = 3, mac = 1, unicode = 0;
 
 struct NameRecord {
     uint16_t platform, encoding, language, id;
-    std::optional<std::string_view> bytes;  // none when it doesn't lie within the table
+    std::optional<std::string_view> bytes;  // empty if it isn't within the table
 };
 
 std::string utf16_text(std::string_view bytes) {
@@ -84,7 +84,7 @@ class FontNames {
     }
     FontNames(const FontNames&) = delete;
 
-    // The English one, or any.
+    // Returns the English name, or else any.
     std::optional<std::string> find(uint16_t id) const {
         for (bool any : {false, true}) {
             for (const NameRecord& record : records_) {
@@ -98,7 +98,7 @@ class FontNames {
         return std::nullopt;
     }
 
-    // Of the whole family where it says so, else of the four usual styles.
+    // Prefers the name of the whole family to the one that only covers the four usual styles.
     std::string family() const {
         for (uint16_t id : {16, 1}) {
             const NameRecord* record = family_record(id);
@@ -140,7 +140,7 @@ class FontNames {
 
 struct FaceFile {
     const OpenFile& file;
-    FontPart directory;  // its 12 bytes of head, then 16 for each table
+    FontPart directory;  // 12 bytes of header, then 16 for each table
 
     std::optional<std::pair<uint32_t, uint32_t>> find(FontTag tag) const {
         const FontTable table = directory.table();
@@ -156,7 +156,7 @@ struct FaceFile {
     }
 };
 
-// Whether letters can be found in it by their numbers in Unicode.
+// Tells whether the font can be searched for Unicode characters.
 bool has_unicode_map(const FaceFile& face) {
     const auto place = face.find(font_tag("cmap"));
     if (!place) return false;

@@ -38,7 +38,7 @@ struct NewTable {
     std::string_view bytes;
 };
 
-// A font file: `head`, the list of its tables, then these one behind the other.
+// Builds a font file: `head`, the list of its tables, then the tables themselves.
 std::string join_tables(std::string_view head, const std::vector<NewTable>& tables) {
     std::string font(head);
     size_t at = head_size + record_size * tables.size();
@@ -71,7 +71,7 @@ std::optional<std::string> extract_collection_face(std::string_view file, uint32
         const uint64_t begin = all.u32(row + 8), length = all.u32(row + 12);
         if (!all.has(row, record_size) || !all.has(begin, length)) return std::nullopt;
         tables.push_back({all.u32(row), all.u32(row + 4), file.substr(begin, length)});
-        // A list that names one large table again and again would make gigabytes of a small file.
+        // Without this limit, a small file that lists one large table many times would grow to gigabytes.
         if ((size += length) > file.size()) return std::nullopt;
     }
     return join_tables(file.substr(at, head_size), tables);
@@ -107,7 +107,7 @@ Unpacked unpack_woff(std::string_view file) {
         }
         tables.push_back({row.u32(0), row.u32(16), bytes});
     }
-    // The head tells a reader how to search the list, by the largest power of two in its length.
+    // The header tells readers how to search the list, using the largest power of two within its length.
     uint16_t power = 0;
     while (count >> (power + 1)) ++power;
     const uint16_t range = uint16_t(record_size << power);

@@ -1,4 +1,4 @@
-// Fonts as the film's engine reads them: one face, not packed.
+// Loads fonts in the form that the film's engine reads: a single face, not compressed.
 #pragma once
 
 #include "design/fonts/catalog.h"
@@ -6,27 +6,27 @@
 
 namespace app {
 
-// A font of its own with the tables of that face; nothing when the file has no such face.
+// Returns that face as a font of its own, or nothing if the file doesn't have it.
 std::optional<std::string> extract_collection_face(std::string_view file, uint32_t index);
-// Unpacks web fonts; others stay as they are.
+// Unpacks web fonts and returns other fonts unchanged.
 DesignResult<std::string> to_sfnt(std::string file);
 bool is_font_file(std::string_view bytes);  // packed or not
 
 DesignResult<std::string> read_font_file(const FontCatalogEntry& font);
 
-// A font that the page names in one of two ways.
+// A font, named by the page in one of two ways.
 struct FontSource {
-    std::optional<std::string> font_id;  // of the catalogue
-    std::optional<std::string> bundled;  // one of the pages (page_fonts.h)
+    std::optional<std::string> font_id;  // ID in the catalogue
+    std::optional<std::string> bundled;  // path among the pages' fonts (page_fonts.h)
 };
 struct LoadedFont {
     std::string file_name, bytes;  // unpacked
-    uint32_t index = 0;            // the face that was meant
+    uint32_t index = 0;            // the requested face
 };
-// Of a collection only that face, unless `whole` is asked for.
+// Returns only the requested face of a collection, unless `whole` is set.
 DesignResult<LoadedFont> load_font(const FontSource& source, bool whole = false);
 
-// `names` tells what the list has to name a font by.
+// `names` says by what the page should name a font.
 DesignError unknown_font_error(std::string_view names);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// Fonts of the machine: found, told apart, and cut out of their files.
+// Tests finding the fonts of the machine, telling them apart, and extracting them from their files.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <woff2/encode.h>

@@ -57,7 +57,7 @@ namespace {
 using PageFont = DesignResult<std::shared_ptr<const std::string>>;
 
 PageFont unpack_page_font(const std::string& path) {
-    // What the pages themselves are set in comes in pieces, each with a few letters.
+    // The pages' own interface fonts are split into pieces with a few letters each.
     if (path.starts_with("studio-fonts/")) {
         return fail(DesignError("invalid_font", "글자가 일부만 든 글꼴 조각입니다.",
                                 "google-fonts나 design-fonts에 있는 글꼴을 주세요."));
@@ -68,14 +68,15 @@ PageFont unpack_page_font(const std::string& path) {
 }  // namespace
 
 PageFont load_page_font(const std::string& path) {
-    // The largest take a third of a second, and are asked for again at every new letter that somebody types.
+    // Large fonts take a third of a second to unpack, and are needed again for every new letter that somebody
+    // types.
     constexpr size_t max_kept = 6;
     struct Kept {
         std::string path;
         std::shared_future<PageFont> font;
     };
     static std::mutex mutex;
-    static std::deque<Kept> all;  // the last one first
+    static std::deque<Kept> all;  // most recent first
 
     std::packaged_task<PageFont()> unpack([&] { return unpack_page_font(path); });
     std::shared_future<PageFont> font;
@@ -114,7 +115,7 @@ DesignResult<std::string> cut_font(std::string_view font, std::string_view text)
     const SubsetInput wanted(hb_subset_input_create_or_fail());
     hb_set_t* letters = hb_subset_input_unicode_set(wanted.get());
     for (size_t at = 0; at < text.size();) hb_set_add(letters, next_char(text, at));
-    // Also figures of one width, small capitals and whatever else a style may ask for.
+    // Keeps tabular figures, small capitals and everything else that a style may ask for.
     hb_set_t* features = hb_subset_input_set(wanted.get(), HB_SUBSET_SETS_LAYOUT_FEATURE_TAG);
     hb_set_clear(features);
     hb_set_invert(features);

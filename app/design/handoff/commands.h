@@ -1,4 +1,4 @@
-// What the design page asks when it hands something to the film.
+// The commands that the design page uses to send something to the film.
 #pragma once
 
 #include "command/command.h"

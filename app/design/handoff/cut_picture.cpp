@@ -1,4 +1,4 @@
-// A design as one picture for films that are cut out of clips.
+// Saves a design as a picture for films made of clips.
 #include "base/files.h"
 #include "base/sha256.h"
 #include "design/handoff/handoff.h"
@@ -11,7 +11,8 @@ namespace app {
 using namespace stage;
 namespace fs = std::filesystem;
 
-// Films name the file from then on, so it stays when the design changes. The same picture is kept once.
+// Films refer to the file from then on, so it isn't removed when the design changes. Equal pictures are
+// stored once.
 DesignResult<std::string> keep_cut_picture(const std::string& name, std::string_view png) {
     TRY(check_design_name(name));
     if (!png_size(png)) return fail(DesignError("invalid_asset", "PNG 그림이 아닙니다."));

@@ -69,7 +69,7 @@ std::string file_stem_from_name(std::string_view name) {
 DesignResult<std::string> unique_file_path(std::string_view folder, std::string_view base,
                                            std::string_view ending,
                                            const std::function<bool(const std::string& path)>& is_taken) {
-    constexpr size_t max_bytes = 240;  // a number and an ending follow
+    constexpr size_t max_bytes = 240;  // leaves room for a number and an ending
     base = truncate_bytes(base, max_bytes);
     for (int number = 1; number <= 9999; ++number) {
         std::string path = std::string(folder) + std::string(base);

@@ -12,10 +12,10 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// A font of the film, or one that is planned for it.
+// A font that the film has or will get.
 struct KnownFont {
     std::string alias, path;
-    std::optional<std::string> hash;  // none when its file can't be read
+    std::optional<std::string> hash;  // empty if its file can't be read
 };
 
 struct Plan {
@@ -37,7 +37,7 @@ bool is_regular(std::string_view style) {
     return style.empty() || lower_case(style) == "regular";
 }
 
-// The family's own name, or one that tells it from another file of the same family.
+// Returns the family's own name, or a longer one if another file already uses it.
 std::string choose_alias(const Plan& plan, const std::string& family, std::string_view style,
                          const std::string& hash) {
     std::vector<std::string> names = {family};

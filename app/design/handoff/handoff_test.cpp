@@ -1,4 +1,4 @@
-// Designs on their way into the film: each sending is one step, and one that fails leaves nothing behind.
+// Tests sending designs to the film: each is one step, and a failed one leaves nothing behind.
 #include "design/handoff/handoff.h"
 
 #include <gmock/gmock.h>
@@ -36,7 +36,7 @@ class Handoff : public InFolder {
     uint64_t revision() const { return session->snapshot()->revision; }
     const Project& film() const { return session->snapshot()->document(); }
 
-    // The reply, or the error with its code.
+    // Returns the reply, or the error with its code.
     static JsonValue reply_of(DesignResult<JsonValue> reply) {
         return reply ? *std::move(reply) : reply.error().json();
     }
@@ -72,7 +72,7 @@ TEST_F(Handoff, SendsFilesWithTheEditsThatUseThem) {
     EXPECT_EQ(*read_file(assets / "b.png"), png(3));
     EXPECT_EQ(fs::status(assets / "b.png").permissions(), fs::perms::owner_read | fs::perms::owner_write);
     ASSERT_EQ(film().media.size(), 1);
-    // One edit that is refused takes all files with it.
+    // If one edit is refused, none of the files are added.
     const JsonValue refused =
         send(manifest(R"({"path":"assets/c.png","size":29})",
                       R"({"op":"add_media","id":"a","kind":"image","path":"assets/c.png"})"),
@@ -111,7 +111,7 @@ TEST_F(Handoff, RefusesParcelsThatDontAddUp) {
 }
 
 TEST_F(Handoff, PlansEachFontOnce) {
-    // Found by its path, wherever the catalogue has it from.
+    // Any single-face font of the machine will do; it is found by its path.
     const FontCatalogPtr catalog = font_catalog();
     ASSERT_FALSE(catalog->entries.empty());
     const auto single =
@@ -129,7 +129,7 @@ TEST_F(Handoff, PlansEachFontOnce) {
     EXPECT_EQ(text(*fonts[2].find("error"), "code"), "bad_args");
     EXPECT_EQ(text(*fonts[3].find("error"), "code"), "not_found");
 
-    // As it is planned, so it is sent; then the film has it.
+    // The font is sent as planned; afterwards the film has it.
     const std::string path = text(fonts[0], "path"), alias = text(fonts[0], "alias");
     const JsonValue sent =
         send(manifest(R"({"path":")" + path + R"(","fontId":")" + id + R"("})",

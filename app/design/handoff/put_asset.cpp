@@ -13,7 +13,7 @@ using namespace stage;
 
 namespace {
 
-// Node IDs may hold anything, file names may not.
+// Node IDs may contain any character, but file names may not.
 std::string sanitize_node_id(std::string_view id) {
     constexpr std::string_view digits = "0123456789ABCDEF";
     constexpr size_t max_length = 80;
@@ -27,7 +27,7 @@ std::string sanitize_node_id(std::string_view id) {
     return clean.size() <= max_length ? clean : "h" + digest_hex(sha256(id)).substr(0, 24);
 }
 
-// What is to be replaced; nothing when the picture is a new one.
+// Finds the picture to replace, or nothing if it is a new one.
 DesignResult<const DocMedia*> find_target(const Project& film, const PutStageAsset& args) {
     if (args.media_id) {
         const auto media = std::ranges::find(film.media, *args.media_id, &DocMedia::id);
@@ -60,7 +60,7 @@ DesignResult<std::string> choose_path(const StageSession& session, const Project
         });
 }
 
-// Told by what the step changed: the film may have gone on since.
+// Reads the ID from the changes of the step, because the film may have changed again since.
 DesignResult<std::string> added_media(const JsonValue& changes) {
     for (const JsonValue& change : list_at(changes, {})) {
         const bool is_it = text_at(change, {"op"}) == "created" && text_at(change, {"field"}) == "media";

@@ -18,7 +18,7 @@ std::string free_family(const Project& film, const std::string& family, const st
     return family + " " + hash;
 }
 
-// Beside the films' own fonts, which keep their paths.
+// Picks a path that no other font has.
 DesignResult<std::string> choose_path(const StageSession& session, const Project& film,
                                       const std::string& stem, const LoadedFont& font,
                                       const std::string& hash) {

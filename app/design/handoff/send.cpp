@@ -13,7 +13,7 @@ using namespace stage;
 
 namespace {
 
-// Its bytes come with the body, or from one of three places.
+// A file to add. Its bytes are in the body or come from one of three other sources.
 struct SendFile {
     std::string path;
     std::optional<uint64_t> size;
@@ -61,7 +61,7 @@ DesignResult<SendManifest> read_manifest(std::string_view text) {
     return *std::move(manifest);
 }
 
-// The bytes that came with the body, by file; nothing for one that comes from elsewhere.
+// Returns each file's bytes from the body, or nothing for files from other sources.
 DesignResult<std::vector<std::string_view>> cut_files(const SendManifest& manifest, std::string_view rest) {
     std::vector<std::string_view> contents;
     for (const SendFile& file : manifest.files) {
@@ -109,7 +109,7 @@ DesignResult<std::string> load_content(const SendFile& file) {
     return TRY(load_font({file.font_id, file.bundled})).bytes;
 }
 
-// `loaded` holds what the result points to.
+// `loaded` keeps the bytes that the result points to.
 DesignResult<std::vector<NewFile>> gather_files(const Parcel& parcel, std::deque<std::string>& loaded) {
     std::vector<NewFile> files;
     uint64_t size = 0;
@@ -139,7 +139,7 @@ DesignResult<JsonValue> send_to_stage(App& app, StageSession& session, std::stri
     std::deque<std::string> loaded;
     const std::vector<NewFile> files = TRY(gather_files(parcel, loaded));
 
-    // Fonts and pictures took their time.
+    // Loading fonts and pictures took time, so the film may have changed.
     const SnapshotPtr film = session.snapshot();
     if (film->revision != base) {
         return fail(DesignError(stage_edit_error_json(edit_error::StaleRevision{base, film->revision})));

@@ -36,7 +36,7 @@ constexpr auto json_record(PrefetchArgs*) {
                         json_member<&PrefetchArgs::direct>("direct", Required));
 }
 
-// One of each for the whole program, made when it is first needed. Nobody holds both locks at once.
+// Shared by the whole program and created when it is first needed. No thread ever holds both locks.
 template <class T>
 struct Shared {
     std::mutex lock;
@@ -51,7 +51,7 @@ Previews& previews() {
     return *all;
 }
 
-// Two windows never share a scene.
+// Includes the window, so that two windows never share a scene.
 std::string session_key(const Caller& caller, std::string_view session) {
     return fill("{}:{}", caller.window, session);
 }
@@ -85,7 +85,7 @@ Answer<PageBytes> design_preview_frame(Caller& caller, PreviewFrameArgs args) {
     Packet& packet = args.packet;
     packet.session = session_key(caller, packet.session);
     if (args.display) return display_frame(caller, packet, *args.display);
-    if (packet.transient) {  // whoever has a device already draws it
+    if (packet.transient) {  // uses whichever renderer has a device already
         auto& [lock, display] = previews().display;
         std::lock_guard guard(lock);
         if (display) return reply(TRY(render_design_packet(display->renderer, packet)));
@@ -96,7 +96,7 @@ Answer<PageBytes> design_preview_frame(Caller& caller, PreviewFrameArgs args) {
     return reply(TRY(render_design_packet(*renderer, packet)));
 }
 
-// Never waits: a frame may be on its way.
+// Never waits for a lock, since whoever holds it may be drawing a frame.
 Answer<bool> design_preview_prefetch(Caller& caller, const PrefetchArgs& args) {
     const std::string session = session_key(caller, args.session);
     if (args.direct) {

@@ -1,4 +1,4 @@
-// What the design page asks for its canvas.
+// The commands that the design page uses to draw its canvas.
 #pragma once
 
 #include "command/command.h"

@@ -36,8 +36,8 @@ bool is_plain_blur(const Effect& fx) {
     return plain == fx;
 }
 
-// What has to be drawn for the piece to come out right: more of it where a blur reads its surroundings. None
-// where only the whole picture will do.
+// Returns the area that must be drawn for the piece to look right. It is larger where a blur reads its
+// surroundings. Returns nothing if the whole picture is needed.
 std::optional<PixelRect> backdrop_reach(const CanvasPicture& picture, const PixelRect& piece) {
     const CanvasPicture part = piece_of(picture, piece);
     const CanvasItem* reading = nullptr;
@@ -54,7 +54,7 @@ std::optional<PixelRect> backdrop_reach(const CanvasPicture& picture, const Pixe
     return irect_union(piece, to_pixels(map_box(picture.view, reading->bounds), 4, picture.size));
 }
 
-// Joined with all that it overlaps.
+// Adds a piece, merged with all pieces that it overlaps.
 void add_apart(std::vector<PixelRect>& pieces, PixelRect piece) {
     for (size_t i = 0; i < pieces.size();) {
         if (irect_intersection(pieces[i], piece).empty()) {
@@ -76,7 +76,7 @@ void Composite::invalidate(const Changed& changed) {
     if (changed.needs_engine || changed_.size() > max_changed) clear();
 }
 
-// None: all of it.
+// Returns the pieces that have to be redrawn, or nothing if the whole picture has to be.
 std::optional<std::vector<PixelRect>> Composite::find_pieces(const CanvasPicture& picture) const {
     const PictureSize size = picture.size;
     const double dx = std::round(picture.view.e - view_.e), dy = std::round(picture.view.f - view_.f);
@@ -130,7 +130,7 @@ Drawn<Pixels> Composite::draw(DrawingTools& tools, const CanvasPicture& picture)
         last_ = TRY(draw_directly(tools, picture));
         view_ = picture.view;
     } else if (!pieces->empty()) {
-        // Moved from where it was drawn: what the view is off by doesn't add up over many frames.
+        // Starts from where it was drawn, so that rounding errors don't add up over many frames.
         const double dx = std::round(picture.view.e - view_.e), dy = std::round(picture.view.f - view_.f);
         view_ = Affine::translate({dx, dy}) * view_;
         NewPixels moved(picture.size);

@@ -1,5 +1,5 @@
-// The last picture of a canvas with glass and the like, which can't be cut into tiles: what it shows depends
-// on what lies behind.
+// Keeps the last picture of a canvas with glass or similar effects. It can't be divided into tiles, because
+// what it shows depends on what lies behind.
 #pragma once
 
 #include "design/preview/tiles.h"
@@ -8,15 +8,15 @@ namespace app::preview {
 
 class Composite {
   public:
-    // Moves the last picture where the view moved by whole pixels, and draws what is new.
+    // Reuses the last picture if the view moved by whole pixels, and draws only what is new.
     Drawn<Pixels> draw(DrawingTools& tools, const CanvasPicture& picture);
 
-    // What changed since the last picture.
+    // Notes what changed since the last picture.
     void invalidate(const Changed& changed);
     void clear() { last_ = {}, changed_.clear(); }
 
     uint64_t bytes() const { return last_ ? last_->byte_count() : 0; }
-    size_t reused = 0, redrawn = 0;  // in the last frame: 1 or 0, and how many pieces
+    size_t reused = 0, redrawn = 0;  // in the last frame: reused is 1 or 0, redrawn counts pieces
 
   private:
     std::optional<std::vector<stage::PixelRect>> find_pieces(const CanvasPicture& picture) const;

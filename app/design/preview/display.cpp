@@ -8,7 +8,7 @@ using namespace stage;
 
 namespace {
 
-// Windows belong to the main thread, which may be busy.
+// Runs work on the main thread, which owns all windows and may be busy.
 Drawn<int64_t> ask_main(Platform& platform, std::function<Drawn<int64_t>()> work) {
     constexpr auto patience = std::chrono::seconds(4);
     auto answer = std::make_shared<std::promise<Drawn<int64_t>>>();
@@ -36,7 +36,7 @@ Drawn<std::unique_ptr<DesignDisplay>> open_design_display(Platform& platform, co
 Drawn<std::string> render_to_display(DesignDisplay& display, Platform& platform, const Packet& packet,
                                      const PreviewArea& area) {
     display.pending.reset();  // nobody will ask for it any more
-    // The desktop's pictures are sRGB.
+    // The desktop only takes sRGB pictures.
     if (packet.p3) return refuse("Display P3 직접 표시를 지원하지 않는 화면입니다");
     if (display.area != area) {
         display.window = TRY(ask_main(platform, [&platform, session = display.session, area] {

@@ -1,4 +1,4 @@
-// A page's effects as those of the engine.
+// Turns a page's effects into effects of the engine.
 #include <algorithm>
 #include <numbers>
 
@@ -57,7 +57,7 @@ class NodeBuilder {
         if (const auto& glass = backdrop.glass) {
             const float angle = float(glass->angle * std::numbers::pi / 180);
             add(GlassFilter{.radius = scale_ * backdrop.radius,
-                            // At any zoom within what glass can have.
+                            // The range that the engine accepts, whatever the zoom.
                             .depth = std::clamp(float(scale_ * glass->depth), 0.001f, 8192.0f),
                             .refraction = glass->refraction,
                             .dispersion = glass->dispersion,
@@ -120,7 +120,7 @@ class NodeBuilder {
         return add("gaussian_blur", {{"blurriness", scale_ * effect_.blur}, {"kernel", text("triangle")}});
     }
 
-    // What noise and texture are drawn on: it turns and moves with the item, and grows with the lengths.
+    // The grid on which noise and texture are drawn: it turns and moves with the item, and is scaled with it.
     std::optional<Affine> grid() const {
         if (!effect_.grid) return {};
         const Affine& g = *effect_.grid;

@@ -6,15 +6,15 @@
 
 namespace app::preview {
 
-// Gives how far around itself the effect may change the canvas.
+// Checks the effect, and returns how far around itself it may change the canvas.
 Drawn<double> check_effect_scope(const Effect& effect);
-// It changes with what lies behind.
+// Tells whether the effect's look depends on what lies behind it.
 bool reads_backdrop(const Effect& effect);
 
-// Gives where a plane lies on the canvas.
+// Returns the area of the canvas that the plane covers.
 Drawn<Box> project_plane(const Plane& plane);
 
-// `view`: from the canvas to the pixels of the layer that they are applied to.
+// `view` maps the canvas to the pixels of the layer that the effects are applied to.
 Drawn<std::vector<std::shared_ptr<const stage::EffectNode>>> build_effect_nodes(const Effect& effect,
                                                                                 const Affine& view);
 

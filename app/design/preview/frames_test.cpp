@@ -1,4 +1,4 @@
-// What is kept between the frames of a canvas.
+// Tests what is kept between the frames of a canvas.
 #include <random>
 
 #include "design/preview/lookahead.h"
@@ -9,7 +9,7 @@ namespace {
 
 using namespace stage;
 
-// A session as a page leads it: it sends changes only.
+// Acts like a page: after its first frame it only sends changes.
 struct Page {
     std::vector<std::string> items;
     std::string view = "1,0,0,1,0,0", more = "'tile':256", session = "a";
@@ -20,7 +20,7 @@ struct Page {
 
     explicit Page(DesignRenderer& r) : renderer(r) {}
 
-    // The picture, or why there is none.
+    // Returns the picture, or the reason why there is none.
     Drawn<Pixels> send(const std::vector<size_t>& changed = {}) {
         std::string changes;
         const bool whole = stamp == 0;
@@ -72,7 +72,7 @@ TEST(Frames, ReuseTheirTiles) {
     ASSERT_TRUE(page.send());
     EXPECT_EQ(page.found(), 0);
     EXPECT_EQ(page.drawn(), 12);
-    const auto whole = [&] {  // the same in one piece
+    const auto whole = [&] {  // the same picture, drawn without tiles
         Page once(renderer);
         once.items = page.items, once.view = page.view, once.more = "'transient':true";
         return once.send().value();
@@ -81,11 +81,11 @@ TEST(Frames, ReuseTheirTiles) {
     EXPECT_LE(largest_difference(page.send().value(), whole()), 2);
     EXPECT_EQ(page.found(), 9);
     EXPECT_EQ(page.drawn(), 11);
-    page.view = "1,0,0,1,-300.0000001,39.9999999";  // sums of steps hardly ever end on a whole pixel
+    page.view = "1,0,0,1,-300.0000001,39.9999999";  // adding up small steps rarely gives a whole number
     ASSERT_TRUE(page.send());
     EXPECT_EQ(page.found(), 20);
 
-    // Only what an item touches is drawn again, where it was and where it is.
+    // Only the tiles that an item touches are redrawn, both where it was and where it is.
     page.items[7] = box("0,0,0,1", "", "1,0,0,1,310,10", "20,20");
     ASSERT_TRUE(page.send({7}));
     page.items[7] = box("0,0,0,1", "", "1,0,0,1,610,10", "20,20");
@@ -94,13 +94,13 @@ TEST(Frames, ReuseTheirTiles) {
     page.items.resize(200);
     EXPECT_LE(largest_difference(page.send().value(), whole()), 2);
 
-    // A zoom that is under way leaves nothing behind.
+    // Tiles drawn during a zoom aren't kept.
     page.view = "1.5,0,0,1.5,0,0", page.more = "'tile':256,'zooming':true";
     ASSERT_TRUE(page.send());
     page.more = "'tile':256";
     ASSERT_TRUE(page.send());
     EXPECT_EQ(page.found(), 0);
-    // Half a pixel is another picture.
+    // Tiles can't be reused after a move by half a pixel.
     page.view = "1.5,0,0,1.5,0.5,0";
     ASSERT_TRUE(page.send());
     EXPECT_EQ(page.found(), 0);
@@ -161,7 +161,7 @@ TEST(Frames, HaveGlassAtAnyZoom) {
     }
 }
 
-// Effects are pictures among the drawings, or layers where something mixes with what lies below.
+// Effects are drawn as pictures among the drawings, or as layers if something mixes with what lies below.
 TEST(Frames, LookAlikeOnBothRoads) {
     DesignRenderer renderer;
     Page page(renderer);
@@ -198,7 +198,7 @@ TEST(Frames, BelongToTheirSession) {
     EXPECT_EQ(first.send().error(), "미리보기 동기화 필요");
     ASSERT_TRUE(first.send());  // the page starts over
 
-    // A frame that fails takes its scene along.
+    // If a frame fails, its scene is dropped.
     const std::string good = std::exchange(first.items[0], box("1,0,0,1", "", "1,0,0,1,0,0", "0,0"));
     const uint64_t before = first.stamp;
     EXPECT_EQ(first.send({0}).error(), "도형 값 오류");
@@ -232,7 +232,7 @@ TEST(Frames, AreDrawnAheadOfAPan) {
     };
     pan(-10);
     EXPECT_FALSE(look({-1, 0}));
-    EXPECT_FALSE(look({1, 0}));  // one question a frame
+    EXPECT_FALSE(look({1, 0}));  // only one tile is drawn ahead per frame
     pan(-20);
     EXPECT_TRUE(look({1, 0}));
     pan(-30);

@@ -74,7 +74,8 @@ struct PartDrawer {
         if (!can_invert(pattern.matrix)) return {};  // too thin to be seen
         ImageBrush brush = image->second;
         const Box all = {{0, 0}, {double(brush.width), double(brush.height)}};
-        // Beyond its edges a picture that isn't repeated shows nothing. Most fill their path all the same.
+        // A picture that isn't repeated shows nothing beyond its edges, but most pictures fill their path
+        // anyway.
         const Box needed = map_box(inverse(pattern.matrix), control_box(path));
         constexpr double slack = 1e-3;
         const bool covers = needed.min.x >= -slack && needed.min.y >= -slack &&
@@ -103,7 +104,7 @@ struct PartDrawer {
         ShapeBrush brush = TRY(make_brush(gradient.kind, stops, focus));
         if (can_invert(gradient.matrix)) {
             fill(std::move(brush), gradient.matrix);
-        } else {  // without any length there is only its end
+        } else {  // a gradient without length shows only its last colour
             const PaintStop& end = stops.back();
             fill(Rgba{end.r, end.g, end.b, end.a});
         }
@@ -114,7 +115,7 @@ struct PartDrawer {
         const Point centre = {0.5, 0.5};
         if (kind == "GRADIENT_LINEAR") return LinearBrush{std::move(stops), {0, 0}, {1, 0}};
         if (kind == "GRADIENT_RADIAL") {
-            // The focus has to stay inside.
+            // The focus must stay inside the circle.
             const Point aside = focus - centre;
             const double most = 0.4999, far = length(aside);
             return RadialBrush{std::move(stops), centre, far > most ? centre + aside * (most / far) : focus,
@@ -126,8 +127,8 @@ struct PartDrawer {
     }
 };
 
-// Four curves miss a circle by 0.03 percent of its radius, eight by a 64th of that. Here it is never more
-// than a hundredth of a unit.
+// Four curves deviate from a circle by 0.03 percent of its radius, eight by a 64th of that. The result is
+// never off by more than a hundredth of a unit.
 Path ellipse_path(Point size) {
     const Point radius = size * 0.5;
     const double largest = std::max(radius.x, radius.y);
@@ -180,7 +181,7 @@ Drawn<Group> make_group(const Clip& clip) {
     return Group{
         .scope = clip, .push = PushClip{std::move(path), clip.matrix, rule}, .path_cost = cost, .shown = {}};
 }
-// What is drawn normally on its own and then normally onto the rest needs no group.
+// A group with normal blending needs no picture of its own if its content blends normally too.
 Drawn<Group> make_group(const Blend& blend) {
     return Group{.scope = blend,
                  .push = {},
@@ -236,7 +237,7 @@ Drawn<GroupPtr> Groups::find(const Scope& scope) {
         if (at->second->scope == scope) return at->second;
     }
     Group made = TRY(std::visit([](const auto& value) { return make_group(value); }, scope));
-    // Those that no item has any more go before they are many.
+    // Removes unused groups each time their number has doubled.
     if (known_.size() >= 1024 && (known_.size() & (known_.size() - 1)) == 0)
         std::erase_if(known_, [](const auto& entry) { return entry.second.use_count() == 1; });
     return known_.emplace(hash, std::make_shared<const Group>(std::move(made)))->second;
@@ -263,7 +264,7 @@ Drawn<CanvasItem> convert_item(const Item& item, const Images& images, Groups& g
         TRY(PartDrawer{item, part, images, made.draws, std::move(path)}.draw());
     }
     for (const Scope& scope : item.scopes) TRY(add_group(made, scope, groups));
-    // An item's own effects are its innermost group.
+    // An item's own effects form its innermost group.
     if (item.effect) TRY(add_group(made, EffectGroup{*item.effect}, groups));
     place(made, box, item.matrix);
     return made;

@@ -1,4 +1,4 @@
-// Items of the canvas as they are drawn.
+// Items of the canvas, ready to be drawn.
 #pragma once
 
 #include <memory>
@@ -11,15 +11,15 @@
 
 namespace app::preview {
 
-// Everything here can refuse what a page sent, in a sentence for its user.
+// Every function here can refuse what a page sent, with a message for the user.
 template <class T>
 using Drawn = stage::Result<T, std::string>;
 inline std::unexpected<std::string> refuse(std::string_view why) {
     return std::unexpected(std::string(why));
 }
 
-constexpr double max_number = 1e8;         // of matrices and places
-constexpr double max_effect_length = 512;  // of blurs, shadows and offsets
+constexpr double max_number = 1e8;         // for matrices and positions
+constexpr double max_effect_length = 512;  // for blurs, shadows and offsets
 
 inline double view_scale(const Affine& view) {
     return std::sqrt(std::abs(view.determinant()));
@@ -27,17 +27,18 @@ inline double view_scale(const Affine& view) {
 Box map_box(const Affine& by, const Box& box);
 bool is_within(const Affine& matrix, double most);
 
-// A scope as all items in it share it: two items are in one group where they have the same object.
+// A scope, shared by all items in it: items are in the same group if they point to the same object.
 struct Group {
     Scope scope;
-    // How a draw list opens it. None: only the engine can, or there is nothing to open.
+    // Opens the group in a draw list. Empty if only the engine can draw the group, or if there is nothing to
+    // open.
     std::optional<stage::DrawItem> push;
     bool needs_engine = false;
     bool reads_backdrop = false;
-    bool mixes = false;  // with what lies below, in another way than by covering it
+    bool mixes = false;  // blends with what lies below in some other way than covering it
     uint64_t path_cost = 0;
-    double margin = 0;         // by which effects grow what they are applied to
-    std::optional<Box> shown;  // where a plane lies on the canvas
+    double margin = 0;         // how far effects reach beyond what they are applied to
+    std::optional<Box> shown;  // the area of the canvas that a plane covers
 };
 using GroupPtr = std::shared_ptr<const Group>;
 
@@ -52,9 +53,9 @@ class Groups {
 struct CanvasItem {
     std::vector<GroupPtr> scopes;          // outermost first
     std::optional<uint32_t> engine_level;  // the last scope that needs the engine
-    stage::DrawList draws;                 // in the canvas's units; none: nothing to see
-    Box bounds;                            // on the canvas, with all that its effects can change
-    Box on_plane;                          // the same for an item that lies on a plane, in the plane's units
+    stage::DrawList draws;                 // in the canvas's units; empty if there is nothing to see
+    Box bounds;                            // on the canvas, with everything that its effects can change
+    Box on_plane;                          // the same in the units of the plane, if the item lies on one
     uint64_t path_cost = 0;
     bool reads_backdrop = false;
 };

@@ -16,7 +16,6 @@ using namespace stage;
 namespace {
 
 constexpr size_t max_levels = 13;
-constexpr double max_side = 8192;
 
 struct BlendName {
     std::string_view name;
@@ -66,7 +65,7 @@ const Group* scope_at(const CanvasItem& item, size_t level) {
 
 // ---- Levels
 
-// The items from `first` on that are in the same groups up to `level`.
+// Returns the end of the items from `first` on that are in the same groups up to `level`.
 size_t LayerBuilder::find_end(Run run, size_t first, size_t level) const {
     const auto groups = [&](size_t i) {
         const auto& scopes = items_.all[run[i]].scopes;
@@ -77,7 +76,7 @@ size_t LayerBuilder::find_end(Run run, size_t first, size_t level) const {
     return end;
 }
 
-// The items from `first` on that a matte cuts.
+// Returns the items from `first` on that the matte cuts.
 LayerBuilder::Run LayerBuilder::find_cut(Run run, size_t first, const Matte& matte, size_t level) const {
     const auto is_cut = [&](uint32_t index) {
         const Group* group = scope_at(items_.all[index], level);
@@ -97,7 +96,7 @@ Drawn<LayerBuilder::Layers> LayerBuilder::build(Run run, const Target& target) {
                            [](const GroupPtr& scope) { return scope->mixes; });
     };
     Layers layers;
-    size_t drawn = 0;  // what follows it are drawings that wait for their layer
+    size_t drawn = 0;  // the items after it are drawings that still need a layer
     const auto add_drawings = [&](size_t end) -> Drawn<void> {
         if (drawn == end) return {};
         VectorContent content = {target.size.width, target.size.height, {}};
@@ -147,7 +146,8 @@ Drawn<void> LayerBuilder::build_list(DrawList& list, Run run, const Target& targ
     return build_vector_run(list, drawn, target.level, target.view);
 }
 
-// A group that only the engine can draw, as an item that shows its picture. None: there is nothing to see.
+// Draws a group that only the engine can draw, and returns an item that shows the picture. Returns nothing if
+// there is nothing to see.
 Drawn<std::optional<CanvasItem>> LayerBuilder::draw_picture(Run group, Run cut, const Target& target) {
     if (target.level >= max_levels) return refuse("효과 중첩 한도");
     if (groups_left_-- == 0) return refuse("효과 레이어 한도 초과");
@@ -190,7 +190,7 @@ LayerBuilder::Sheet LayerBuilder::cut_sheet(const Box& seen, const Target& targe
 }
 
 LayerBuilder::Sheet LayerBuilder::fit_sheet(Run group, const Target& target, double margin) const {
-    // What lies on a plane has its place there.
+    // An item on a plane is positioned in the plane's units.
     const auto outer = std::span(items_.all[group.front()].scopes).first(target.level);
     const bool on_plane =
         std::ranges::any_of(outer, [](const GroupPtr& scope) { return scope->shown.has_value(); });
@@ -207,14 +207,15 @@ Drawn<LayerBuilder::Sheet> LayerBuilder::fit_effect(const Effect& effect, Run gr
                                                     const Target& target) const {
     const double scale = view_scale(target.view);
     if (effect.backdrop) {
-        // What is seen, and around it what a blur or the glass's edge reaches from there. Close up that is
-        // far more than anybody would wait for: then less has to do.
+        // Includes the surroundings that a blur or the edge of the glass reads. Close up these become so
+        // large that drawing would take too long, so less of them is used.
         const auto& [radius, rect, ramp, glass] = *effect.backdrop;
         constexpr uint64_t max_area = 12'000'000;
         const uint64_t enough =
             std::clamp<uint64_t>(uint64_t(4) * target.size.width * target.size.height, 1 << 20, max_area);
         const Box seen = map_box(target.view, rect);
-        double reach = std::clamp(std::ceil(scale * (glass ? glass->depth : 2 * radius)) + 2, 2.0, max_side);
+        double reach =
+            std::clamp(std::ceil(scale * (glass ? glass->depth : 2 * radius)) + 2, 2.0, double(max_side));
         Sheet sheet = cut_sheet(seen, target, reach);
         const auto is_large = [&](uint64_t most) {
             const auto [width, height] = sheet.target.size;
@@ -231,7 +232,7 @@ Drawn<LayerBuilder::Sheet> LayerBuilder::fit_effect(const Effect& effect, Run gr
     return fit_sheet(group, target, border + 2);
 }
 
-// The group's items as one layer of the sheet.
+// Draws the group's items as one layer of the sheet.
 Drawn<SceneLayer> LayerBuilder::draw_sheet(Run group, const Sheet& sheet) {
     Layers inner = TRY(build(group, sheet.target));
     if (inner.size() == 1 && is_plain_vector(inner.front())) return std::move(inner.front());
@@ -278,7 +279,8 @@ Drawn<void> LayerBuilder::add_plain(Layers& layers, const Group& scope, Run grou
     return {};
 }
 
-// What mixes with things below must still see those outside of the clip: so each layer is cut by itself.
+// Clips each layer by itself, because layers that mix with what lies below must still see what is outside the
+// clip.
 Drawn<void> LayerBuilder::add_open_clip(Layers& layers, const PushClip& clip, Run group,
                                         const Target& target) {
     const DrawList shape = {FillItem{clip.path, target.view * clip.transform, {1, 1, 1, 1}, clip.fill_rule}};

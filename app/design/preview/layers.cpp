@@ -100,7 +100,7 @@ Drawn<Pixels> render_engine_layers(DrawingTools& tools, std::vector<SceneLayer> 
         return TRY(encode_output_texture(engine.compositor, drawn, !finish.premultiplied, false, 0));
     };
     const auto drawn = draw();
-    engine.layers = {};  // they are built anew for each frame, so nothing of them would be used again
+    engine.layers = {};  // they are new in each frame, so nothing kept of them would be reused
     if (!drawn) return refuse(fmt_engine_error(drawn.error()));
     auto pixels = drawn->pixels(*engine.gpu);
     if (!pixels) return refuse(fill(unread, fmt_gpu_resource_error(pixels.error())));
@@ -123,8 +123,8 @@ Drawn<Pixels> render_design_layers(DrawingTools& tools, const CanvasItems& items
 
 namespace {
 
-// Pixels that are painted, over and over. Without a graphics card those of groups cost as much as many
-// others, and blurred ones more.
+// Estimates how many pixels have to be painted, counting those painted several times. Without a graphics
+// card, pixels of groups cost as much as many others, and those of effects even more.
 double pattern_work(const CanvasItems& items, std::span<const Affine> views, PictureSize size) {
     constexpr double group_pixel = 128, effect_pixel = 1024;
     std::unordered_map<const Group*, Box> groups;
@@ -168,7 +168,7 @@ Drawn<Pixels> render_pattern_tile(DrawingTools& tools, const CanvasItems& items,
     constexpr double max_work = 16e9;  // a second or two: four shadows over 2048 x 2048
     const double work = pattern_work(items, views, size);
     if (work <= max_work) return draw_pattern(tools, items, views, size);
-    // Nobody waits for more: it is drawn smaller and enlarged.
+    // Anything slower is drawn smaller and then enlarged.
     const double by = std::sqrt(max_work / work);
     const auto less = [&](uint32_t side) { return std::max(uint32_t(side * by), 1u); };
     const PictureSize small = {less(size.width), less(size.height)};

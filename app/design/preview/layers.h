@@ -1,4 +1,4 @@
-// Items to pixels.
+// Draws items to pixels.
 #pragma once
 
 #include "design/preview/scene.h"
@@ -7,16 +7,16 @@
 
 namespace app::preview {
 
-// What a renderer draws with. The device is made when the first effect needs it: vectors do without.
+// The tools of a renderer. The GPU device is only created for the first effect, since vectors don't need it.
 struct DrawingTools {
     stage::VectorPainter painter;
-    stage::DrawList list;  // of the last vectors
+    stage::DrawList list;  // keeps its memory between frames
     std::shared_ptr<stage::FrameRenderer> engine;
 };
 Drawn<stage::FrameRenderer*> find_engine(DrawingTools& tools);
-// Lets go of memory that the last frames didn't need. To be called after each.
+// Frees memory that the last frames didn't need. Call it after each frame.
 void age_memory(const DrawingTools& tools);
-// The device has done all that it was given.
+// Tells whether the device has finished all its work.
 bool is_idle(const DrawingTools& tools);
 
 // RGBA with 8 bits each, rows without padding.
@@ -29,7 +29,7 @@ struct Pixels {
     }
     size_t byte_count() const { return size_t(size.width) * size.height * 4; }
 };
-// New ones, which somebody still has to draw.
+// New pixels that are still being drawn.
 struct NewPixels {
     std::shared_ptr<uint8_t> bytes;
     PictureSize size;
@@ -45,21 +45,22 @@ stage::SharedBytes shared_bytes(const Pixels& pixels);
 
 // How a picture is finished.
 struct Finish {
-    bool premultiplied = false;  // else straight alpha
+    bool premultiplied = false;  // otherwise straight alpha
     bool final_quality = false;  // for exports
 };
 
-// On a background, of which translucent parts stay so. `unread`: says that the pixels can't be had, and why.
+// Draws the layers on a background, which may be translucent. `unread` is the message if the pixels can't be
+// read, with {} for the reason.
 Drawn<Pixels> render_engine_layers(DrawingTools& tools, std::vector<stage::SceneLayer> layers,
                                    const Rgba& background, PictureSize size, Finish finish,
                                    std::string_view unread = "{}");
 
-// `shown` are places in the items.
+// `shown` holds indices of items.
 Drawn<Pixels> render_design_layers(DrawingTools& tools, const CanvasItems& items,
                                    std::span<const uint32_t> shown, const Rgba& background,
                                    const Affine& view, PictureSize size, Finish finish = {});
 
-// The content of a picture that patterns repeat: premultiplied, and drawn once for each view.
+// Draws the picture that a pattern repeats: premultiplied, with the items drawn once for each view.
 Drawn<Pixels> render_pattern_tile(DrawingTools& tools, const CanvasItems& items,
                                   std::span<const Affine> views, PictureSize size);
 

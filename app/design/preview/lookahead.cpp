@@ -14,11 +14,11 @@ constexpr uint64_t tile_bytes = uint64_t(tile_side) * tile_side * 4;
 
 struct Strip {
     std::vector<TileKey> tiles;
-    int64_t distance;  // pixels from the view to it
-    int64_t step;      // of the pan, towards it
+    int64_t distance;  // pixels between the view and the strip
+    int64_t step;      // how far the last pan moved towards it
 };
 
-// The row or column of tiles next to the view, if that is where the pan goes.
+// Returns the row or column of tiles next to the view on the side that the pan is heading for.
 std::optional<Strip> find_strip(const TileCache& tiles, PanDirection direction) {
     const auto& view = tiles.current();
     const auto [dx, dy] = direction;
@@ -45,7 +45,7 @@ std::optional<Strip> find_strip(const TileCache& tiles, PanDirection direction) 
     return strip;
 }
 
-// None when the tile would take too long.
+// Returns nothing if the tile would take too long.
 std::optional<Pixels> draw_tile(DrawingTools& tools, const CanvasPicture& picture, FrameTiming& timing) {
     constexpr size_t max_items = 256;
     constexpr uint64_t max_path_cost = 4096;
@@ -69,7 +69,7 @@ bool draw_next_tile(DrawingTools& tools, SessionScene& scene, PanDirection direc
     const auto is_missing = [&](const TileKey& key) { return !scene.tiles.has(key); };
     const auto next = std::ranges::find_if(strip->tiles, is_missing);
     const int64_t missing = std::count_if(next, strip->tiles.end(), is_missing);
-    // One tile a frame must fill the strip before it shows.
+    // Gives up if the strip would come into view before it is complete, at one tile per frame.
     if (missing == 0 || (strip->distance + strip->step) / strip->step < missing) return false;
     const bool is_full = scene.tiles.bytes() > TileCache::max_bytes - tile_bytes;
     const auto spare = is_full ? scene.tiles.find_spare(strip->tiles) : std::nullopt;

@@ -1,4 +1,4 @@
-// Draws a tile beyond the edge that a pan is moving to, in the time between two frames.
+// Between two frames of a pan, draws a tile that will soon come into view.
 #pragma once
 
 #include "design/preview/renderer.h"
@@ -7,7 +7,7 @@ namespace app::preview {
 
 using PanDirection = std::array<int8_t, 2>;
 
-// False when there was no time, no room or nothing to draw. `token`: the frame that the page shows.
+// Returns false if there was no time, no room or nothing to draw. `token` is the frame that the page shows.
 bool run_lookahead(DesignRenderer& renderer, const std::string& session, uint64_t token,
                    PanDirection direction);
 

@@ -1,4 +1,4 @@
-// What packets draw, and what they are refused for.
+// Tests what packets draw and why they are refused.
 #include "design/preview/testing.h"
 
 namespace app::preview {
@@ -31,7 +31,7 @@ std::string picture_text(const Pixels& pixels) {
     return text;
 }
 
-// One device for all. It goes before the program's end, when its driver has ended already.
+// All tests share a device. It is released before the program ends, because the driver shuts down first.
 class Packets : public testing::Test {
   public:
     static void SetUpTestSuite() { renderer = std::make_unique<DesignRenderer>(); }
@@ -179,7 +179,7 @@ TEST_F(Packets, DrawTheirItems) {
     };
     for (const Case& c : cases) {
         EXPECT_EQ(picture_of(packet_of(c.items, c.members)), c.picture) << c.name;
-        // Beside something that only the engine can draw, the rest is drawn by it too.
+        // Next to something that only the engine can draw, everything else is drawn by it too.
         std::vector<std::string> more = c.items;
         more.push_back(
             box(red, scoped("{'type':'Blend','id':'z','mode':'MULTIPLY'}"), "1,0,0,1,7.999,3.999"));
@@ -187,7 +187,7 @@ TEST_F(Packets, DrawTheirItems) {
     }
 }
 
-// One that would hold the drawing for long is drawn smaller, which nobody sees here.
+// A pattern that would take too long is drawn smaller, which can't be seen here.
 TEST_F(Packets, MayHoldLargePatterns) {
     std::string items;
     for (int i = 0; i < 12; ++i)

@@ -23,7 +23,7 @@ struct Scanner {
     std::string_view text;
     size_t at = 0;
 
-    // The next character that says something, or 0 at the end.
+    // Returns the next character that isn't a space, or 0 at the end.
     char peek() {
         while (at < text.size() && text[at] == ' ') ++at;
         return at < text.size() ? text[at] : 0;
@@ -48,7 +48,7 @@ struct Scanner {
   private:
     bool is_digit() const { return at < text.size() && text[at] >= '0' && text[at] <= '9'; }
 
-    // Numbers of up to 15 digits are exact as a quotient; a page sends hardly any others.
+    // Numbers of up to 15 digits are exact as a quotient. Pages rarely send longer ones.
     static double value(std::string_view number) {
         constexpr std::array powers = {1e0, 1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
                                        1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
@@ -85,7 +85,7 @@ Result<Path, std::string> parse(std::string_view text) {
     char command = 0;
     while (const char next = scan.peek()) {
         const bool repeats = is_number_char(next);
-        // More points behind a move go on with lines.
+        // Further points after a move are joined by lines.
         if (repeats && command == 'M') command = 'L';
         if (repeats && command == 'Z') return fail(std::string("Unable to parse a number"));
         if (!repeats) {

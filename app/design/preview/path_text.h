@@ -1,4 +1,4 @@
-// Outlines as the design page writes them.
+// Reads outlines as the design page writes them.
 #pragma once
 
 #include <string_view>
@@ -8,7 +8,8 @@
 
 namespace app::preview {
 
-// "M 0 0 L 10 0 Q … C … Z": commands with the points that follow them, in absolute places and plain decimals.
+// Reads text like "M 0 0 L 10 0 Q … C … Z": commands followed by their points, as absolute positions in plain
+// decimals.
 stage::Result<stage::Path, std::string> parse_design_path(std::string_view text);
 
 }  // namespace app::preview

@@ -1,4 +1,4 @@
-// Groups that stand in space.
+// Draws groups that are turned in space.
 #include <algorithm>
 
 #include "design/preview/effects.h"
@@ -13,7 +13,7 @@ using namespace stage;
 
 namespace {
 
-using Matrix = std::array<double, 9>;  // rows
+using Matrix = std::array<double, 9>;  // row by row
 
 struct Seen {
     double x, y, w;
@@ -22,14 +22,14 @@ Seen project(const Matrix& m, Point p) {
     return {m[0] * p.x + m[1] * p.y + m[2], m[3] * p.x + m[4] * p.y + m[5], m[6] * p.x + m[7] * p.y + m[8]};
 }
 
-// The part of the plane's rectangle that a target can show. The target's edges are straight lines on the
-// plane too, so each cuts a piece off.
+// Returns the part of the plane's rectangle that the target can show. The target's edges are straight lines
+// on the plane too, so each of them cuts off a piece.
 Box visible_part(const Plane& plane, const Target& target) {
     const Affine& view = target.view;
     const Matrix& m = plane.matrix;
     const Box& rect = plane.rect;
     std::vector<Point> corners = {rect.min, {rect.max.x, rect.min.y}, rect.max, {rect.min.x, rect.max.y}};
-    const auto keep = [&](const auto& distance) {  // where it is above 0
+    const auto keep = [&](const auto& distance) {  // keeps the side where the distance is above 0
         std::vector<Point> kept;
         for (size_t i = 0; i < corners.size(); ++i) {
             const Point from = corners[i], to = corners[(i + 1) % corners.size()];
@@ -69,20 +69,20 @@ Box visible_part(const Plane& plane, const Target& target) {
     return part;
 }
 
-// Texels for each unit of the plane: enough for how large it is seen, and no more than a picture can hold.
+// Returns how many texels a unit of the plane gets: enough for the size at which it is seen, within the
+// limits of a picture.
 double plane_resolution(const Plane& plane, const Box& part, const Box& shown, const Target& target) {
     const Box seen = map_box(target.view, shown);
     const double stretched =
         std::sqrt(seen.width() * seen.height() / (plane.rect.width() * plane.rect.height()));
     const double wanted = std::clamp(std::max(1.5 * stretched, view_scale(target.view)), 0.25, 4.0);
-    constexpr double max_side = 8192 - 1;
     const auto common = [](double from, double to, uint32_t side) {
         return std::max(std::min<double>(to, side) - std::max(from, 0.0), 0.0);
     };
     const double visible = common(seen.min.x, seen.max.x, target.size.width) *
                            common(seen.min.y, seen.max.y, target.size.height);
     const double max_area = std::clamp(4 * visible, 65'536.0, 12e6);
-    const double fits = std::min(max_side / std::max(part.width(), part.height()),
+    const double fits = std::min((max_side - 1) / std::max(part.width(), part.height()),
                                  std::sqrt(max_area / (part.width() * part.height())) * 0.99);
     return std::min(wanted, fits);
 }
@@ -98,7 +98,7 @@ Drawn<void> LayerBuilder::add_plane(Layers& layers, const Plane& plane, Run grou
     const Affine to_texels = Affine::scale(factor, factor) * Affine::translate(-part.min);
     const Sheet sheet = {{to_texels, {texels(part.width()), texels(part.height())}, target.level + 1}, {}};
 
-    // From the texels to the canvas.
+    // Maps the texels to the canvas.
     const Matrix& m = plane.matrix;
     LayerPlane seen{.projection = {}, .view = {}};
     for (size_t row = 0; row < 3; ++row) {
@@ -129,12 +129,12 @@ Drawn<void> LayerBuilder::add_plane(Layers& layers, const Plane& plane, Run grou
 namespace {
 
 constexpr size_t max_planes = 32;
-constexpr uint64_t max_texels = 16'777'216;  // of all planes and their result
+constexpr uint64_t max_texels = 16'777'216;  // for all planes and their result
 
 struct Equation {
     double a, b, c;
 };
-// A depth over points of the canvas, over the pixels of a view.
+// Converts a depth given over points of the canvas to one over pixels of a view.
 Equation over_pixels(const std::array<double, 3>& depth, const Affine& view) {
     const Affine back = inverse(view);
     return {depth[0] * back.a + depth[1] * back.b, depth[0] * back.c + depth[1] * back.d,
@@ -167,7 +167,7 @@ Drawn<void> LayerBuilder::add_depth(Layers& layers, Run group, const Target& tar
     }
     if (planes.empty()) return {};
 
-    // In bands, since all planes lie in the device's memory at once.
+    // Drawn in bands, since all planes are in the device's memory at once.
     FrameRenderer& engine = *TRY(find_engine(tools_));
     const uint64_t row = width * (planes.size() + 1);
     const uint32_t rows = uint32_t(std::min<uint64_t>(height, max_texels / row));

@@ -14,7 +14,7 @@ constexpr auto& color = json_form<std::array<float, 4>>;
 
 }  // namespace
 
-// Films write the same types otherwise, so these forms aren't those of the types.
+// Films write the same types differently, so these forms are defined here and not for the types themselves.
 namespace {
 
 constexpr auto affine_form =
@@ -52,7 +52,7 @@ namespace {
 template <class T>
 constexpr auto& nullable = or_null<json_form<T>>;
 
-// An object or an array of its members, where only lists and flags may be missing at the end.
+// Reads an object, or an array of its members in which only lists and flags may be missing at the end.
 template <class T>
 constexpr JsonForm<T> scene_form(const JsonRecord& record) {
     JsonForm<T> form = record_form<T>(record);
@@ -69,7 +69,7 @@ constexpr JsonForm<T> scene_form(const JsonRecord& record) {
     return form;
 }
 
-// Two values that are always written as an array.
+// Reads two values that are always written as an array.
 template <class T>
 constexpr JsonForm<T> pair_form(const JsonRecord& record) {
     JsonForm<T> form = record_form<T>(record);
@@ -205,7 +205,7 @@ const ScopeKind* find_kind(JsonReader& in, uint32_t name) {
     return nullptr;
 }
 
-// An object that names its kind as "type", or an array that begins with it.
+// Reads an object that names its kind as "type", or an array that begins with the kind.
 bool read_scope(JsonReader& in, uint32_t node, Scope& scope) {
     const JsonTree& tree = in.tree;
     if (tree[node].kind == JsonKind::Array) {

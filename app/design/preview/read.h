@@ -1,4 +1,4 @@
-// How the page writes the records of its frames.
+// Reads the records that the page sends for its frames.
 #pragma once
 
 #include "base/json/record.h"

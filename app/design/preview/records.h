@@ -1,8 +1,8 @@
-// What the design page sends for one frame of its canvas. These are its own records: films have others of the
-// same names.
+// The records that the design page sends for one frame of its canvas. Films have other records with the same
+// names.
 //
-// Lengths are in units of the canvas, colours sRGB with straight alpha from 0 to 1, unless a member says
-// otherwise.
+// Unless a member says otherwise, lengths are in units of the canvas, and colours are sRGB with straight
+// alpha from 0 to 1.
 #pragma once
 
 #include <array>
@@ -28,7 +28,7 @@ struct Shadow {
     Point offset;
     Rgba color;  // in linear light
     double radius = 0, spread = 0;
-    bool behind = false;               // a drop shadow shows through what is translucent too
+    bool behind = false;               // a drop shadow shows through translucent parts too
     std::optional<std::string> blend;  // in lower case
     bool operator==(const Shadow&) const = default;
 };
@@ -59,7 +59,7 @@ struct Glass {
     float refraction = 0, dispersion = 0, angle = 0, intensity = 0, splay = 0;
     bool operator==(const Glass&) const = default;
 };
-// Blurs what lies behind.
+// Blurs everything behind it.
 struct Backdrop {
     double radius = 0;
     Box rect;
@@ -73,7 +73,7 @@ struct Effect {
     double blur = 0;
     std::optional<Shadow> shadow;
     std::vector<Shadow> additional, inner;
-    std::optional<double> gain;  // of the alpha, where one translucent colour fills the shape
+    std::optional<double> gain;  // scales the alpha of shapes filled with one translucent colour
     std::optional<float> invert;
     std::optional<Affine> grid;  // the frame of noise and texture
     std::vector<Grain> noise;
@@ -85,18 +85,18 @@ struct Effect {
 
 // ---- Groups around items
 
-struct Depth {  // its planes cut through each other
+struct Depth {  // planes in it intersect each other
     std::string id;
     bool operator==(const Depth&) const = default;
 };
 struct Plane {
     std::string id;
-    std::optional<std::array<double, 3>> depth;  // a, b, c: at a point of the canvas it is a·x + b·y + c
+    std::optional<std::array<double, 3>> depth;  // at a point of the canvas: a·x + b·y + c
     std::array<double, 9> matrix = {};           // rows; from the plane to the canvas
     Box rect;                                    // on the plane
     bool operator==(const Plane&) const = default;
 };
-struct Matte {  // its source cuts what follows
+struct Matte {  // its source masks what follows
     std::string id;
     bool source = false, luma = false;
     bool operator==(const Matte&) const = default;
@@ -120,7 +120,7 @@ struct Blend {
     std::string id, mode;  // in upper case
     bool operator==(const Blend&) const = default;
 };
-// Whoever sends equal scopes one after the other means one group.
+// Neighbouring items with equal scopes belong to the same group.
 using Scope = std::variant<Depth, Plane, Matte, EffectGroup, Opacity, Clip, Blend>;
 
 // ---- Items
@@ -158,21 +158,21 @@ struct Item {
     bool ellipse = false;
     Affine matrix;  // from the item's space
     Point size;
-    Rgba color;  // of the box or ellipse, which shows where there are no parts
+    Rgba color;  // of the box or ellipse that is drawn if there are no parts
     std::vector<Part> parts;
     bool operator==(const Item&) const = default;
 };
 
-// A picture that is drawn from items.
+// A picture made of items.
 struct Tile {
     std::vector<Item> items;
-    std::vector<Affine> views;  // each draws them once more; to the bitmap's pixels
+    std::vector<Affine> views;  // the items are drawn once for each; to the bitmap's pixels
     bool operator==(const Tile&) const = default;
 };
 struct Bitmap {
     uint32_t id = 0, width = 0, height = 0;
     std::optional<std::string> data;  // Base64 of RGBA with straight alpha
-    std::optional<Tile> tile;         // or this
+    std::optional<Tile> tile;         // used if there is no data
     bool operator==(const Bitmap&) const = default;
 };
 
@@ -185,17 +185,17 @@ struct Change {
 struct Packet {
     std::string session;
     bool p3 = false;
-    uint32_t tile = 0;  // side of the tiles that are kept; 0: none
+    uint32_t tile = 0;  // side length of cached tiles; 0: no cache
     bool zooming = false;
     bool metrics = false, profile_pan = false;     // more numbers in the reply
     bool transient = false;                        // the session's scene is neither used nor replaced
-    std::vector<std::array<uint32_t, 4>> regions;  // that are read back; none: all
+    std::vector<std::array<uint32_t, 4>> regions;  // to read back; empty: everything
     std::vector<Bitmap> images;
-    std::optional<uint64_t> base;  // the reply whose scene this changes; none: a whole scene
+    std::optional<uint64_t> base;  // stamp of the reply whose scene this changes; empty: sends a whole scene
     uint32_t width = 0, height = 0;
     Affine view;  // from the canvas to the picture's pixels
     Rgba background;
-    uint64_t count = 0;  // of items afterwards
+    uint64_t count = 0;  // how many items there are afterwards
     std::vector<Change> changes;
     bool operator==(const Packet&) const = default;
 };

@@ -11,7 +11,7 @@ using namespace stage;
 namespace {
 
 Drawn<void> check_packet(const Packet& packet) {
-    constexpr uint32_t max_side = 8192, max_area = 12'000'000, max_items = 100'000;
+    constexpr uint32_t max_area = 12'000'000, max_items = 100'000;
     constexpr uint32_t tiles[] = {0, 256, 512, 1024};
     const auto is_side = [](uint32_t side) { return side >= 1 && side <= max_side; };
     const auto is_part = [](float v) { return v >= 0 && v <= 1; };
@@ -27,7 +27,7 @@ Drawn<void> check_packet(const Packet& packet) {
     return {};
 }
 
-// The scene that the packet changes, taken out of the renderer: after an error it is gone.
+// Takes the scene that the packet changes out of the renderer, so that it is dropped after an error.
 Drawn<SessionScene> take_scene(DesignRenderer& renderer, const Packet& packet) {
     if (packet.transient) return SessionScene();
     const auto at = renderer.scenes.find(packet.session);
@@ -49,7 +49,7 @@ void keep_scene(DesignRenderer& renderer, const std::string& session, SessionSce
     scenes.insert_or_assign(session, std::move(scene));
 }
 
-// Only a plain pan can be foreseen.
+// Tells whether the frame only pans, so that the next one can be foreseen.
 bool is_pan(const SessionScene& scene, const Packet& packet) {
     constexpr uint32_t worth_it = 32'768;  // pixels
     return !packet.zooming && packet.tile == 256 && packet.base && packet.changes.empty() &&
@@ -92,7 +92,7 @@ double ms(Clock::duration d) {
     return std::chrono::duration<double, std::milli>(d).count();
 }
 
-// What the page learns of a frame, beside its picture.
+// Writes what the page is told about a frame, besides its picture.
 std::string write_head(const SessionScene& scene, const Packet& packet, double culled,
                        std::span<const Clock::time_point, 4> moments) {
     static const auto begin_of_time = moments[0];

@@ -1,4 +1,4 @@
-// Draws the frames of design canvases, and keeps their scenes in between.
+// Draws the frames of design canvases and keeps their scenes between frames.
 #pragma once
 
 #include <map>
@@ -14,9 +14,9 @@ struct SessionScene {
     TileCache tiles;
     Composite composite;
     FrameTiming timing;
-    uint64_t stamp = 0;  // of the frame that left it
+    uint64_t stamp = 0;  // of the last frame
     bool p3 = false;
-    bool premultiplied = false;   // its pictures are, for the desktop
+    bool premultiplied = false;   // if it is drawn for the desktop
     bool may_look_ahead = false;  // the last frame was part of a pan
 };
 
@@ -28,12 +28,12 @@ struct DesignRenderer {
 
 struct RenderedPacket {
     uint64_t stamp = 0;
-    std::string head;  // numbers for the page, as it reads them
+    std::string head;  // numbers for the page, in the form that it reads
     Pixels pixels;     // the whole picture
 };
 
-// `displayed`: the picture goes to the desktop, which wants it premultiplied, and nobody counts what it
-// leaves out. After an error the page has to send its whole scene again.
+// If `displayed`, the picture goes to the desktop, which needs it premultiplied, and items outside the view
+// aren't counted. After an error the page has to send its whole scene again.
 Drawn<RenderedPacket> render_design_packet(DesignRenderer& renderer, const Packet& packet,
                                            bool displayed = false);
 

@@ -13,7 +13,7 @@ using namespace stage;
 namespace {
 
 constexpr double cell_size = 256;
-constexpr double max_cells = 64;  // of one item
+constexpr double max_cells = 64;  // for one item
 constexpr double max_searched = 4096;
 
 }  // namespace
@@ -81,7 +81,6 @@ std::vector<uint32_t> CanvasItems::visible(const Affine& view, PictureSize size)
 
 namespace {
 
-constexpr uint32_t max_side = 8192;
 constexpr size_t max_images = 1024;
 constexpr uint64_t max_image_bytes = 32 << 20;
 

@@ -1,4 +1,4 @@
-// What a page's canvas holds between its frames.
+// The scene of a page's canvas, kept between its frames.
 #pragma once
 
 #include <functional>
@@ -8,18 +8,22 @@
 
 namespace app::preview {
 
+// The largest width or height of a picture, in pixels. It may become a texture, and every WebGPU device
+// supports textures of this size.
+constexpr uint32_t max_side = 8192;
+
 struct PictureSize {
     uint32_t width = 0, height = 0;
     bool operator==(const PictureSize&) const = default;
 };
 
-// Finds items by their place: those that touch the same square of the canvas lie together.
+// Finds items by position: each square of the canvas lists the items that touch it.
 class ItemGrid {
   public:
     void insert(uint32_t index, const Box& bounds);
     void remove(uint32_t index, const Box& bounds);
-    // All that may touch the box, in any order and perhaps twice. False when it covers so many squares that
-    // whoever asks had better look at all items.
+    // Finds all items that may touch the box, in any order and perhaps twice. Returns false if the box covers
+    // so many squares that checking every item is faster.
     bool find(const Box& box, std::vector<uint32_t>& found) const;
 
   private:
@@ -33,7 +37,7 @@ class ItemGrid {
         }
     };
     struct Range {
-        int64_t left, top, right, bottom;  // right and bottom belong to it
+        int64_t left, top, right, bottom;  // right and bottom are included
         double count() const { return double(right - left + 1) * double(bottom - top + 1); }
     };
     static Range cells(const Box& box);
@@ -41,29 +45,29 @@ class ItemGrid {
     void visit(const Box& bounds, const Visit& visit);
 
     std::unordered_map<Cell, std::vector<uint32_t>, CellHash> cells_;
-    std::vector<uint32_t> large_;  // that would lie in many squares
+    std::vector<uint32_t> large_;  // items that would be in too many squares
 };
 
 struct CanvasItems {
     std::vector<CanvasItem> all;
     ItemGrid grid;
     uint64_t path_cost = 0;
-    size_t reading_backdrop = 0;  // how many do
+    size_t reading_backdrop = 0;  // how many items do
 
-    // Those that a picture of that size can show, in their order.
+    // Returns the items that a picture of that size can show, in drawing order.
     std::vector<uint32_t> visible(const Affine& view, PictureSize size) const;
 };
 
-// Where the canvas changed. Beyond `most` nobody counts them any more.
+// The areas of the canvas that changed. After `most` of them, no more are recorded.
 struct Changed {
     static constexpr size_t most = 256;
     std::vector<Box> boxes;
-    bool needs_engine = false;  // one of the changed items does, or did
+    bool needs_engine = false;  // one of the changed items needs it, or did before
     bool too_many() const { return boxes.size() > most; }
     void add(const CanvasItem& item);
 };
 
-// Draws the content of a picture that consists of items: premultiplied, 8 bits.
+// Draws a picture made of items: premultiplied, with 8 bits per channel.
 using TileDrawer = std::function<Drawn<stage::SharedBytes>(const CanvasItems& items,
                                                            std::span<const Affine> views, PictureSize size)>;
 
@@ -71,7 +75,7 @@ class CanvasScene {
   public:
     CanvasItems items;
 
-    // Changes the scene as a packet says. After an error it is of no use any more.
+    // Applies a packet. After an error the scene can't be used any more.
     Drawn<Changed> apply(const Packet& packet, const TileDrawer& draw_tile);
 
   private:

@@ -1,4 +1,4 @@
-// Packets for tests, as a page would write them.
+// Writes packets for tests, as a page would.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -12,7 +12,7 @@
 
 namespace app::preview {
 
-// Single quotes stand for double ones.
+// Reads a packet that is written with single quotes instead of double ones.
 inline Drawn<Packet> read_packet(std::string text) {
     std::ranges::replace(text, '\'', '"');
     const auto tree = stage::scan_json(text);
@@ -22,14 +22,14 @@ inline Drawn<Packet> read_packet(std::string text) {
     return *std::move(packet);
 }
 
-// A box of 8 x 4 units at the origin, unless `members` say otherwise.
+// Writes a box of 8 x 4 units at the origin, unless `members` say otherwise.
 inline std::string box(std::string_view color, std::string_view members = {},
                        std::string_view matrix = "1,0,0,1,0,0", std::string_view size = "8,4") {
     return stage::fill("{'ellipse':false,'matrix':[{}],'size':[{}],'color':[{}]{}{}}", matrix, size, color,
                        members.empty() ? "" : ",", members);
 }
 
-// A whole scene on white. `members` are further ones of the packet.
+// Writes a whole scene on white. `members` are added to the packet.
 inline std::string packet_of(const std::vector<std::string>& items,
                              std::string_view members = "'width':8,'height':4") {
     std::string changes;

@@ -43,7 +43,7 @@ size_t TileHash::operator()(const TileKey& key) const {
 }
 
 TileView::TileView(const Affine& view, PictureSize s, uint32_t side) : grid{view, side}, size(s) {
-    // Leaves the fraction; gives the place of the view's corner.
+    // Leaves only the fraction, and returns the whole part as the position of the view's corner.
     const auto split = [](double& v) {
         const double exact = std::round(v * subpixels) / subpixels, whole = std::floor(exact);
         v = exact - whole;
@@ -61,7 +61,7 @@ std::vector<TileBatch> batch_tiles(std::span<const TilePlace> missing, uint32_t 
         return a.row != b.row ? a.row < b.row : a.column < b.column;
     };
     std::vector<bool> done(missing.size());
-    // The tile's place in the list, where it is still to be drawn.
+    // Returns the tile's index if it still has to be drawn.
     const auto find = [&](TilePlace at) -> std::optional<size_t> {
         const auto found = std::lower_bound(missing.begin(), missing.end(), at, before);
         const size_t index = size_t(found - missing.begin());
@@ -218,8 +218,8 @@ Drawn<Pixels> TileCache::draw(DrawingTools& tools, const CanvasPicture& picture,
 namespace {
 
 struct Candidate {
-    int kind;          // how much it is worth
-    int64_t distance;  // below 0: the farther from the view's middle, the less it is missed
+    int kind;          // how much the tile is worth keeping
+    int64_t distance;  // negative: tiles farther from the middle of the view are dropped first
     uint64_t shown;
     TileKey key;
 
@@ -234,14 +234,14 @@ Candidate judge(const TileKey& key, const CachedTile& tile, const std::optional<
     };
     if (current && current->shows(key)) return {2, distance(*current), tile.shown, key};
     if (previous && previous->shows(key)) return {1, distance(*previous), tile.shown, key};
-    // Drawn ahead for where the view is going.
+    // Drawn ahead for where the pan is going.
     if (tile.shown == 0 && current && current->grid == key.grid) return {255, 0, 0, key};
     return {0, 0, tile.shown, key};
 }
 
 }  // namespace
 
-// What this frame shows stays, however large it is: else every frame would draw it anew.
+// Keeps everything that this frame shows, however large it is. Otherwise every frame would draw it again.
 void TileCache::evict(uint64_t stamp) {
     if (bytes_ <= max_bytes) return;
     std::vector<Candidate> candidates;

@@ -1,16 +1,16 @@
-// Squares of the canvas that were drawn before: a pan needs only those that come into view.
+// Caches squares of the canvas, so that a pan only has to draw those that come into view.
 #pragma once
 
 #include "design/preview/layers.h"
 
 namespace app::preview {
 
-// Places are told apart by so many steps of a pixel: sums of pans don't come back to the last bit.
+// Positions are rounded to this fraction of a pixel, because adding up pans isn't exact to the last bit.
 constexpr double subpixels = 4096;
 
-// Where tiles of one kind lie: they fit together, and into any view that differs by whole pixels.
+// A grid of tiles that fit together. It fits every view that differs only by whole pixels.
 struct TileGrid {
-    Affine view;  // with the fractions of its translation alone
+    Affine view;  // its translation has only the fraction of a pixel
     uint32_t side = 0;
     bool operator==(const TileGrid&) const = default;
 };
@@ -27,12 +27,12 @@ struct TileHash {
     size_t operator()(const TileKey& key) const;
 };
 
-// A picture through a grid.
+// The part of a grid that a picture shows.
 struct TileView {
     TileGrid grid;
-    int64_t x = 0, y = 0;  // of its corner, in pixels of the grid
+    int64_t x = 0, y = 0;  // the picture's corner, in pixels of the grid
     PictureSize size;
-    TilePlace first, last;  // that it shows
+    TilePlace first, last;  // the tiles that it shows
 
     TileView() = default;
     TileView(const Affine& view, PictureSize size, uint32_t side);
@@ -42,25 +42,25 @@ struct TileView {
     }
 };
 
-// Neighbouring tiles that are drawn at once.
+// Neighbouring tiles that are drawn together.
 struct TileBatch {
     TilePlace first;
     uint32_t columns = 1, rows = 1;
     bool operator==(const TileBatch&) const = default;
 };
-// `missing` are sorted by row, then column.
+// `missing` must be sorted by row, then by column.
 std::vector<TileBatch> batch_tiles(std::span<const TilePlace> missing, uint32_t side);
 
 struct CachedTile {
     Pixels pixels;
-    uint64_t shown = 0;  // the last frame that did; 0: it was drawn ahead
+    uint64_t shown = 0;  // the last frame that showed it; 0: drawn ahead and never shown
 };
 
 struct TileCounts {
-    size_t found = 0, missing = 0, ahead = 0;  // ahead: found ones that nobody had seen
+    size_t found = 0, missing = 0, ahead = 0;  // ahead: how many of those found had been drawn ahead
 };
 
-// What a frame is drawn from.
+// Everything needed to draw a frame.
 struct CanvasPicture {
     const CanvasItems& items;
     Rgba background;
@@ -73,11 +73,11 @@ class TileCache {
   public:
     static constexpr uint64_t max_bytes = 64 << 20;
 
-    // The whole picture. While `zooming`, nothing stays that only this frame needs.
+    // Draws the whole picture. While `zooming`, tiles that only this frame needs aren't kept.
     Drawn<Pixels> draw(DrawingTools& tools, const CanvasPicture& picture, uint32_t side, uint64_t stamp,
                        bool zooming);
 
-    // Drops what the boxes of the canvas touch.
+    // Drops all tiles that the changed areas touch.
     void invalidate(const Changed& changed);
     void clear();
 
@@ -87,11 +87,12 @@ class TileCache {
     // ---- For drawing ahead
 
     const std::optional<TileView>& current() const { return current_; }
-    int64_t pan_x = 0, pan_y = 0;  // of the view's corner since the frame before
+    int64_t pan_x = 0, pan_y = 0;  // how far the view's corner moved since the last frame
     bool has(const TileKey& key) const { return tiles_.contains(key); }
     void add(const TileKey& key, Pixels pixels, uint64_t stamp);
     void remove(const TileKey& key);
-    // The one that is missed least: not in view, nor before the last change of scale, nor in `kept`.
+    // Returns the tile that is least worth keeping: one that isn't in view, wasn't in view before the last
+    // change of scale, and isn't in `kept`.
     std::optional<TileKey> find_spare(std::span<const TileKey> kept) const;
 
   private:
@@ -106,12 +107,12 @@ class TileCache {
     std::optional<TileView> current_, previous_;
 };
 
-// Draws the picture at once.
+// Draws the picture without tiles.
 Drawn<Pixels> draw_directly(DrawingTools& tools, const CanvasPicture& picture);
-// The tile's pixels with two more on each side, so that what is drawn across its edge fits.
+// Adds two pixels on each side of a tile, so that whatever crosses its edge matches its neighbour.
 constexpr uint32_t tile_margin = 2;
 CanvasPicture batch_picture(const CanvasPicture& picture, const TileGrid& grid, const TileBatch& batch);
-// Copies what both have in common, with the corner of `from` at (x, y).
+// Copies the part that both share, with the corner of `from` at (x, y).
 void copy_pixels(const Pixels& from, int64_t x, int64_t y, const NewPixels& to);
 Pixels cut_pixels(const Pixels& from, uint32_t x, uint32_t y, PictureSize size);
 

@@ -30,7 +30,7 @@ void FrameTiming::note_frame(Clock::time_point now, bool device_is_busy) {
     const uint64_t elapsed = micros(now - *before);
     if (elapsed < 5000) {
         interval = 0;
-    } else if (elapsed > 35'000) {  // a pause: then frames may come at any rate
+    } else if (elapsed > 35'000) {  // after a pause, expect the next frames at any rate
         interval = 8333;
     } else {
         const uint64_t most = interval < 8334 ? 9833 : interval + 1500;

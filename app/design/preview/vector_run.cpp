@@ -10,7 +10,7 @@ using namespace stage;
 
 namespace {
 
-// Drawings of the canvas, and what opens and closes their groups, in the order in which they are drawn.
+// Drawings of the canvas and the items that open and close their groups, in drawing order.
 using Order = std::vector<const DrawItem*>;
 
 Drawn<Order> order_run(std::span<const CanvasItem* const> run, size_t level) {
@@ -37,7 +37,7 @@ Drawn<Order> order_run(std::span<const CanvasItem* const> run, size_t level) {
     return order;
 }
 
-// Carries a drawing from the canvas to the pixels of a view.
+// Maps a drawing from the canvas to the pixels of a view.
 struct Viewer {
     const Affine& view;
 

@@ -1,12 +1,12 @@
-// Neighbouring items as one list of drawings.
+// Puts neighbouring items into one draw list.
 #pragma once
 
 #include "design/preview/scene.h"
 
 namespace app::preview {
 
-// Their groups from `level` on are opened and closed in the list. `view`: to the list's pixels. What the list
-// held is replaced: a list that is used again and again needs no new memory.
+// Opens and closes the items' groups from `level` on. `view` maps the canvas to the pixels of the list. The
+// list's old content is replaced, so reusing a list saves allocating memory.
 Drawn<void> build_vector_run(stage::DrawList& list, std::span<const CanvasItem* const> run, size_t level,
                              const Affine& view);
 

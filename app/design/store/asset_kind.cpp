@@ -32,7 +32,7 @@ Size stored_size(std::string_view bytes) {
 
 // ---- Pictures
 
-// What stands before the picture in a JPEG may turn it.
+// Reads how a JPEG is to be turned, from the data before its picture.
 int jpeg_orientation(std::string_view bytes) {
     constexpr std::string_view exif("Exif\0\0", 6);
     int orientation = 1;
@@ -41,7 +41,7 @@ int jpeg_orientation(std::string_view bytes) {
     while (!in.failed() && in.u8() == 0xff) {
         uint8_t marker = in.u8();
         while (marker == 0xff && !in.failed()) marker = in.u8();
-        if (marker == 0x01 || (marker & 0xf8) == 0xd0) continue;  // nothing follows these
+        if (marker == 0x01 || (marker & 0xf8) == 0xd0) continue;  // these have no content
         if (marker == 0xda || (marker >= 0xc0 && marker <= 0xc3)) break;
         const size_t length = in.u16();
         if (length < 2) break;
@@ -79,7 +79,7 @@ struct Box {
     std::string_view type, content;
 };
 
-// Takes the next box off the front of `bytes`.
+// Removes the first box from `bytes` and returns it.
 std::optional<Box> next_box(std::string_view& bytes) {
     ByteReader in(bytes, true);
     uint64_t size = in.u32();
@@ -99,7 +99,7 @@ std::optional<std::string_view> find_box(std::string_view bytes, std::string_vie
     return std::nullopt;
 }
 
-// Of a film's track: as it is shown.
+// Returns the size at which a film's track is shown.
 Size track_size(std::string_view track) {
     const auto media = find_box(track, "mdia"), header = find_box(track, "tkhd");
     const auto handler = media ? find_box(*media, "hdlr") : std::nullopt;
@@ -108,7 +108,7 @@ Size track_size(std::string_view track) {
         return std::nullopt;
     }
     ByteReader in(*header, true);
-    in.seek(in.u8() == 1 ? 52 : 40);  // the matrix, behind times of 8 or 4 bytes
+    in.seek(in.u8() == 1 ? 52 : 40);  // the matrix, which follows times of 8 or 4 bytes
     const uint32_t a = in.u32(), b = in.u32();
     in.skip(28);
     const double width = in.u32() / 65536., height = in.u32() / 65536.;
@@ -127,7 +127,7 @@ Size film_size(std::string_view film) {
 
 Sniffed sniff_boxes(std::string_view bytes) {
     constexpr std::string_view first[] = {"free", "mdat", "moov", "skip", "wide"};
-    // They begin like films.
+    // These pictures begin like films.
     constexpr std::string_view pictures[] = {"avif", "avis", "heic", "heim", "heis",
                                              "heix", "hevc", "hevx", "mif1", "msf1"};
     const std::string_view type = bytes.substr(4, 4), brand = bytes.substr(8, 4);
@@ -152,13 +152,13 @@ bool is_mp3_frame(std::string_view bytes) {
 
 // ---- Drawings
 
-// The text behind the next `mark`; nothing when there is none.
+// Returns the text after the next `mark`, or nothing if there is none.
 std::optional<std::string_view> behind(std::string_view text, std::string_view mark) {
     const size_t at = text.find(mark);
     return at == text.npos ? std::nullopt : std::optional(text.substr(at + mark.size()));
 }
 
-// The root's tag behind "<svg", past all that may stand before it.
+// Returns the root's tag after "<svg", skipping everything that may come before it.
 std::optional<std::string_view> svg_tag(std::string_view text) {
     while (text.starts_with("\ufeff")) text.remove_prefix(3);
     for (;;) {
@@ -169,7 +169,7 @@ std::optional<std::string_view> svg_tag(std::string_view text) {
         } else if (text.starts_with("<!--")) {
             rest = behind(text, "-->");
         } else if (text.starts_with("<!")) {
-            const size_t list = text.find('[');  // declarations within the declaration
+            const size_t list = text.find('[');  // declarations inside the declaration
             rest = list < text.find('>') ? behind(text.substr(list), "]>") : behind(text, ">");
         } else if (text.starts_with("<svg") && text.size() > 4) {
             text.remove_prefix(4);
@@ -187,7 +187,7 @@ std::string_view svg_attribute(std::string_view tag, std::string_view name) {
     for (size_t at = tag.find(name); at != tag.npos; at = tag.find(name, at + 1)) {
         const std::string_view before = tag.substr(0, at);
         if (trim_white_space_end(before).size() == before.size() && at > 0)
-            continue;  // the end of another name
+            continue;  // only the end of a longer name
         std::string_view rest = trim_white_space(tag.substr(at + name.size()));
         if (!rest.starts_with('=')) continue;
         rest = trim_white_space(rest.substr(1));
@@ -204,7 +204,7 @@ std::optional<double> svg_number(std::string_view text) {
     return parse_number(text);
 }
 
-// In pixels; 0 for none, and for one that depends on where it is shown.
+// Returns a length in pixels, or 0 if it is missing or depends on where the picture is shown.
 double svg_length(std::string_view text) {
     text = trim_white_space(text);
     if (text.ends_with("px")) text = trim_white_space(text.substr(0, text.size() - 2));
@@ -237,7 +237,7 @@ Size svg_size(std::string_view tag) {
 Sniffed sniff_svg(std::string_view bytes) {
     constexpr size_t looked_at = 65536;
     std::string_view text = bytes.substr(0, looked_at);
-    // Up to the first byte that isn't text.
+    // Ends the text at the first byte that isn't valid text.
     for (size_t at = 0, before = 0; at < text.size(); before = at) {
         if (next_char(text, at) == 0xfffd && !text.substr(before).starts_with("\ufffd"))
             text = text.substr(0, before);

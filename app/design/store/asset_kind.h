@@ -1,4 +1,4 @@
-// What a file is that a design wants to show, told by its bytes alone.
+// Recognises the pictures, films and sounds that a design can show, by their bytes alone.
 #pragma once
 
 #include <array>
@@ -13,7 +13,7 @@ enum class DesignAssetKind : uint8_t { Png, Jpeg, Webp, Gif, Svg, Mp4, Quicktime
 struct DesignAssetForm {
     std::string_view extension, mime;
 };
-// By kind.
+// Indexed by kind.
 inline constexpr std::array<DesignAssetForm, 10> design_asset_forms = {{
     {"png", "image/png"},
     {"jpg", "image/jpeg"},
@@ -36,7 +36,7 @@ struct SniffedAsset {
     bool operator==(const SniffedAsset&) const = default;
 };
 std::optional<SniffedAsset> sniff_asset(std::string_view bytes);
-// None for anything but a PNG with pixels.
+// Returns nothing unless the bytes are a PNG that isn't empty.
 std::optional<std::array<uint32_t, 2>> png_size(std::string_view bytes);
 
 }  // namespace app

@@ -17,7 +17,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Apart from the one for designs: neither waits for the other.
+// Separate from the lock for designs, so that neither waits for the other.
 std::unique_lock<std::mutex> lock_assets() {
     static std::mutex lock;
     return std::unique_lock(lock);
@@ -31,11 +31,11 @@ std::string asset_file(std::string_view hash, std::string_view extension) {
     return std::string(hash) + "." + std::string(extension);
 }
 
-// Gives whether it was there.
+// Stores the asset. Returns whether it existed already.
 DesignResult<bool> place_asset(const fs::path& path, std::string_view bytes) {
     const auto found = TRY(check_design_file(path));
     if (found && found->size == bytes.size()) {
-        std::error_code ignored;  // it counts as new again, as far as that can be noted
+        std::error_code ignored;  // its age is only reset if that is possible
         fs::last_write_time(path, fs::file_time_type::clock::now(), ignored);
         return true;
     }
@@ -98,7 +98,7 @@ namespace {
 
 using Hashes = std::unordered_set<std::string>;
 
-// Any run of digits as long as a hash may name an asset, wherever in the text it stands.
+// Adds everything in the text that could be the hash of an asset, wherever it appears.
 void add_hashes(std::string_view text, Hashes& hashes) {
     constexpr std::string_view digits = "0123456789abcdef";
     for (size_t at = text.find_first_of(digits); at != text.npos; at = text.find_first_of(digits, at)) {
@@ -108,7 +108,7 @@ void add_hashes(std::string_view text, Hashes& hashes) {
     }
 }
 
-// Designs that a backup has linked count too, or it would cost them their pictures.
+// Includes designs that a backup has hard-linked; otherwise they would lose their pictures.
 DesignResult<void> add_named(const DesignFolder& folder, Hashes& hashes) {
     for (const std::string& name : TRY(folder.names())) {
         if (!name.ends_with(design_ending)) continue;
@@ -123,7 +123,7 @@ bool is_new(const FileFacts& file) {
     return file.modified_ms + new_for_ms > unix_time_ms();
 }
 
-// What was being written when the program was killed.
+// Removes files that were still being written when the program was killed.
 DesignResult<void> remove_unfinished(const DesignFolder& folder) {
     for (const std::string& name : TRY(folder.names())) {
         if (!name.starts_with(".tmp-")) continue;
@@ -151,7 +151,7 @@ DesignResult<CollectedAssets> collect_assets(const fs::path& path, const std::ve
     if (!assets) return collected;
     Hashes named(keep.begin(), keep.end());
     {
-        const auto still = lock_designs();  // one that is moved meanwhile would be in neither list
+        const auto still = lock_designs();  // a design moved in the meantime would be missing from both lists
         TRY(add_named(root, named));
         TRY(add_named(TRY(DesignFolder::open(root / "trash")), named));
     }

@@ -1,4 +1,5 @@
-// Pictures, films and sounds of designs: each lies once in "assets", named by the hash of its bytes.
+// The pictures, films and sounds of designs. Each is stored once in "assets", named after the hash of its
+// bytes.
 #pragma once
 
 #include "design/store/asset_kind.h"
@@ -12,7 +13,7 @@ DesignError asset_too_large_error();
 struct PutAsset {
     std::string hash, mime;
     std::optional<double> width, height;
-    std::string path, file;  // the whole path, and the one below the folder of designs
+    std::string path, file;  // the full path, and the path within the folder of designs
     uint64_t size = 0;
     bool existed = false;
 };
@@ -24,8 +25,8 @@ struct CollectedAssets {
     std::vector<std::string> removed;  // hashes, sorted
     uint64_t freed_bytes = 0, kept = 0;
 };
-// Removes what no design names any more, the trash included, nor `keep`. What is new stays: the design that
-// names it may not be saved yet.
+// Removes assets that are neither used by a design, including those in the trash, nor listed in `keep`. New
+// assets are kept, since the design that uses them may not be saved yet.
 DesignResult<CollectedAssets> collect_assets(const std::filesystem::path& root,
                                              const std::vector<std::string>& keep, bool dry_run);
 

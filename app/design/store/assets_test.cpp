@@ -1,4 +1,4 @@
-// What designs show, and what they are saved as elsewhere.
+// Tests the assets of designs, and designs exported to files.
 #include "design/store/assets.h"
 
 #include <gmock/gmock.h>
@@ -33,7 +33,7 @@ std::string box(const std::string& type, const std::string& content) {
 std::string png(uint32_t width, uint32_t height) {
     return "\x89PNG\r\n\x1a\n"s + big(13) + "IHDR" + big(width) + big(height) + big(0, 9);
 }
-// Upright it is 30 x 20.
+// Makes a JPEG that is 30 x 20 when upright.
 std::string jpeg(int orientation) {
     const std::string exif = "Exif\0\0MM\0*"s + big(8) + big(1, 2) + big(0x112, 2) + big(3, 2) + big(1) +
                              big(orientation, 2) + big(0, 6);
@@ -80,7 +80,7 @@ TEST(AssetKinds, AreKnownByTheirBytes) {
         {"", {}},
     };
     for (const auto& [bytes, expected] : cases) EXPECT_EQ(sniff_asset(bytes), expected) << bytes;
-    // Cut anywhere, nothing is read behind the end.
+    // Wherever a file is cut off, nothing beyond its end is read.
     for (const auto& [bytes, expected] : cases) {
         for (size_t size = 0; size < bytes.size(); ++size) sniff_asset(std::string(bytes, 0, size));
     }
@@ -101,7 +101,7 @@ TEST_F(Assets, StayWhileADesignNamesThem) {
     for (uint32_t i = 1; i <= 5; ++i) hashes.push_back(put_asset(root, png(i, i))->hash);
     EXPECT_TRUE(put_asset(root, png(1, 1))->existed);
     EXPECT_EQ(find_asset_by_hash(root, hashes[0]), png(1, 1));
-    EXPECT_THAT(collect_assets(root, {}, false)->removed, IsEmpty());  // all are new
+    EXPECT_THAT(collect_assets(root, {}, false)->removed, IsEmpty());  // all assets are new
 
     write_design(root, "open", {}, "\"" + hashes[0] + "\"");
     write_design(root, "lost", {}, "\"" + hashes[1] + "\"");
@@ -160,7 +160,7 @@ TEST_F(Assets, AreExportedWithoutReplacingAnything) {
     EXPECT_EQ(save("a.png", picture, {}), "cancelled");
     EXPECT_EQ(save("a.jpeg", jpeg(1), {folder / "b.jpg"}), "saved");
 
-    // These are refused before anybody is asked.
+    // These are refused before the user is asked for a place.
     const std::pair<std::string, std::string_view> refused[] = {
         {"a.jpg", picture}, {"a.json", "[]"}, {"a.json", "{} {}"},  {"a.exe", "MZ"},
         {"a.", picture},    {"a", picture},   {"../a.png", picture}};

@@ -91,7 +91,8 @@ Answer<std::vector<DesignFileInfo>> design_files_list(Caller&) {
     return TRY(list_designs(TRY(design_root())));
 }
 
-// The design, then what is known of it as JSON, then that one's length as four bytes, the lowest first.
+// Returns the design, followed by its file data as JSON and the length of that JSON as four bytes, lowest
+// first.
 Answer<PageBytes> design_files_read(Caller&, const DesignName& args) {
     auto [bytes, meta] = TRY(read_design(TRY(design_root()), args.name));
     JsonWriter out;
@@ -166,7 +167,7 @@ Answer<CollectedAssets> design_assets_gc(Caller&, const CollectArgs& args) {
     return TRY(collect_assets(TRY(design_root()), args.keep, args.dry_run));
 }
 
-// The web view writes PNG and JPEG alone.
+// The web view can only write PNG and JPEG.
 Answer<PageBytes> design_webp(Caller&, Upload upload) {
     const auto [width, height, quality] = TRY(read_design_args<WebpArgs>(upload));
     const std::string pixels = TRY(read_raw_body(std::move(upload), export_size_error()));
@@ -177,7 +178,7 @@ Answer<PageBytes> design_webp(Caller&, Upload upload) {
     return PageBytes{.head = *std::move(picture)};
 }
 
-// False when the person cancelled.
+// Returns false if the user cancelled.
 Answer<bool> design_export_save(Caller& caller, Upload upload) {
     const std::string name = TRY(read_design_args<DesignName>(upload)).name;
     const std::string bytes = TRY(read_raw_body(std::move(upload), export_size_error()));

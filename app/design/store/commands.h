@@ -1,4 +1,4 @@
-// What the design page asks of its files.
+// The commands that the design page uses for its files.
 #pragma once
 
 #include "command/command.h"

@@ -71,7 +71,7 @@ DesignResult<std::vector<DesignFileInfo>> list_designs(const fs::path& path) {
 DesignResult<ReadDesign> read_design(const fs::path& path, const std::string& name) {
     TRY(check_design_name(name));
     const DesignFolder root = TRY(DesignFolder::open(path));
-    // The time first: when the file is replaced in between, the page learns of it at its next look.
+    // Reads the time first. If the file is replaced in between, the page notices when it next checks.
     const auto facts = TRY(check_design_file(root / design_file(name)));
     if (facts && facts->size > max_design_bytes) return fail(design_too_large_error());
     auto bytes = TRY(read_design_file(root / design_file(name)));
@@ -100,7 +100,7 @@ DesignResult<void> check_content(const std::optional<std::string>& base_hash, st
     return {};
 }
 
-// Whether the version on the disk is the one that the page knows.
+// Fails unless the version on disk is the one that the page knows.
 DesignResult<void> check_version(const std::string& name, const std::optional<std::string>& current,
                                  const std::optional<std::string>& base_hash) {
     if (current == base_hash) return {};

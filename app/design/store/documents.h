@@ -1,4 +1,4 @@
-// The designs of this user. `root` is the folder of design_root().
+// The user's designs. `root` is the folder returned by design_root().
 #pragma once
 
 #include "design/store/names.h"
@@ -20,14 +20,14 @@ constexpr uint64_t max_design_bytes = 512 << 20, max_thumbnail_bytes = 16 << 20;
 DesignError design_too_large_error();
 DesignError thumbnail_too_large_error();
 
-DesignResult<std::vector<DesignFileInfo>> list_designs(const std::filesystem::path& root);  // by name
+DesignResult<std::vector<DesignFileInfo>> list_designs(const std::filesystem::path& root);  // sorted by name
 
 struct ReadDesign {
     std::string bytes;
     DesignFileMeta meta;
 };
 DesignResult<ReadDesign> read_design(const std::filesystem::path& root, const std::string& name);
-// Replaces only the version with that hash; without one the name must be free.
+// Only replaces the version with that hash. Without a hash, the name must not be taken.
 DesignResult<DesignFileMeta> write_design(const std::filesystem::path& root, const std::string& name,
                                           const std::optional<std::string>& base_hash,
                                           std::string_view bytes);
@@ -36,22 +36,22 @@ DesignResult<DesignFileInfo> rename_design(const std::filesystem::path& root, co
 DesignResult<DesignFileInfo> duplicate_design(const std::filesystem::path& root, const std::string& name,
                                               const std::optional<std::string>& new_name);
 
-// Empty when the design has none.
+// Returns an empty text if the design has no thumbnail.
 DesignResult<std::string> read_thumbnail(const std::filesystem::path& root, const std::string& name);
 DesignResult<void> write_thumbnail(const std::filesystem::path& root, const std::string& name,
                                    std::string_view png);
 
-// A deleted design. Its file's name holds all that is known of it: "TIME~NAME".
+// A deleted design. Everything known about it is in its file's name, "TIME~NAME".
 struct TrashEntry {
     std::string id, name;
     uint64_t deleted_ms = 0, size = 0;
 };
 DesignResult<TrashEntry> delete_design(const std::filesystem::path& root, const std::string& name);
-DesignResult<std::vector<TrashEntry>> list_trash(const std::filesystem::path& root);  // the latest first
-// Under its old name, or one like it when that is taken.
+DesignResult<std::vector<TrashEntry>> list_trash(const std::filesystem::path& root);  // latest first
+// Restores it under its old name, or under a similar one if that is taken.
 DesignResult<DesignFileInfo> restore_design(const std::filesystem::path& root, const std::string& id,
                                             const std::optional<std::string>& new_name);
-// Gives how many designs there were.
+// Returns how many designs were removed.
 DesignResult<uint64_t> empty_trash(const std::filesystem::path& root);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// Designs on the disk: nothing is lost, whoever writes, renames or deletes beside us.
+// Tests designs on disk: nothing may be lost, even if others write, rename or delete files at the same time.
 #include "design/store/documents.h"
 
 #include <gmock/gmock.h>
@@ -84,7 +84,7 @@ TEST_F(Designs, AreOverwrittenOnlyInTheVersionThatWasRead) {
     const std::string second = write("poster", "[1]", first);
     EXPECT_EQ(text("poster"), "[1]");
 
-    // The same bytes leave the file alone.
+    // Writing the same bytes doesn't touch the file.
     const fs::path file = root / "poster.design.json";
     const auto before = fs::last_write_time(file) - std::chrono::hours(1);
     fs::last_write_time(file, before);

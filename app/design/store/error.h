@@ -1,4 +1,4 @@
-// Why something that the design page asked for failed: {"code", "message"}, perhaps with "hint" and "detail".
+// Tells why a command of the design page failed: {"code", "message"}, sometimes with "hint" and "detail".
 #pragma once
 
 #include "files/open_file.h"
@@ -8,13 +8,13 @@ namespace app {
 
 struct DesignError {
     std::string code, message, hint = {};
-    std::optional<stage::JsonValue> detail = {};  // facts that the page can act on
+    std::optional<stage::JsonValue> detail = {};  // facts that the page can use
 
     DesignError(std::string_view code, std::string_view message, std::string_view hint = {},
                 std::optional<stage::JsonValue> detail = {});
-    // Of the system: "not_found", "permission", "exists" or "io".
+    // From the system, with the code "not_found", "permission", "exists" or "io".
     DesignError(std::error_code error);
-    // Of the open film. The whole object becomes the detail.
+    // From the open film. The whole object becomes the detail.
     DesignError(const ToolError& error);
 
     stage::JsonValue json() const;

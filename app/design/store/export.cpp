@@ -14,12 +14,12 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Two endings mean the same.
+// Treats "jpeg" like "jpg".
 std::string_view plain(std::string_view extension) {
     return extension == "jpeg" ? "jpg" : extension;
 }
 
-// What the bytes of these begin with; of the others their kind tells.
+// Formats that are recognised by their first bytes alone.
 constexpr std::pair<std::string_view, std::string_view> marks[] = {
     {"webm", "\x1a\x45\xdf\xa3"}, {"pdf", "%PDF-"}, {"zip", "PK\3\4"}, {"lottie", "PK\3\4"}};
 constexpr std::string_view media[] = {"png", "jpg", "gif", "svg", "mp4", "webp"};
@@ -59,7 +59,7 @@ DesignResult<fs::path> check_place(fs::path path, const std::string& extension) 
     return fail(DesignError("bad_format", fill("확장자는 .{}이어야 합니다.", extension)));
 }
 
-// With the permissions of any file that a person saves.
+// Gives the file the usual permissions, as any file that the user saves.
 FileResult<void> write_export(const fs::path& path, std::string_view bytes) {
     TemporaryFile file = TRY(TemporaryFile::create(path.parent_path(), ".tmp-"));
     TRY(file.write(bytes));

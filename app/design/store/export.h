@@ -1,4 +1,4 @@
-// Files that the design page made, saved where the person wants them.
+// Saves files made by the design page where the user wants them.
 #pragma once
 
 #include "design/store/error.h"
@@ -9,7 +9,7 @@ namespace app {
 constexpr uint64_t max_export_bytes = uint64_t(1) << 30;
 DesignError export_size_error();
 
-// Asks for the place; false when the person cancels. Never replaces a file.
+// Asks the user for a place, and returns false if they cancel. Never replaces a file.
 DesignResult<bool> save_export(Platform& platform, const std::string& window, const std::string& name,
                                std::string_view bytes);
 

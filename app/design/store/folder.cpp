@@ -74,7 +74,7 @@ DesignResult<std::optional<FileFacts>> check_design_file(const fs::path& path) {
 
 namespace {
 
-// Calls `begin` with the size of a file that is there, then `use` with piece after piece.
+// If the file exists, calls `begin` with its size and then `use` with one piece after another.
 DesignResult<bool> read_through(const fs::path& path, const std::function<void(size_t)>& begin,
                                 const std::function<void(std::string_view)>& use) {
     const auto facts = TRY(check_design_file(path));

@@ -12,7 +12,7 @@ using namespace stage;
 
 namespace {
 
-constexpr size_t max_chars = 100, max_bytes = 180;  // the trash puts a time before a name
+constexpr size_t max_chars = 100, max_bytes = 180;  // the trash adds a time before the name
 constexpr int max_number = 9999;
 
 bool is_port_number(char32_t c) {
@@ -42,7 +42,7 @@ std::string_view fault_of(std::string_view name) {
     return "";
 }
 
-// As much of the base as leaves room for the rest.
+// Shortens the base so that there is room for the rest.
 std::string joined(std::string_view base, const std::string& rest) {
     base = truncate_bytes(truncate_chars(base, max_chars - count_chars(rest)), max_bytes - rest.size());
     return std::string(rest.empty() ? base : trim_white_space_end(base)) + rest;

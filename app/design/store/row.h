@@ -5,7 +5,7 @@
 
 namespace app {
 
-// One that breaks off answers in the form of all other failures, too.
+// Makes sure that a command which breaks off replies in the same form as any other failure.
 template <auto function, detail::ArgName... names>
 constexpr CommandRow design_row(std::string_view name, uint64_t max_upload = 0) {
     CommandRow made = row<function, names...>(name, Thread::Worker, pages, max_upload);

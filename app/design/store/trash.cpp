@@ -1,4 +1,4 @@
-// Deleted designs lie in the folder "trash" until it is emptied.
+// Keeps deleted designs in the folder "trash" until it is emptied.
 #include <algorithm>
 #include <charconv>
 
@@ -12,7 +12,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// "TIME~NAME"; anything else in the folder is somebody else's.
+// Reads "TIME~NAME". Any other file in the folder isn't ours.
 std::optional<TrashEntry> parse_trash_id(std::string_view id) {
     const size_t split = id.find('~');
     if (split == 0 || split == id.npos) return std::nullopt;
@@ -46,7 +46,7 @@ DesignResult<TrashEntry> delete_design(const fs::path& path, const std::string& 
         if (moved.error() != std::errc::file_exists) return fail(DesignError(moved.error()));
     }
     move_thumbnail(thumbnails_of(root), name, trash, entry.id);
-    // First where it is now: a power cut may then leave it in both places, but never in none.
+    // Saves the new folder first: after a power cut the design may be in both places, but never in neither.
     sync_folder(trash.path());
     sync_folder(root.path());
     return entry;

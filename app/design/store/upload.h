@@ -1,4 +1,5 @@
-// What commands get whose body is bytes: other arguments are percent-encoded JSON in a header.
+// Reads the input of commands whose body is bytes. Their other arguments are percent-encoded JSON in a
+// header.
 #pragma once
 
 #include "base/json/record.h"
@@ -6,7 +7,7 @@
 
 namespace app {
 
-// `too_large` is the error of a body that wasn't read.
+// Fails with `too_large` if the body was too large to be read.
 DesignResult<std::string> read_raw_body(Upload upload, const DesignError& too_large);
 
 DesignResult<void> read_design_args(std::string_view header, const stage::AnyJsonForm& form, void* args);

@@ -1,4 +1,4 @@
-// What goes wrong between the page and a command.
+// Tests failures between the page and a command.
 #include "design/store/upload.h"
 
 #include <gmock/gmock.h>
