@@ -10,7 +10,7 @@ using Array = JsonValue::Array;
 
 namespace {
 
-// Models write them as text, since their form differs from module to module.
+// Models write parameters as JSON text, since they differ from module to module.
 JsonValue read_params(const JsonValue& node) {
     if (const auto* text = json_at<std::string>(node, {"params_json"})) {
         if (auto params = parse_json(*text)) return *std::move(params);

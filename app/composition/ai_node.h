@@ -1,11 +1,12 @@
-// Clips as models write them into their answers.
+// Reads clips from the answers of models.
 #pragma once
 
 #include "composition/composition.h"
 
 namespace app {
 
-// A whole clip out of whatever the answer holds: what is missing or of another type gets its default.
+// Makes a complete clip from whatever the answer holds. Missing members and those of a wrong type get
+// defaults.
 stage::JsonValue::Object read_ai_node(const stage::JsonValue& node);
 stage::JsonValue::Object read_ai_keyframe(const stage::JsonValue& key);
 

@@ -7,7 +7,7 @@ using stage::JsonValue;
 
 namespace {
 
-// The blank scene with members of its own in place of others, and these clips.
+// Checks the blank scene with some members replaced and with the given clips.
 std::string check(std::string_view members, std::string_view clips) {
     JsonValue scene = blank_composition();
     auto& object = *scene.get<JsonValue::Object>();

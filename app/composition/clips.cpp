@@ -18,7 +18,7 @@ namespace {
 constexpr uint64_t clip_ids = 1 << 24;
 constexpr int64_t default_length = 540, least_slot_length = 15;
 
-// The key as it is kept.
+// Returns the key in the form in which it is stored.
 Object lasting_key(const JsonValue& given) {
     const JsonValue& curve = json_at(given, {"bezier"});
     return {{"frame", whole_at(given, {"frame"})},
@@ -27,7 +27,7 @@ Object lasting_key(const JsonValue& given) {
             {"bezier", curve.get<Array>() ? curve : JsonValue(Array{0.16, 1.0, 0.3, 1.0})}};
 }
 
-// One key for each frame and property: the last one given.
+// Keeps one key for each frame and property. If several are given, the last one wins.
 void merge_keys(Array& keys, const Array& given) {
     std::map<std::pair<int64_t, std::string>, size_t> places;
     const auto note = [&](size_t at) {

@@ -1,4 +1,4 @@
-// What agents do to single clips.
+// Edits that agents make to single clips.
 #pragma once
 
 #include "composition/editor_scene.h"
@@ -6,14 +6,14 @@
 namespace app {
 
 EditAnswer delete_clip(EditorScene& scene, const std::string& id);
-// `now` in milliseconds names the copy.
+// `now`, in milliseconds, is used to name the copy.
 EditAnswer duplicate_clip(EditorScene& scene, const std::string& id, uint64_t now);
 
-// `mode` is "replace" or "clear"; any other merges the keys into those that the clip has.
+// `mode` is "replace" or "clear". Any other mode merges the keys into the existing ones.
 EditAnswer set_clip_keyframes(EditorScene& scene, const std::string& id, std::string_view mode,
                               const stage::JsonValue::Array& keys);
 
-// A labelled box that keeps the place of a clip to come.
+// A labelled box that holds the place for a clip to come.
 struct WireframeSlot {
     std::string_view title, role, note;
     int64_t layer = 4;

@@ -1,4 +1,5 @@
-// The timeline editor's scenes. A scene is JSON, since members that only the page knows must stay.
+// The scenes of the timeline editor. They are plain JSON, so that members known only to the page are
+// preserved.
 #pragma once
 
 #include <string>
@@ -9,12 +10,12 @@
 namespace app {
 
 template <class T>
-using SceneAnswer = stage::Result<T, std::string>;  // the error is a text for users
+using SceneAnswer = stage::Result<T, std::string>;  // the error is shown to users
 
-// What a project begins with: an empty scene of 9 seconds.
+// Returns the scene of a new project: empty and 9 seconds long.
 stage::JsonValue blank_composition();
 
-// The first thing that would keep the editor from showing it.
+// Returns the first problem that would keep the editor from showing the scene.
 SceneAnswer<void> check_composition(const stage::JsonValue& scene);
 
 }  // namespace app

@@ -1,5 +1,5 @@
-// The open scene as agents change it: each of their edits is a pure function on one of these, so it can run
-// again when somebody else has changed the scene meanwhile.
+// The open scene as agents edit it. Every edit is a pure function of such a scene, so it can be repeated if
+// somebody else has changed the scene in the meantime.
 #pragma once
 
 #include <optional>
@@ -8,7 +8,7 @@
 
 namespace app {
 
-// What the editor shows beside the scene itself.
+// The state of the editor that isn't part of the scene.
 struct EditorView {
     std::string active_job_id = "__blank__";  // the open project or analysed video
     std::optional<std::string> selected_track_id = {}, active_screen_id = "screen-1";
@@ -23,16 +23,16 @@ struct EditorScene {
     EditorView view = {};
 };
 
-// What an agent is told of its edit. After a failure the scene is thrown away.
+// The reply to an agent's edit. If an edit fails, its scene is thrown away.
 using EditAnswer = SceneAnswer<stage::JsonValue::Object>;
 
 inline stage::JsonValue text_or_null(const std::optional<std::string>& text) {
     return text ? stage::JsonValue(*text) : stage::JsonValue();
 }
 
-// A member that is a whole number of the signed range.
+// Returns a member if it is a whole number that fits the type.
 std::optional<int64_t> whole_member(const stage::JsonValue& object, std::string_view name);
-// That member as an object or a list. Anything else there is replaced by an empty one.
+// Returns a member as an object or a list. A missing one or one of another type is replaced by an empty one.
 template <class T>
 T& made_member(stage::JsonValue& object, std::string_view name) {
     if (!object.get<stage::JsonValue::Object>()) object = stage::JsonValue::Object();
@@ -41,17 +41,17 @@ T& made_member(stage::JsonValue& object, std::string_view name) {
     return *member.get<T>();
 }
 
-// `after` was made out of `before`, which has become `now` meanwhile: what only one of them changed is taken
-// from it.
+// Merges two changes of `before`: the edit that made `after`, and what has made `now` of it in the meantime.
+// Each member is taken from the side that changed it.
 stage::JsonValue join_members(const stage::JsonValue& now, const stage::JsonValue& before,
                               const stage::JsonValue& after);
 
-// The first element with that id, or nullptr.
+// Returns the first element with this id, or nullptr.
 stage::JsonValue* find_by_id(stage::JsonValue::Array& list, std::string_view id);
 const stage::JsonValue* find_by_id(const stage::JsonValue::Array& list, std::string_view id);
 
-// Names after the clock repeat after some time, so they go on to the next that is free. `name` makes one out
-// of a number below `count`.
+// Finds an id that the list doesn't have yet. Ids are made from the time and repeat after `count`
+// milliseconds, so the next free one is taken. `name` turns a number below `count` into an id.
 template <class Name>
 std::string free_id(const stage::JsonValue::Array& list, uint64_t now, uint64_t count, Name name) {
     for (;; ++now) {

@@ -1,4 +1,4 @@
-// What agents do to scenes.
+// Tests the edits that agents make to scenes.
 #include <gmock/gmock.h>
 
 #include "base/json/member.h"
@@ -19,7 +19,7 @@ using testing::HasSubstr;
 JsonValue json(std::string_view text) {
     return parse_json(text).value();
 }
-// The blank scene with these clips.
+// Returns the blank scene with these clips.
 EditorScene scene(std::string_view clips = "[]") {
     EditorScene made = {.composition = blank_composition()};
     (*made.composition.get<JsonValue::Object>())["tracks"] = json(clips);
@@ -40,7 +40,7 @@ std::string text(const EditAnswer& answer, std::string_view member) {
 TEST(ClipEdits, CopiesAndDeletes) {
     EditorScene open = scene(R"([{"id":"tr-5"},{"id":"a","label":"Hero","mine":1}])");
     const auto copied = duplicate_clip(open, "a", (1 << 24) + 5);
-    EXPECT_THAT(ids(open), ElementsAre("tr-5", "a", "tr-6"));  // the clock's name was taken
+    EXPECT_THAT(ids(open), ElementsAre("tr-5", "a", "tr-6"));  // the first name made from the time was taken
     EXPECT_EQ(text(copied, "duplicated_node"), R"x({"id":"tr-6","label":"Hero (Copy)","mine":1})x");
     EXPECT_EQ(open.view.selected_track_id, "tr-6");
 

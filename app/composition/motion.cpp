@@ -32,7 +32,7 @@ T& made(JsonValue& value) {
 // ---- Keys
 
 struct KeyValue {
-    JsonValue value = 0, data = {};  // as a number, and as it is shown where that differs
+    JsonValue value = 0, data = {};  // as a number, and in its own form if that isn't a number
 };
 
 std::optional<KeyValue> read_key_value(const JsonValue& field, const JsonValue& value) {
@@ -106,7 +106,7 @@ SceneAnswer<Array> read_curves(const Array& fields, const JsonValue& channels) {
     return curves;
 }
 
-// ---- What a clip has of its own
+// ---- Values that belong to the clip
 
 bool is_own(std::string_view name) {
     return is_element_value(name) || std::ranges::find(marks, name) != std::end(marks);
@@ -114,7 +114,7 @@ bool is_own(std::string_view name) {
 
 }  // namespace
 
-// "el_", an element that is numbered as d… or g…, "__", and the property.
+// These names consist of "el_", the element's number after a d or g, "__" and the property.
 bool is_element_value(std::string_view name) {
     if (!name.starts_with("el_")) return false;
     name.remove_prefix(3);

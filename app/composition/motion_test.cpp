@@ -19,7 +19,7 @@ std::string key(std::string_view field, std::string_view key) {
     return stored ? stage::json_text(*stored) : stored.error();
 }
 
-// The curves of a module with two values, or the refusal.
+// Returns the curves of a module with two values, or the error.
 std::string curves(std::string_view channels) {
     JsonValue module =
         json(R"({"params_schema":[{"key":"speed","field_type":"number"},{"key":"__proto__"}]})");

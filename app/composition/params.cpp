@@ -23,7 +23,7 @@ constexpr std::string_view shape_hint =
     "image, "
     "default_value, min?, max?, step?, options? }";
 
-// What a member may be called. The first name is the one that stays.
+// The names that are accepted for each member. The first one is stored.
 constexpr std::string_view key_names[] = {"key", "name", "id", "param"};
 constexpr std::string_view label_names[] = {"label", "title", "name"};
 constexpr std::string_view type_names[] = {"field_type", "fieldType", "type"};
@@ -31,7 +31,7 @@ constexpr std::string_view default_names[] = {"default_value", "defaultValue", "
 constexpr std::string_view option_names[] = {"options", "enum", "choices"};
 constexpr Names all_names[] = {key_names, label_names, type_names, default_names, option_names};
 
-// Each with the words that mean it.
+// A type, and the words that are accepted for it.
 struct FieldType {
     std::string_view name;
     std::string_view words[7];
@@ -49,7 +49,7 @@ constexpr FieldType field_types[] = {
 constexpr std::string_view shown_types =
     "string · textarea · number · color · boolean · select · image · font";
 
-// One entry on its way into its lasting form.
+// An entry while it is being brought into the stored form.
 struct Field {
     Object members;
     std::string context = {};  // "2번째 값(speed)"
@@ -67,7 +67,8 @@ bool is_blank(const JsonValue& value) {
     return text && is_all_white_space(*text);
 }
 
-// Takes a member out of the entry, by the first of its names that is there.
+// Removes a member from the entry and returns it. If it has several of the names, the first in the list
+// counts.
 std::optional<JsonValue> pick(Object& members, Names names, std::vector<std::string>& aliases) {
     for (std::string_view name : names) {
         const auto at = members.find(name);
@@ -155,7 +156,7 @@ std::optional<JsonValue> to_boolean(const JsonValue& value) {
     return word == "true" || word == "false" ? std::optional(JsonValue(word == "true")) : std::nullopt;
 }
 
-// A list stands for the lines of a longer text.
+// Joins a list into one text with a line for each element.
 std::optional<std::string> joined_lines(const JsonValue& value) {
     const auto* list = value.get<JsonValue::Array>();
     if (!list) return {};
@@ -226,7 +227,7 @@ SceneAnswer<void> read_choice(Field& field, std::string_view type, std::vector<s
     return {};
 }
 
-// `name` is the one under which an object holds the entry.
+// `name` is the entry's name if the schema is an object.
 SceneAnswer<JsonValue> normalize_param_field(size_t position, const JsonValue& item,
                                              const std::optional<std::string>& name,
                                              std::vector<std::string>& notes) {
@@ -271,7 +272,7 @@ struct Entry {
     std::optional<std::string> name = {};
 };
 
-// The entries of a list, or of an object that holds them by their names.
+// Returns the entries of a list, or of an object that has them by name.
 SceneAnswer<std::vector<Entry>> list_entries(const JsonValue& schema, std::vector<std::string>& notes) {
     std::vector<Entry> entries;
     if (schema.get<std::nullptr_t>()) return entries;

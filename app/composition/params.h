@@ -1,5 +1,5 @@
-// The values that a motion module takes: models, agents and pages write their list in many forms, of which
-// one is kept.
+// The list of values that a motion module takes. Models, agents and pages write it in many forms, and all are
+// converted into one.
 #pragma once
 
 #include <optional>
@@ -11,14 +11,14 @@
 namespace app {
 
 struct ParamsSchema {
-    // Objects with `key`, `label`, `field_type`, perhaps `default_value`, `min`, `max`, `step`, `options`,
-    // and whatever else their writer gave them.
+    // Objects with `key`, `label` and `field_type`, optionally `default_value`, `min`, `max`, `step` and
+    // `options`, and any other members that their author added.
     stage::JsonValue::Array fields = {};
-    std::vector<std::string> notes = {};  // what was put right, in that order
+    std::vector<std::string> notes = {};  // the corrections that were made, in order
 };
 SceneAnswer<ParamsSchema> validate_params_schema(const stage::JsonValue& schema);
 
-// A number, or a text that people take for one: " +2.5 ".
+// Reads a number, or a text that people would read as one, such as " +2.5 ".
 std::optional<double> read_param_number(const stage::JsonValue& value);
 
 }  // namespace app

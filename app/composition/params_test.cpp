@@ -8,7 +8,7 @@ using namespace app;
 
 namespace {
 
-// The kept list with the notes behind it, a line each; or the refusal.
+// Returns the converted list followed by its notes, one per line, or the error.
 std::string check(std::string_view schema) {
     const auto checked = validate_params_schema(stage::parse_json(schema).value());
     if (!checked) return checked.error().substr(0, checked.error().find(". 값 하나의 꼴"));

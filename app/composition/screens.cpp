@@ -41,7 +41,7 @@ std::span<const WireframeSlot> preset_slots(std::string_view preset) {
 
 constexpr uint64_t screen_ids = 1 << 20;
 constexpr int64_t least_length = 30, most_length = 1800, default_length = 180, default_total = 540;
-constexpr int64_t nearly_at_end = 5;  // frames: a background that ends there reaches to the end
+constexpr int64_t nearly_at_end = 5;  // frames: backgrounds that end this close to the end reach it
 
 std::string seconds_text(int64_t frame, int64_t fps) {
     return fixed_number(double(frame) / double(fps), 1);

@@ -1,4 +1,4 @@
-// A scene as agents read it before they edit: screens, and clips by what tells them apart.
+// A short description of a scene for agents: its screens, and the members of its clips that tell them apart.
 #pragma once
 
 #include "composition/editor_scene.h"
@@ -6,8 +6,8 @@
 namespace app {
 
 struct SceneFilter {
-    std::string_view screen = {};  // clips that play during it; backgrounds always do
-    std::string_view query = {};   // in their names, modules and ids
+    std::string_view screen = {};  // only clips that play during this screen, and backgrounds
+    std::string_view query = {};   // is searched in the clips' names, modules and ids
 };
 stage::JsonValue::Object scene_summary(const stage::JsonValue& composition, const EditorView& view,
                                        const SceneFilter& filter);

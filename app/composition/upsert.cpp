@@ -39,7 +39,7 @@ void overlay(Object& on, const Object& with) {
     for (const auto& [name, value] : with) on.insert_or_assign(name, value);
 }
 
-// ---- The two ways
+// ---- Patching and adding
 
 void patch_clip(JsonValue& clip, const JsonValue& args, const Array& modules) {
     const JsonValue old = clip;
@@ -113,9 +113,9 @@ SceneAnswer<JsonValue> new_clip(const EditorScene& scene, const ClipEdit& edit) 
     return clip;
 }
 
-// ---- Values of elements
+// ---- Values of single elements
 
-// Puts them into the clip in their lasting form.
+// Writes the values into the clip in the form in which they are stored.
 SceneAnswer<void> set_element_values(JsonValue& clip, const JsonValue& args, const JsonValue& told) {
     const std::vector<std::string> keys = element_keys(args);
     const auto* fields = told.get<Array>();
@@ -134,7 +134,7 @@ SceneAnswer<void> set_element_values(JsonValue& clip, const JsonValue& args, con
     return {};
 }
 
-// ---- Values that a module doesn't read
+// ---- Values that the module ignores
 
 std::optional<Object> ignored_values(const JsonValue& module, const JsonValue& args) {
     std::string code;
@@ -208,7 +208,7 @@ EditAnswer upsert_clip(EditorScene& scene, const ClipEdit& edit) {
     if (!is_new) patch_clip(clip, edit.args, edit.modules);
 
     const JsonValue* module = module_of(edit.modules, json_at(clip, {"module_id"}));
-    JsonValue extended;  // with the elements' values as its own
+    JsonValue extended;  // the module with the elements' values added to its own
     if (edit.elements) {
         TRY(set_element_values(clip, edit.args, *edit.elements));
         if (!module) return fail("속성을 편집할 모듈이 없어요");

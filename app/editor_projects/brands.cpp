@@ -1,4 +1,4 @@
-// How brands look and speak: kits that the page writes, one of them in use, and their logos.
+// Brand kits, which the page writes, and their logos. One kit is the one in use.
 #include <algorithm>
 
 #include "base/files.h"
@@ -24,7 +24,7 @@ namespace {
 constexpr std::string_view logo_types[] = {"image/png", "image/jpeg", "image/webp", "image/svg+xml"};
 constexpr uint64_t max_logo = 8 << 20;
 
-// What isn't stored with a kit but told of it.
+// Members that are sent with a kit but not stored in it.
 constexpr std::string_view told[] = {"id", "main", "logo_missing"};
 
 using Brands = std::vector<JsonValue>;
@@ -37,7 +37,7 @@ Result<Database, std::string> open_brands_db() {
     return database;
 }
 
-// The one in use first, then the newest.
+// Returns the kit in use first, then the others from the newest to the oldest.
 Answer<Brands> list_brands(Database& database) {
     Brands brands;
     for (const SqlRow& row :
@@ -108,7 +108,8 @@ Answer<Brands> brand_remove(Caller&, const std::string& id) {
 
 // ---- Logos
 
-// A copy of the program's own, named by its content: the same logo is kept once.
+// Copies a logo into the program's folder and names it after its content, so that the same logo is stored
+// only once.
 Result<fs::path, std::string> keep_logo(const fs::path& path, std::string_view content) {
     const fs::path folder = TRY(make_app_data_dir()) / "brands";
     std::error_code error;

@@ -22,7 +22,7 @@ class Brands : public InFolder {
     std::string ask(std::string name, const JsonValue& args) {
         return ask_command(app, brand_commands, std::move(name), json_text(args));
     }
-    // The names in the list that a command answers; a star behind the one in use.
+    // Returns the names in the list that a command answers. The one in use is marked by a star.
     std::vector<std::string> names(std::string name, const JsonValue& args) {
         const JsonValue brands = parse_json(ask(std::move(name), args)).value();
         std::vector<std::string> shown;
@@ -47,7 +47,7 @@ TEST_F(Brands, AlwaysHaveOneInUse) {
     EXPECT_THAT(save("a2", "a"), ElementsAre("b*", "a2"));
     EXPECT_THAT(names("brand_remove", JsonValue::Object{{"id", "b"}}), ElementsAre("a2*"));
     EXPECT_EQ(save("new").size(), 2u);
-    EXPECT_EQ(save("new").size(), 3u);  // each gets an id of its own
+    EXPECT_EQ(save("new").size(), 3u);  // each gets its own id
 
     const std::pair<std::string_view, std::string_view> refused[] = {
         {R"({"name":" "})", "브랜드 이름을 적어 주세요"},

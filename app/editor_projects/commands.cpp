@@ -58,8 +58,8 @@ constexpr auto json_record(EditorProjectInfo*) {
                         json_member<&EditorProjectInfo::updated_at>("updated_at", Required));
 }
 
-// `videos`: also films that were made after a video of the library and bear its id. They can't be deleted
-// here.
+// With `videos`, also lists films that were made from a video of the library. They have the id of that video
+// and can't be deleted here.
 Answer<std::vector<EditorProjectInfo>> editor_project_list(Caller&, const std::optional<bool>& videos) {
     Database database = TRY(open_editor_versions_db());
     std::vector<EditorProjectInfo> projects;
@@ -129,7 +129,7 @@ Answer<JsonValue> editor_version_load(Caller&, int64_t version) {
     return TRY(read_project_json(text));
 }
 
-// ---- Scenes and modules by themselves
+// ---- Single scenes and modules
 
 Answer<std::optional<JsonValue>> foundry_get_composition(Caller&, const std::string& id) {
     return TRY(load_foundry_composition(id));

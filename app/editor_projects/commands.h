@@ -1,4 +1,4 @@
-// What pages ask of the projects of the timeline editor.
+// The commands with which pages manage the projects of the timeline editor.
 #pragma once
 
 #include "command/life.h"
@@ -9,7 +9,7 @@ extern const std::span<const CommandRow> editor_project_commands;
 extern const std::span<const CommandRow> brand_commands;
 extern const std::span<const CommandRow> template_commands;
 
-// Forgets media that were taken out of their projects, once nothing can bring their clips back.
+// Deletes media that were removed from their project, once no undo or version can bring their clips back.
 extern const FolderLife editor_projects_life;
 
 }  // namespace app

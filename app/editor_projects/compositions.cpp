@@ -1,4 +1,4 @@
-// The one scene that is stored for each project and analysed video.
+// Stores the current scene of every project and analysed video.
 #include "base/json/fault.h"
 #include "base/json/member.h"
 #include "base/message.h"

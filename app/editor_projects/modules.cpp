@@ -20,8 +20,8 @@ namespace {
 constexpr std::string_view kinds[] = {"ui-component", "anim-plugin", "vfx-shader",
                                       "transition",   "camera",      "three-3d"};
 
-// The row of a module, and the names of its columns. A template has `html`, `css` and `js`, any other module
-// has `code_js`.
+// A row of the table of modules, and the names of its columns. Templates have `html`, `css` and `js`, all
+// other modules have `code_js`.
 struct Module {
     std::string id, kind, title, description, visual_trigger, tags, params_schema, default_params, code_js;
     std::string source_job_id;
@@ -93,7 +93,7 @@ std::string member(const JsonValue& module, std::string_view name) {
     return std::string(text_at(module, {name}));
 }
 
-// What was given, and the defaults of all other values.
+// Returns the given defaults, completed with those of the schema.
 JsonValue::Object default_params(const JsonValue& module, const JsonValue::Array& fields) {
     const auto* given = json_at<JsonValue::Object>(module, {"default_params"});
     JsonValue written =
@@ -121,7 +121,7 @@ ProjectAnswer<void> read_body(const JsonValue& source, Module& module) {
     return {};
 }
 
-// All but the id and the times.
+// Reads everything except the id and the times.
 ProjectAnswer<Module> read_module(const JsonValue& source) {
     Module module;
     module.kind = member(source, "kind");
@@ -139,7 +139,7 @@ ProjectAnswer<Module> read_module(const JsonValue& source) {
     return module;
 }
 
-// One that is there keeps its source, its count and the time when it was made.
+// A module that exists already keeps its source, its count of uses and its time of creation.
 ProjectAnswer<void> write_module(Database& database, const Module& m) {
     TRY(database.query(
         fill(
@@ -156,7 +156,7 @@ ProjectAnswer<void> write_module(Database& database, const Module& m) {
     return {};
 }
 
-// Gives its id.
+// Returns the id.
 ProjectAnswer<std::string> save_foundry_module(Database& database, const JsonValue& source) {
     Module module = TRY(read_module(source));
     const auto save = [&]() -> ProjectAnswer<void> {
@@ -176,7 +176,7 @@ ProjectAnswer<std::string> save_foundry_module(Database& database, const JsonVal
 std::string foundry_module_id(std::string_view text) {
     std::string id;
     for (char c : trim_white_space(text)) {
-        if ((c & 0xC0) == 0x80) continue;  // the same character goes on
+        if ((c & 0xC0) == 0x80) continue;  // a further byte of the same character
         id += is_ascii_word(c) || c == '_' ? ascii_lower(c) : '-';
     }
     const size_t begin = std::min(id.find_first_not_of('-'), id.size());

@@ -1,20 +1,21 @@
-// The user's own motion modules: what a clip of the timeline can draw beside the built-in ones.
+// The user's own motion modules, which clips can draw besides the built-in ones.
 #pragma once
 
 #include "editor_projects/projects.h"
 
 namespace app {
 
-// The id under which a module is stored: small letters, digits, "-" and "_"; a "-" for each other character,
-// but none at the ends. Empty when hardly anything is left: then it gets a new one.
+// Turns a text into the id of a module: lower-case letters, digits, "-" and "_". Every other character
+// becomes a "-", and those at the ends are dropped. Returns an empty text if too little is left, and the
+// module then gets a new id.
 std::string foundry_module_id(std::string_view text);
 
-// The newest first.
+// Returns the newest first.
 ProjectAnswer<stage::JsonValue::Array> load_foundry_modules();
-// Checks and stores a module, in place of one with its id, and answers it as it is listed.
+// Checks and stores a module, replacing the one with the same id, and returns it as it appears in the list.
 ProjectAnswer<stage::JsonValue> save_foundry_module_and_reload(const stage::JsonValue& module);
 ProjectAnswer<void> remove_foundry_module(const std::string& id);
-// Once more a scene was made with it.
+// Counts another scene that uses the module.
 ProjectAnswer<void> count_module_reuse(const std::string& id);
 
 }  // namespace app

@@ -30,7 +30,7 @@ class Projects : public InFolder {
     bool save(const std::string& id, std::string_view title, bool manual, int64_t now) {
         return save_editor_project(database, id, *parse_json(scene(title)), manual, now).value().changed;
     }
-    // Titles and labels of all versions, the newest first.
+    // Returns the titles and labels of all versions, the newest first.
     std::vector<std::string> versions(const std::string& id) {
         std::vector<std::string> shown;
         const std::vector<SqlRow> rows = *database.query(
@@ -166,7 +166,7 @@ TEST_F(Projects, KeepMediaAsLongAsClipsCanComeBack) {
     add("m2_0", project);
     for (const char* id : {"m1_0", "m2_0"}) ASSERT_TRUE(hide_editor_media_item(id));
     EXPECT_EQ(shown(project), 0u);
-    EXPECT_TRUE(load_editor_media("m2_0"));  // a step can still be undone
+    EXPECT_TRUE(load_editor_media("m2_0"));  // undo can still bring it back
     ASSERT_TRUE(remove_unused_media());
     EXPECT_TRUE(load_editor_media("m1_0"));
     EXPECT_FALSE(load_editor_media("m2_0"));

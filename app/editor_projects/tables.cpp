@@ -42,11 +42,11 @@ ProjectAnswer<std::vector<std::string_view>> missing_columns(Database& database,
     return missing;
 }
 
-// Of files that were made before a table had these texts.
+// Adds columns that older databases lack.
 ProjectAnswer<void> add_missing_columns(Database& database, const std::string& table, Names names) {
     if (TRY(missing_columns(database, table, names)).empty()) return {};
     Transaction transaction = TRY(Transaction::begin(database));
-    // Another thread may have added them meanwhile.
+    // Another thread may have added them in the meantime.
     for (std::string_view name : TRY(missing_columns(database, table, names))) {
         TRY(database.run(fill("ALTER TABLE {} ADD COLUMN {} TEXT NOT NULL DEFAULT ''", table, name)));
     }

@@ -1,5 +1,5 @@
-// The pictures that templates show until the user chooses own ones. They come with the pages; a project needs
-// files.
+// The pictures that templates show until the user chooses others. They are built into the pages, but projects
+// need files.
 #include "base/files.h"
 #include "base/message.h"
 #include "editor_projects/commands.h"
@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Where it is kept from then on: all projects share it.
+// Copies the picture to a folder that all projects share, and returns its path.
 Answer<std::string> template_picture(Caller&, const std::string& name) {
     const auto picture = is_store_id(name) ? asset_get(fill("/studio-templates/{}.jpg", name)) : std::nullopt;
     if (!picture) return fail("없는 그림이에요");

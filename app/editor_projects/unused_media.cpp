@@ -1,4 +1,4 @@
-// Media that were taken out of their project stay until nothing can bring their clips back.
+// Deletes media that were removed from their project, once nothing can bring their clips back.
 #include <algorithm>
 #include <set>
 
@@ -11,7 +11,8 @@ namespace app {
 
 using namespace stage;
 
-// Names stand in a scene in many places, also within addresses: each word of the text may be one.
+// Removes every id from the set that appears in the text. Ids can be anywhere in a scene, even within
+// addresses, so every word is looked up.
 static void erase_named(std::set<std::string, std::less<>>& ids, std::string_view text) {
     const auto is_part = [](char c) { return c == '_' || is_ascii_word(c); };
     for (auto at = text.begin(); at != text.end() && !ids.empty();) {

@@ -1,4 +1,4 @@
-// Saving scenes, and when a saved one becomes a version.
+// Saves scenes and decides which of them are kept as versions.
 #include "base/sha256.h"
 #include "command/page_requests.h"
 #include "editor_projects/projects.h"
@@ -12,8 +12,8 @@ using namespace stage;
 
 namespace {
 
-constexpr int64_t kept_versions = 60;          // of each project
-constexpr int64_t version_interval = 180'000;  // ms between those that come by themselves
+constexpr int64_t kept_versions = 60;          // per project
+constexpr int64_t version_interval = 180'000;  // ms between automatic ones
 constexpr const char* agent_label = "AI 작업 전";
 
 struct Version {

@@ -1,4 +1,4 @@
-// Scenes, modules and their lists of values, as projects, models and agents write them.
+// Reads random scenes, modules and lists of values, which projects, models and agents may write.
 #include <cstdlib>
 
 #include "base/json/member.h"
@@ -14,7 +14,8 @@ void require(bool holds) {
     if (!holds) std::abort();
 }
 
-// What was put right once needs nothing more. Only an object's names may have white space around them.
+// Checks that a corrected list is accepted without further corrections. Lists only, since names in an object
+// may have white space around them.
 void read_schema(const JsonValue& schema) {
     const auto first = validate_params_schema(schema);
     if (!first || !schema.get<JsonValue::Array>()) return;
