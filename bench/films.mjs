@@ -82,8 +82,12 @@ async function browser(number) {
   const own = ['--no-sandbox', '--remote-debugging-pipe', `--user-data-dir=${join(folder, `browser${number}`)}`]
   const child = spawn('chromium-headless-shell', [...own, ...screen], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    timeout: 300000, // ends a browser that has stopped answering
   })
   await new Promise((started, failed) => child.on('spawn', started).on('error', failed))
+  const ended = new Promise((_, failed) => child.on('exit', () => failed(new Error('the headless browser has ended'))))
+  ended.catch(() => {}) // it may also end while nobody asks
+  child.stdio[3].on('error', () => {})
   const waiting = new Map()
   let last = 0,
     parts = []
@@ -96,11 +100,11 @@ async function browser(number) {
     }
     parts.push(bytes)
   })
-  const send = (method, params, sessionId) =>
-    new Promise(done => {
-      waiting.set(++last, done)
-      child.stdio[3].write(JSON.stringify({ id: last, method, params, sessionId }) + '\0')
-    })
+  const send = (method, params, sessionId) => {
+    const answer = new Promise(done => waiting.set(++last, done))
+    child.stdio[3].write(JSON.stringify({ id: last, method, params, sessionId }) + '\0')
+    return Promise.race([answer, ended])
+  }
   const html = `<body><script>
     const host = { domLayer: document.body }
     const { seek } = (() => { ${title.code_js} })()
@@ -120,16 +124,19 @@ async function browser(number) {
 }
 async function drawnByBrowsers() {
   const browsers = await Promise.all([1, 2, 3, 4, 5].map(browser))
-  await sleep(1000)
-  const begun = performance.now()
-  let next = 0
-  await Promise.all(
-    browsers.map(async ({ draw }) => {
-      while (next < frames) await draw(next++)
-    }),
-  )
-  browsers.forEach(({ stop }) => stop())
-  return (performance.now() - begun) / 1000
+  try {
+    await sleep(1000)
+    const begun = performance.now()
+    let next = 0
+    await Promise.all(
+      browsers.map(async ({ draw }) => {
+        while (next < frames) await draw(next++)
+      }),
+    )
+    return (performance.now() - begun) / 1000
+  } finally {
+    browsers.forEach(({ stop }) => stop())
+  }
 }
 
 try {
