@@ -8,12 +8,12 @@ import { leadsTo, type Take } from './takes'
 const mostFilms = 6 // that are open: one of 1920 x 1080 takes 100 MB
 const together = 2 // that are moved at once
 
-// Seconds from the picture of a film to the moment that is wanted
-const before = 0.02
-const behind = 0.05
-const audible = 0.15 // then another one is sent ahead
-const near = 0.5 // it begins late rather than not at all
-const ahead = 5 // of one that waits
+// Seconds that a film may be away from the moment that is wanted
+const soon = 0.05 // it waits for it
+const missed = 0.02 // nobody sees that
+const audible = 0.25 // then another one is sent ahead, which holds up all others for a while
+const late = 0.5 // it begins late rather than not at all
+const ahead = 5 // where one stands that was sent ahead
 
 const sooner = 0.03 // seconds that a film's pictures are seen than what is drawn around them
 const onward = 0.04 // that a film goes on when it is stopped: it paints one more picture
@@ -62,8 +62,8 @@ class Film {
       this.url === take.url &&
       this.rate === take.rate &&
       (this.goal ?? this.stands) !== null &&
-      until < behind &&
-      until > -near
+      until < soon &&
+      until > -late
     )
   }
 
@@ -100,7 +100,7 @@ class Film {
     video.currentTime = second + shift
     while (video.seeking && !isOver()) await heard(video, 'seeked')
     // The picture before may still be on its way to the display, and some browsers don't tell of one that is there already.
-    for (let left = 50; left > 0 && !isOver() && !(Math.abs(this.#told - second) < near); --left)
+    for (let left = 50; left > 0 && !isOver() && !(Math.abs(this.#told - second) < late); --left)
       await new Promise(done => wait(done, 10))
     if (isOver()) return
     this.stands = second
@@ -219,9 +219,9 @@ export class Films {
       missing = [
         ...late
           // One that will come too late tells how long it takes.
-          .filter(take => !claim(take, (until, moves) => until > (moves ? -ahead : -behind) && until < ahead))
+          .filter(take => !claim(take, (until, moves) => until > (moves ? -ahead : -soon) && until < ahead))
           .map(take => ({ ...take, second: take.second + this.#takes * take.rate })),
-        ...next.filter(take => !claim(take, until => until > -before && until < behind)),
+        ...next.filter(take => !claim(take, until => until > -missed && until < soon)),
       ],
       isBusy = (film: Film) => this.#seen.has(film) || late.some(take => film.waitsFor(take)),
       free = new Set([...unclaimed].filter(film => !isBusy(film)))

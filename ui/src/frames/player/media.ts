@@ -5,6 +5,7 @@ import { wait } from '../inside'
 import type { Area } from './places'
 import type { Media } from './protocol'
 import { sourceTime } from './source'
+import { hasPictures } from './takes'
 
 // The same mapping of time is one stream of the media server.
 function hash(text: string): number {
@@ -12,9 +13,6 @@ function hash(text: string): number {
   for (const letter of text) sum = (Math.imul(sum, 31) + letter.codePointAt(0)!) >>> 0
   return sum
 }
-
-// A film within a page of its own comes without its exact pictures.
-export const hasPictures = ({ kind, url }: Media) => kind !== 'video' || url.startsWith('http')
 
 export class StillPicture {
   #image = document.createElement('img')

@@ -209,9 +209,9 @@ export class Picture {
       )
     if (speed) await this.#build(asked)
     else {
+      if (asked.playable) this.#stand(asked)
       await patient(Promise.all([...loading, ...decoding(own)]), maxWait)
       this.#hideBut(own)
-      if (asked.playable) this.#stand(asked)
     }
     this.#forget()
     return problems

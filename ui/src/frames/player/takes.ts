@@ -1,7 +1,6 @@
 // Which second of which recording is to be seen while the scene plays: now, and from each cut on that comes.
 import type { Clip, MediaParams, Scene } from '../../timeline/scene/scene'
 import { withoutCovered } from './covered'
-import { hasPictures } from './media'
 import { seenAt } from './order'
 import type { Media } from './protocol'
 import { sourceTime } from './source'
@@ -25,6 +24,9 @@ export interface Next {
 const fewest = 0.0625 // of the rates that films play at
 const most = 16
 const maxEdges = 32 // that are looked at: of a film in thousands of adjoining pieces none needs anything
+
+// A film within a page of its own comes without its exact pictures.
+export const hasPictures = ({ kind, url }: Media) => kind !== 'video' || url.startsWith('http')
 
 // None for what a film can't play by itself.
 export function takeOf(
