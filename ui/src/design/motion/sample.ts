@@ -9,7 +9,7 @@ import {
   type Key,
   type Motion,
   type Node,
-  type Point,
+  type Pair,
   type Preset,
   presets,
 } from '../document/schema'
@@ -75,7 +75,7 @@ export function staggered({ at, duration, move, ease }: Stagger, index: number, 
 }
 
 const along =
-  (from: Point, to: Point) =>
+  (from: Pair, to: Pair) =>
   (share: number): [number, number] => [mix(from[0], to[0], share), mix(from[1], to[1], share)]
 
 function addPreset(pose: Pose, preset: Preset, time: number) {
@@ -98,8 +98,8 @@ function addPreset(pose: Pose, preset: Preset, time: number) {
     return
   }
   const { from, to, ease } = filledIn(preset.props ?? {}, presets[preset.style]) as {
-    from: Point
-    to: Point
+    from: Pair
+    to: Pair
     ease: Ease
   }
   const move = along(from, to)
