@@ -1,12 +1,14 @@
-// A plugin for GCC 12 that names every TRY which would lose what its own braces already hold.
+// A plugin for GCC 12 that reports every TRY inside braces which would lose the elements that the braces
+// already hold.
 //
-// An element before it, written or by default, is never destroyed when that TRY returns: a lock stays taken.
-// Give the value a name in a line before the braces. cmake/stage.cmake builds the plugin and always uses it.
+// If such a TRY returns, the elements before it are never destroyed, whether they are written out or
+// defaults: a lock, for example, would stay taken. To fix it, put the value into a variable before the
+// braces. cmake/stage.cmake builds the plugin and always uses it.
 #include <algorithm>
 #include <vector>
 
 #include "gcc-plugin.h"
-// In this order.
+// These headers must stay in this order.
 #include "tree.h"
 
 #include "cp/cp-tree.h"
@@ -30,17 +32,17 @@ void refuse(tree leaving) {
                "what stands before this in its braces is never destroyed");
 }
 
-// Where a variable is filled element by element, a flag says that those before are still to be destroyed,
-// should something be thrown.
+// While a variable is filled element by element, a flag tells that the elements so far have to be destroyed
+// if something is thrown.
 std::vector<tree> flags;
-// Of an array it is a counter, which runs down after each element.
+// For arrays it is a counter that runs down after each element.
 std::vector<tree> counters;
 
 tree visit(tree* at, int* goes_deeper, void* seen) {
     if (TREE_CODE(*at) == CLEANUP_POINT_EXPR) {
         const size_t before = flags.size();
         cp_walk_tree(&TREE_OPERAND(*at, 0), visit, seen, static_cast<hash_set<tree>*>(seen));
-        flags.resize(std::min(before, flags.size()));  // a full array's counter isn't taken back
+        flags.resize(std::min(before, flags.size()));  // the counter of a complete array isn't reset
         *goes_deeper = 0;
     } else if (TREE_CODE(*at) == CONSTRUCTOR) {
         bool held = false;

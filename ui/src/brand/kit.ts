@@ -7,8 +7,8 @@ export interface Kit {
   font: string // for titles
   body_font: string
   voice: string
-  words: string[] // words that it uses, and (below) words that it avoids
-  avoid: string[]
+  words: string[] // words to use
+  avoid: string[] // words to avoid
   handle: string
   cta: string
   // Set by the program

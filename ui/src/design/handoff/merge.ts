@@ -151,7 +151,7 @@ class Merge implements Merged {
 
   private isLocked = (id: string | undefined): boolean =>
     id !== undefined && (this.locks.has(id) || this.isLocked(this.parents.get(id)))
-  // Tells whether the layer may be removed, along with its content and its use as a mask.
+  // Tells whether the layer may be removed: nothing in it, and nothing that uses it as a mask, is locked.
   private mayGo(id: string): boolean {
     const block = this.blockOf(id)
     const isFree =
