@@ -1,4 +1,4 @@
-// The captions of the open film: how they look, how they are divided, and making them out of what is said.
+// The captions of the open film: making them from speech, their look, and how they are divided.
 import type { Field } from '../../frames/player/protocol'
 import { offer } from '../../kit/floating/offer.svelte'
 import { Pref } from '../../kit/prefs.svelte'
@@ -12,7 +12,7 @@ import { captionsOf } from './clips'
 import { clearCaptions, divide, divisionOf, putCaptions, restyle, type Look } from './edits'
 import { usualDivision, type Division } from './lines'
 
-const own = ['text', 'times'] // what each caption says
+const own = ['text', 'times'] // belongs to each caption, not to their common look
 
 class Captions {
   readonly all = $derived(captionsOf(reel.shown))
@@ -20,12 +20,12 @@ class Captions {
   readonly fields: readonly Field[] = $derived(
     (this.module?.params_schema ?? []).filter(({ key }) => !own.includes(key)),
   )
-  // Of new films: as the user made them last.
+  // The user's last choices, used for new films.
   #look = new Pref<Look>('cut-caption-look', {})
   #division = new Pref<Division>('cut-caption-lines', usualDivision)
 
   readonly division = $derived(this.all.length ? divisionOf(reel.shown) : this.#division.value)
-  // null: they differ.
+  // A value is null if the captions differ in it.
   readonly look: Record<string, string | number | null> = $derived.by(() => {
     const usual = this.module?.default_params ?? {}
     const every = this.all.length ? this.all.map(({ params }) => params as Look) : [this.#look.value]
@@ -40,7 +40,7 @@ class Captions {
   get usual(): Look {
     return this.#look.value
   }
-  // Whoever changes captions wants to see one.
+  // Moves the playhead to a caption, so that its changes can be seen.
   show(wanted = selection.clip && isCaption(selection.clip) ? selection.clip : null) {
     const { frame, playing } = playhead
     const isHere = (clip: Clip) => clip.start_frame <= frame && frame < clip.end_frame
@@ -66,7 +66,7 @@ class Captions {
     if (this.all.length) reel.change('자막 다시 나누기', divide(division))
   }
 
-  // Corrections stay, for they belong to what was heard.
+  // Earlier corrections are kept, because they are stored with what was heard.
   make = () => {
     if (reel.change('자막 넣기', putCaptions(said.words, this.division, this.#look.value))) this.show(null)
   }

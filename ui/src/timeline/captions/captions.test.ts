@@ -24,7 +24,7 @@ const voice = (more: Partial<Clip> = {}): Clip => ({
   params: { media_id: 'm' },
   ...more,
 })
-// A word each half second, the third one and then every tenth behind a second of silence.
+// Makes a word every half second. Before the third one, and then before every tenth, there is a second of silence.
 const heardOf = (text: string): SpeechTranscript => {
   let at = 0
   const words = text.split(' ').map(text => {
@@ -89,7 +89,7 @@ test('what was corrected stays under another look, other lines, and new captions
   expect(captionsOf(short).every(({ params }) => params.style === '상자' && params.size === 9)).toBe(true)
   expect(told(divide(usualDivision)(short))).toEqual(told(right))
   expect(told(putCaptions(heardIn(short, heard), usualDivision, {})(short))).toEqual(told(right))
-  // An agent writes into the clip itself, and one caption was deleted.
+  // An agent writes into the clip itself, and a caption has been deleted.
   const [first, second] = captionsOf(right)
   const written = setParams([first!.id], { text: '첫배는 내가 띄우지.' })({
     ...right,
@@ -99,7 +99,7 @@ test('what was corrected stays under another look, other lines, and new captions
     '첫배는 내가 띄우지.',
     '서른두 해째야.',
   ])
-  // Without words it is again as it was heard.
+  // Removing the words restores what was heard.
   expect(told(correct(heardIn(right, heard).slice(2, 4), ' ')(right))[0]).toBe('첫 배는 네 가 보내지.')
 })
 
@@ -116,7 +116,7 @@ test('a caption that is written anew keeps the times of its other words', () => 
 test('20 pieces go from an interview, then it is moved: each word lies where it is said', () => {
   const text = Array.from({ length: 70 }, (_, at) => `말${at}${at % 7 === 6 ? '.' : ''}`).join(' ')
   const { heard, scene } = film(text)
-  // Every third word goes, also from within captions.
+  // Removes every third word, even in the middle of captions.
   const words = heardIn(scene, heard)
   const gone = words.filter((_, at) => at % 3 === 1 && at < 60)
   const cut = cutOut(

@@ -1,4 +1,4 @@
-// Captions as clips, each with the times of its words: these are told in seconds from the clip's start.
+// Captions as clips. Each has the times of its words, in seconds from the start of the clip.
 import { captionModule, isCaption } from '../scene/clips'
 import { newClip } from '../scene/edits/media'
 import type { Clip, Scene } from '../scene/scene'
@@ -7,13 +7,13 @@ import { widthOf, type Spoken } from './lines'
 
 export const captionsOf = ({ tracks }: Scene) => tracks.filter(isCaption).sort((a, b) => a.start_frame - b.start_frame)
 
-// A line's end belongs to the word behind it.
+// Splits a text into words. A line break becomes part of the word that follows it.
 export const wordsOf = (text: string): string[] => text.replace(/\s*\n\s*/g, '\n').match(/\n?\S+/g) ?? []
-// Kana and ideographs stand without blanks between them.
+// In Chinese and Japanese, words aren't separated by spaces.
 const close = /[\u3040-\u30ff\u3400-\u9fff、。，！？]/
 const isClose = (before: string, after: string) => close.test(before.at(-1)!) && close.test(after[0]!)
 
-// Words of unknown times share a stretch by their letters.
+// Divides a stretch of time among words whose times are unknown, by their length.
 export function spread(texts: readonly string[], { from, to, speech }: Omit<Spoken, 'text'>): Spoken[] {
   const shares = texts.map(text => widthOf(text) + 1)
   const all = shares.reduce((sum, share) => sum + share, 0)
@@ -42,7 +42,7 @@ export function spokenIn(clip: Clip, fps: number): Spoken[] {
   })
 }
 
-// The same clip, in which other words are said.
+// Returns the clip with different words.
 export function telling(clip: Clip, words: readonly Spoken[], fps: number): Clip {
   const joined: Spoken[] = []
   for (const word of words) {
@@ -63,11 +63,11 @@ export function telling(clip: Clip, words: readonly Spoken[], fps: number): Clip
   return { ...rest, label: text, params: { ...clip.params, text, times, ...(speech && { speech }) } }
 }
 
-const soon = 0.7 // seconds: a caption stays until the next one if that follows so soon
-const least = 0.8 // seconds to read one
+const soon = 0.7 // seconds: a caption stays until the next one if the gap is shorter than this
+const least = 0.8 // seconds that a caption stays at least, to be readable
 const layer = 8 // above all pictures
 
-// `like`: the caption whose look and place it takes over.
+// The new caption gets the look and place of `like`.
 export function captionOf(
   line: readonly Spoken[],
   next: readonly Spoken[] | undefined,
@@ -83,8 +83,8 @@ export function captionOf(
   return telling(like ? { ...like, id, start_frame, end_frame, keyframes: [] } : { ...fresh, layer }, line, fps)
 }
 
-// A caption of which stretches go; `at` says where frames go. `rest`: the clip as it is without them. What isn't said any
-// more isn't read either.
+// Removes the words from a caption that are cut out of the film. `at` maps frames to the shortened film, and `rest` is
+// the clip without the stretches that were cut.
 export function withoutCuts(
   clip: Clip,
   rest: Clip,

@@ -1,4 +1,4 @@
-// What is done to all captions of a film, and to what they say.
+// Edits of all captions in a film and of their text.
 import { isCaption, mapClips, newId } from '../scene/clips'
 import { setParams } from '../scene/edits/values'
 import type { Clip, Edit, Scene } from '../scene/scene'
@@ -11,7 +11,7 @@ export type Look = Partial<Record<string, string | number>>
 export const divisionOf = (scene: Scene): Division => ({ ...usualDivision, ...scene.captions })
 const middle = ({ from, to }: { from: number; to: number }) => (from + to) / 2
 
-// New captions take the places of the old ones. Each looks like the one that lay there.
+// Replaces the captions by new ones. Each takes over the look of the old caption in its place.
 function replaced(scene: Scene, words: readonly Spoken[], division: Division, look: Look): Scene {
   const old = captionsOf(scene)
   const locked = old.filter(clip => clip.locked)
@@ -37,7 +37,8 @@ function replaced(scene: Scene, words: readonly Spoken[], division: Division, lo
   }
 }
 
-// Fillers are spoken, but nobody wants to read them. A word that tells its neighbours too lasts as long as they.
+// Leaves out fillers, which are spoken but tiresome to read. A word whose correction includes its neighbours also gets
+// their time.
 function readable(heard: readonly Word[]): Spoken[] {
   const words: Word[] = []
   for (const word of [...heard].sort((a, b) => a.from - b.from)) {
@@ -48,7 +49,7 @@ function readable(heard: readonly Word[]): Spoken[] {
   }
   return words.flatMap(word => spread(wordsOf(word.text), word))
 }
-// Out of all that was heard. Where captions lie already they know better: somebody may have written them anew.
+// Makes captions from all that was heard. Text that is in captions already is kept, since somebody may have edited it.
 export const putCaptions =
   (heard: readonly Word[], division: Division, look: Look): Edit =>
   scene => {
@@ -69,7 +70,7 @@ export const putCaptions =
       look,
     )
   }
-// Out of the captions themselves: what was corrected in them stays.
+// Divides the existing captions anew, so that corrections in them are kept.
 export const divide =
   (division: Division): Edit =>
   scene =>
@@ -94,7 +95,8 @@ export const clearCaptions: Edit = scene => {
 
 // ---- Corrections
 
-// Other words over the same time: as many go each to its own, else neighbours share.
+// Puts other words in place of the old ones over the same time. If their number is the same, each keeps its time.
+// Otherwise neighbours share theirs.
 export function shared<Old extends { from: number; to: number }>(old: readonly Old[], texts: readonly string[]) {
   const fewer = Math.min(old.length, texts.length)
   return Array.from({ length: fewer }, (_, at) => {
@@ -108,7 +110,7 @@ const retold = (old: readonly Omit<Spoken, 'text'>[], texts: readonly string[]):
     spread(texts, { from: old[0]!.from, to: old.at(-1)!.to, speech: old[0]!.speech }),
   )
 
-// What was heard is kept under the new words. Without any it is as it was heard.
+// Notes corrections of what was heard. If the new text is empty, the original is restored.
 function noted(scene: Scene, heard: readonly Word[], texts: readonly string[], back: boolean): Scene {
   if (!heard.length) return scene
   const corrections = { ...scene.corrections }
@@ -120,7 +122,7 @@ function noted(scene: Scene, heard: readonly Word[], texts: readonly string[], b
   return { ...scene, corrections }
 }
 
-// Words of the transcript, and with them the captions in which they are read.
+// Corrects words of the transcript and the captions that contain them.
 export const correct =
   (heard: readonly Word[], text: string): Edit =>
   scene => {
@@ -150,18 +152,18 @@ export const correct =
     }
   }
 
-// A caption is written anew. Words that are still there keep their times; `heard`: what is said meanwhile.
+// Changes the text of a caption. Words that stay keep their times. `heard` are the words spoken during the caption.
 export const rewrite =
   (id: string, text: string, heard: readonly Word[]): Edit =>
   scene => {
     const clip = scene.tracks.find(clip => clip.id === id)
     if (!clip || clip.locked) return scene
     const [old, texts] = [spokenIn(clip, scene.fps), wordsOf(text)]
-    let [first, last] = [0, 0] // how many stay before and behind
+    let [first, last] = [0, 0] // how many words are unchanged at the beginning and the end
     const most = Math.min(old.length, texts.length)
     while (first < most && old[first]!.text === texts[first]) first++
     while (last < most - first && old.at(-1 - last)!.text === texts.at(-1 - last)) last++
-    // A new word between others takes its time from a neighbour.
+    // A word that was added between others shares the time of a neighbour.
     if (first + last === old.length && texts.length > old.length) first ? first-- : last--
     const [changed, words] = [old.slice(first, old.length - last), texts.slice(first, texts.length - last)]
     if (!changed.length && !words.length) return scene

@@ -1,5 +1,5 @@
-// Captions stay on their words, whatever was done to the speech below them: faster, trimmed, slipped, cut. Those whose
-// words are neither heard nor seen any more go.
+// Keeps captions on their words when the speech is sped up, trimmed, slipped or cut. A caption goes if its words are no
+// longer heard or seen.
 import { sourceTime } from '../../frames/player/source'
 import { isCaption, isMedia } from '../scene/clips'
 import type { Clip, Scene } from '../scene/scene'
@@ -12,12 +12,12 @@ const plays = ({ start_frame, end_frame, source_offset, source_span, params }: C
 interface Pieces {
   before: Clip[]
   after: Clip[]
-  still: Set<Clip> // of those before, what goes on as it was
+  still: Set<Clip> // old clips that haven't changed
   known: Set<string>
   fps: number
 }
 
-// The clip in which a frame of the old scene is heard now, and where.
+// Finds the clip that a frame of the old scene was in, and the clip that plays the same moment now.
 function found(frame: number, { before, after, known, fps }: Pieces): { was: Clip; is?: Clip } | null {
   const was = before.find(clip => clip.start_frame <= frame && frame < clip.end_frame)
   if (!was) return null
@@ -51,7 +51,7 @@ function follow(caption: Clip, pieces: Pieces): Clip | null {
   if (told.length === words.length && told.every((word, at) => Math.abs(word.from - words[at]!.from) < 0.5))
     return caption
   const start_frame = Math.round(told[0]!.from + caption.start_frame - words[0]!.from)
-  const over = Math.max(0, caption.end_frame - words.at(-1)!.to) // how long it stays behind its last word
+  const over = Math.max(0, caption.end_frame - words.at(-1)!.to) // how long the caption stays after its last word
   const end_frame = Math.max(start_frame + 1, Math.round(told.at(-1)!.to + over))
   return telling({ ...caption, start_frame, end_frame }, told, fps)
 }

@@ -1,22 +1,22 @@
-// Spoken words as captions: where one ends and the next begins.
+// Divides spoken words into captions.
 
 export interface Spoken {
-  text: string // one that begins a new line in its caption has the line's end before it
-  from: number // frames of the film, also between two
+  text: string // begins with a line break if the word starts a new line in its caption
+  from: number // frames of the film, not always whole
   to: number
-  speech: string // the file in which it is said
+  speech: string // the file that contains the speech
 }
 export interface Division {
-  chars: number // letters in a caption
-  single: boolean // each word is a caption of its own
+  chars: number // the length of a caption in letters
+  single: boolean // every word gets its own caption
 }
 export const usualDivision: Division = { chars: 14, single: false }
 
-// Two narrow letters take the place of one.
+// The width of a text in Korean letters. Latin letters count half.
 export const widthOf = (text: string) => [...text].length - (text.match(/[\u0021-\u024f]/g)?.length ?? 0) / 2
 
-const breath = 0.4 // seconds of silence that end a caption
-const longest = 7 // seconds that one stays
+const breath = 0.4 // seconds: a longer silence ends a caption
+const longest = 7 // seconds: the longest time of a caption
 const ends = /[.?!…。？！]["'”’)]?$/
 const halts = /[,;:、，]["'”’)]?$/
 
@@ -32,7 +32,8 @@ function phrasesOf(words: readonly Spoken[], fps: number): Spoken[][] {
   return all
 }
 
-// As few captions as can be, about equally long, and rather cut at a comma: nobody wants to read a single last word.
+// Divides a phrase into as few captions as possible, of similar length and preferably at commas. A caption with a
+// single last word is unpleasant to read.
 function divided(phrase: readonly Spoken[], chars: number, fps: number): Spoken[][] {
   const until = [0]
   for (const { text } of phrase) until.push(until.at(-1)! + widthOf(text) + 1)

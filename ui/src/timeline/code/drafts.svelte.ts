@@ -1,5 +1,5 @@
-// Code that somebody is writing and nobody has saved. Each module has at most one draft, which outlives the program. The
-// viewer shows it while its window is open, as it was when it last ran without a fault.
+// Code that somebody is writing and hasn't saved. Each module has at most one draft, which is kept when the program
+// ends. While its window is open, the viewer shows the last version of the draft that ran without errors.
 import type { Problem, Warning } from '../../frames/player/protocol'
 import { Pref } from '../../kit/prefs.svelte'
 import type { TimelineModule } from '../scene/modules'
@@ -10,7 +10,7 @@ import { ui } from '../scene/ui.svelte'
 import { sameSources, sourcesOf, withSources, type Sources } from './panes'
 
 export interface Trial {
-  sources: Sources // that it ran
+  sources: Sources // the code that was run
   problems: Problem[]
   warnings: Warning[]
   checked_frames: number[]
@@ -24,12 +24,13 @@ const kept = new Pref<Record<string, Kept>>('cut-drafts', {})
 
 export class Draft {
   sources = $state.raw<Sources>({})
-  // The clip that it is written for. Its values are those of the trial, and it gets the copy of a built-in module.
+  // The clip that the draft is written for. The trial uses its values, and if the module is built in, only this clip
+  // gets the copy.
   track = $state.raw<string | null>(null)
   trial = $state.raw<Trial | null>(null)
   running = $state.raw<Promise<void> | null>(null)
-  good = $state.raw<Sources | null>(null) // ran without a fault
-  ai = $state.raw<{ before: Sources; summary: string } | null>(null) // what it changed last
+  good = $state.raw<Sources | null>(null) // the last code that ran without errors
+  ai = $state.raw<{ before: Sources; summary: string } | null>(null) // the last change by AI
 
   constructor(
     readonly id: string,
@@ -45,7 +46,7 @@ export class Draft {
   readonly sound = $derived(this.tried && !this.trial!.problems.length)
 }
 
-// The clip by that name, else the selected one, else the first that shows the module.
+// Returns the clip with this id, or else the selected clip, or else the first one that uses the module.
 function clipOf(module: string, track: string | null): Clip | undefined {
   const clips = reel.scene.tracks.filter(({ module_id }) => module_id === module)
   return (
@@ -61,7 +62,7 @@ class Drafts {
   )
   of = (id: string | null): Draft | undefined => this.#all.get(id ?? '')
 
-  // Whoever writes what stands there already begins none.
+  // Writing the same code as before doesn't start a draft.
   write(module: TimelineModule, sources: Sources, track: string | null = null): Draft | undefined {
     const known = this.of(module.id)
     const next = { ...(known?.sources ?? sourcesOf(module)), ...sources }
@@ -88,12 +89,12 @@ class Drafts {
 }
 export const drafts = new Drafts()
 
-// ---- What the viewer shows of it
+// ---- What the viewer shows of a draft
 
-const copies = new WeakMap<Clip, Clip>() // so that only a changed clip is drawn anew
+const copies = new WeakMap<Clip, Clip>() // so that only changed clips are drawn again
 const trialId = (id: string) => `${id} draft`
 
-// The copy of a built-in module is for one clip, so others go on showing the module itself.
+// The copy of a built-in module is used by one clip only. All others keep the original.
 export function draftIn<T extends { scene: Scene; modules: readonly TimelineModule[] }>(
   shown: T,
   draft = drafts.open,
@@ -112,7 +113,8 @@ export function draftIn<T extends { scene: Scene; modules: readonly TimelineModu
   return { ...shown, scene: { ...shown.scene, tracks }, modules: [...shown.modules, tried] }
 }
 
-// The same object as long as the code is the same: the frame builds a module anew that is another one.
+// Returns the same object as long as the code is unchanged, since the viewer rebuilds a module whenever the object is
+// another one.
 let last: { module: TimelineModule; good: Sources; tried: TimelineModule } | undefined
 function tryable(module: TimelineModule, good: Sources): TimelineModule {
   if (last?.module !== module || last.good !== good) {

@@ -1,4 +1,4 @@
-// What becomes of a draft.
+// Starting, saving and discarding drafts.
 import { call } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
 import { placeModuleHere } from '../library/place'
@@ -17,9 +17,9 @@ export function openCode(module: string) {
   ui.showLeft('code')
 }
 
-// ---- Beginning
+// ---- Starting
 
-// An own one of a kind, on the film where the playhead stands, with its code beside it.
+// Creates a module of the user's own, puts it on the film at the playhead and opens its code.
 export async function begin(starter: Starter) {
   const titles = new Set(reel.modules.map(({ title }) => title))
   let title = '새 모듈'
@@ -30,7 +30,7 @@ export async function begin(starter: Starter) {
   placeModuleHere(reel.modules.find(module => module.id === id)!)
   openCode(id)
 }
-// Clips that have its name take the new one.
+// Clips that are named after the module get its new name.
 export async function rename(module: TimelineModule, title: string) {
   await call('foundry_save_module', { module: { ...module, title } })
   await reel.readModules()
@@ -47,7 +47,7 @@ export async function rename(module: TimelineModule, title: string) {
 
 // ---- Saving
 
-// Built-in modules stay as they are: the clip gets a copy.
+// Built-in modules never change. Instead, the clip gets a copy.
 function copyOf(module: TimelineModule): TimelineModule {
   const id = `${module.id}-custom`
   const taken = new Set(reel.modules.map(({ id }) => id))
@@ -64,12 +64,12 @@ export async function save(draft: Draft, ai = false): Promise<TimelineModule> {
   await reel.readModules()
   if (module.is_builtin && clip) reel.change('내 버전으로 바꾸기', setClips([clip.id], { module_id: stored.id }), ai)
   drafts.drop(draft.id)
-  if (draft.sources !== sources) drafts.write(stored, draft.sources, draft.track) // somebody wrote on meanwhile
+  if (draft.sources !== sources) drafts.write(stored, draft.sources, draft.track) // more was written meanwhile
   if (ui.code === draft.id) ui.code = stored.id
   return stored
 }
 
-// ---- Going back
+// ---- Discarding
 
 export function discard(draft: Draft) {
   drafts.drop(draft.id)
@@ -81,11 +81,11 @@ export function undoAi(draft: Draft) {
   draft.ai = null
   if (draft.module && sameSources(draft.sources, sourcesOf(draft.module))) drafts.drop(draft.id)
   else drafts.keep()
-  void tryOut(draft).catch(() => {}) // its panel tells
+  void tryOut(draft).catch(() => {}) // its panel shows the error
   return true
 }
 
-// ---- What AI writes
+// ---- Changes by AI
 
 export function propose(module: TimelineModule, sources: Sources, summary: string, track: string | null = null) {
   const before = drafts.of(module.id)?.sources ?? sourcesOf(module)
@@ -94,7 +94,7 @@ export function propose(module: TimelineModule, sources: Sources, summary: strin
   return draft
 }
 
-// One pane at a time: the model reads the others.
+// Changes one pane at a time. The model also reads the other panes.
 export async function fixByAi(draft: Draft, pane: PaneId, instruction: string): Promise<void> {
   const { module, sources } = draft
   if (!module) return

@@ -1,4 +1,4 @@
-// The names that a module's code may use, by the pane that is written.
+// The names that a module's code can use, for each pane.
 import type { Host } from '../../frames/player/host'
 import type { libsFor } from '../../frames/player/libs'
 import type { Field, Module } from '../../frames/player/protocol'
@@ -51,7 +51,7 @@ const script: Name[] = [
   ['keep', '값이 바뀔 때까지 남는 빈 객체'],
   ['fx', '빛: flare, borderGlow, warpCard'],
 ]
-// Complete, or it doesn't build.
+// The type makes sure that no member is missing here.
 const host: Record<keyof Host, string> = {
   domLayer: 'HTML 요소를 넣을 곳',
   threeScene: '3D를 넣을 곳',

@@ -1,9 +1,9 @@
-// What of a module is written in its panes: its code, and the values that it takes. Templates have three for their code,
-// functions one.
+// The panes in which a module is edited: its code, and the values that it takes. Templates have three panes for code,
+// other modules have one.
 import type { Field, Module } from '../../frames/player/protocol'
 
 export type PaneId = 'html' | 'css' | 'js'
-// `fields`: its values as JSON, so that a draft of them is kept, tried and taken back like code.
+// `fields` holds the values as JSON text, so that a draft of them is kept, tried and discarded like code.
 export type Sources = Partial<Record<PaneId | 'fields', string>>
 
 export const panes = {
@@ -22,7 +22,7 @@ export const sourcesOf = (module: Module): Sources => ({
 export const panesOf = (module: Module) => Object.keys(codeOf(module)) as PaneId[]
 export const fieldsIn = ({ fields }: Sources): Field[] => JSON.parse(fields ?? '[]') as Field[]
 
-// Clips that show the module keep their values; those that are new begin with their own.
+// An entry of `default_params` is kept unless somebody changed its field's default value.
 function withFields<T extends Module>(module: T, fields: readonly Field[]): T {
   const old = new Map(module.params_schema.map(field => [field.key, field]))
   const others = Object.entries(module.default_params).filter(([key]) => !old.has(key))

@@ -1,4 +1,4 @@
-// What a new module begins as: little enough to be read at once, and already seen. One for each kind.
+// The code of new modules, one for each kind: short enough to read at once, and with something to see.
 import type { Field } from '../../frames/player/protocol'
 import type { TimelineModule } from '../scene/modules'
 import type { ClipKind } from '../scene/scene'
@@ -6,7 +6,7 @@ import type { ClipKind } from '../scene/scene'
 type ModuleKind = Exclude<ClipKind, 'media' | 'audio'>
 export type Starter = Pick<TimelineModule, 'params_schema'> & {
   kind: ModuleKind
-  name: string // of its kind
+  name: string // the name of the kind
   icon: string
   code_js?: string
   html?: string

@@ -1,4 +1,4 @@
-// Calls that no frame waits for: in a film they happen at other times than here.
+// Calls that depend on real time. In a film they happen at other moments than in the viewer.
 import type { Warning } from '../../frames/player/protocol'
 
 const calls = [

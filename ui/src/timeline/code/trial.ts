@@ -1,4 +1,4 @@
-// A draft is run at five frames of its clip before anybody keeps it. What fails tells its line.
+// Runs a draft at five frames of its clip before it can be saved. Errors are shown with their line.
 import { stillsOf } from '../export/drawing'
 import { checkModule } from '../agents/check'
 import { newClip } from '../scene/edits/media'
@@ -9,15 +9,15 @@ import type { Draft } from './drafts.svelte'
 import { withSources, type Sources } from './panes'
 import { timingWarnings } from './timing'
 
-// Most of what moves does so at the start.
+// Most animations happen at the beginning.
 const places = [0, 0.11, 0.23, 0.53, 1]
-const usualLength = 240 // of a module that no clip shows
+const usualLength = 240 // frames, for a module that no clip uses
 const spotsOf = (length: number) => [...new Set(places.map(place => Math.round(place * (length - 1))))]
 
 const lengthOf = (clip?: Clip) => (clip ? clip.end_frame - clip.start_frame : usualLength)
 export const framesOf = ({ clip }: Draft) => spotsOf(lengthOf(clip))
 
-// Who writes on meanwhile has the newest text run behind this one. All who ask wait for that.
+// If somebody goes on writing during the run, the newest code is run after it. All callers wait for that.
 export const tryOut = (draft: Draft): Promise<void> =>
   (draft.running ??= run(draft).finally(() => (draft.running = null)))
 
@@ -43,7 +43,7 @@ async function runOnce(draft: Draft, sources: Sources) {
 
 // ---- Pictures
 
-// On the film, as it will be. A module that no clip shows has a film of its own.
+// Draws the draft within the film. A module that no clip uses gets an empty film.
 export async function picturesOf({ clip, module, sources }: Draft, frames: readonly number[]): Promise<string[]> {
   if (!module || !frames.length) return []
   const modules = reel.modules.map(known => (known === module ? withSources(module, sources) : known))

@@ -1,4 +1,4 @@
-// The open film as unseen pages draw it: with its own clips' modules and media alone.
+// The open film as the hidden pages that render it need it, with only the modules and media that its clips use.
 import type { EditorMediaEntry } from '../../native/commands'
 import { reel } from '../scene/reel.svelte'
 import type { Optics, Scene } from '../scene/scene'
@@ -8,7 +8,7 @@ import { drawnMedia, picture } from '../viewer/picture.svelte'
 export function toDraw(scene: Scene, media: readonly EditorMediaEntry[] = reel.media, modules = reel.modules) {
   const tracks = scene.tracks.filter(clip => clip.kind !== 'audio')
   const used = new Set(tracks.flatMap(({ module_id, params }) => [module_id, params.media_id as string]))
-  // Media stand in the fields of modules, too.
+  // Searches the whole text, since the values of modules can name media too.
   const text = JSON.stringify(tracks)
   return {
     composition: { ...scene, tracks },

@@ -1,4 +1,5 @@
-// The exports of this run. They go on when their dialog closes, and each one's end is told.
+// The exports since the program was started. They continue when the dialog is closed, and a message tells when each
+// ends.
 import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
 import type { Commands } from '../../native/commands'
@@ -11,20 +12,20 @@ export type Job = Commands['editor_render_enqueue']['reply']
 export const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 export const isActive = ({ state }: Job) => state === 'queued' || state === 'running'
 
-// For people: ffmpeg's own words follow the first line.
+// Only the first line is meant for people. The messages of ffmpeg follow it.
 export const faultOf = ({ error }: Job) =>
   error.includes('No space left on device') ? '디스크에 빈 공간이 없어요' : error.split('\n')[0]!
 
 class Jobs {
-  shown = $state(false) // the dialog
+  shown = $state(false) // whether the dialog is open
   show = () => {
     this.shown = true
   }
 
   list = $state.raw<Job[]>([]) // the newest first
-  ended = $state.raw(new Map<string, number>()) // when each one did
+  ended = $state.raw(new Map<string, number>()) // when each one ended
   readonly running = $derived(this.list.find(({ state }) => state === 'running'))
-  #sent = new Map<string, Spec>() // to do it again
+  #sent = new Map<string, Spec>() // kept so that an export can be repeated
 
   #hear = (job: Job) => {
     const known = this.list.some(({ id }) => id === job.id)
@@ -36,7 +37,7 @@ class Jobs {
       floating.say(`${name} 내보냈습니다`, { name: '폴더에서 보기', run: () => this.reveal(job.id) })
     else if (job.state === 'error') floating.complain(`${name} 내보내지 못했습니다. ${faultOf(job)}`)
   }
-  // While the page is open.
+  // Called while the page is open.
   follow = () => {
     void this.read()
     return on('editor-render://job', this.#hear)

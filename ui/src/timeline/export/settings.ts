@@ -1,4 +1,4 @@
-// What a film can become, as people choose it.
+// The formats, sizes and rates that the user can choose from.
 import { sizes } from '../../kit/exports/exporting'
 import type { Optics, Scene } from '../scene/scene'
 
@@ -12,7 +12,7 @@ export const formats = [
   ['png', 'PNG', '.png', '고른 장면 한 장'],
 ] as const
 export type Format = (typeof formats)[number][0]
-export type FilmFormat = Exclude<Format, 'html' | 'png'> // what waits its turn
+export type FilmFormat = Exclude<Format, 'html' | 'png'> // formats that are exported in the queue
 export const extension = (format: Format) => formats.find(([name]) => name === format)![2]
 export const isVideo = (format: Format) => format === 'h264' || format === 'hevc'
 export const isSound = (format: Format) => format === 'm4a' || format === 'wav'
@@ -23,11 +23,11 @@ export const qualities = [
   [90, '높음'],
 ] as const
 
-// What is offered first is taken, unless somebody chooses. A GIF grows quickly: it begins small and slow.
+// The first of these is the default. For GIFs, which grow quickly, it is small and has a low frame rate.
 export const sizesFor = (film: Pick<Scene, 'width' | 'height'>, format: Format): [number, number][] =>
   format === 'gif'
     ? sizes(film)
-        .filter(([width]) => width <= film.width + 1) // odd ones were rounded
+        .filter(([width]) => width <= film.width + 1) // odd widths were rounded up
         .sort(([one], [other]) => one - other)
     : sizes(film)
 export const rates = ({ fps }: Pick<Scene, 'fps'>, format: Format): number[] =>

@@ -1,4 +1,4 @@
-// The sound of a part of the film, as its mix takes it: times count from the part's start.
+// The sound of a part of the film. Times are measured from the start of that part.
 import type { EditorMediaEntry } from '../../native/commands'
 import type { Clip, Scene } from '../scene/scene'
 import { soundPlan, type AudioClip, type Voice } from '../scene/soundplan'
@@ -15,7 +15,8 @@ function levelAt(points: readonly Point[], time: number): number {
   return v0 + ((v1 - v0) * (time - t0)) / (t1 - t0)
 }
 
-// Fades belong to the whole clip: a piece of it has them as levels, in straight lines of a twentieth of a second.
+// Fades belong to the whole clip. If only a part of it is exported, they are turned into levels, with a point every
+// twentieth of a second.
 function levels({ at, end, fade_in, fade_out, gain }: Voice): Point[] {
   const length = end - at
   const fade = (time: number) =>
@@ -57,7 +58,7 @@ export function soundOf(
         stop = Math.min(start + piece.source_len / piece.speed, voice.end)
       const [a, b] = [Math.max(start, begin), Math.min(stop, end)]
       if (b - a <= 1e-6) return []
-      // What is cut off before and behind; backwards the source's end is heard first.
+      // How much of the source is skipped. Clips that play backwards begin with the end of it.
       const skipped = piece.reverse ? start + piece.source_len / piece.speed - b : a - start
       return {
         ...piece,

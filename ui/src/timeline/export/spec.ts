@@ -1,4 +1,4 @@
-// What the program is told of an export, from what was chosen for it.
+// Turns the chosen settings into the request that the program gets.
 import type { EditorMediaEntry } from '../../native/commands'
 import { reel } from '../scene/reel.svelte'
 import type { Clip, Optics, Scene } from '../scene/scene'
@@ -10,9 +10,9 @@ import { soundOf } from './sound'
 export interface Wanted {
   path: string
   format: FilmFormat
-  range?: readonly [from: number, to: number] // else all of it
-  size?: readonly [width: number, height: number] // else the film's own
-  rate?: number // likewise
+  range?: readonly [from: number, to: number] // the whole film by default
+  size?: readonly [width: number, height: number] // the film's own size by default
+  rate?: number // the film's own rate by default
   quality: number
   sound?: boolean
   cover?: { frame: number; apart: boolean; overwrite?: boolean }

@@ -1,4 +1,4 @@
-// Copies of the open project. The original stays as it is.
+// Copies of the open project. The original doesn't change.
 import { call } from '../../native/native'
 import { sizeFor, type Filling } from '../scene/edits/ratio'
 import { hookOf, withOpening, type Opening } from '../scene/edits/hook'
@@ -11,10 +11,10 @@ export interface Copy {
   title: string
   width: number
   height: number
-  missing?: string[] // files that couldn't come along
+  missing?: string[] // files that couldn't be copied
 }
 
-// Files belong to their project: the copy gets its own, and its clips name those.
+// Files belong to one project, so the copy gets its own entries for them and its clips use those.
 export async function copyOf(scene: Scene, title: string): Promise<Copy> {
   const text = JSON.stringify(scene.tracks)
   const used = [...reel.known.values()].filter(({ id }) => text.includes(id))
@@ -29,7 +29,7 @@ export async function copyOf(scene: Scene, title: string): Promise<Copy> {
     const missing = used.filter(item => !ids.has(item.id)).map(({ name }) => name)
     return { project_id: id, title, width: scene.width, height: scene.height, ...(missing.length && { missing }) }
   } catch (failure) {
-    await call('editor_project_delete', { id }).catch(() => {}) // half a copy helps nobody
+    await call('editor_project_delete', { id }).catch(() => {}) // half a copy is of no use
     throw failure
   }
 }
@@ -46,10 +46,10 @@ export function sizeOf(ratio: string) {
   return size
 }
 
-// `made` hears each one as soon as it stands.
+// `made` is called for every copy as soon as it is complete.
 export async function makeRatios(ratios: readonly string[], filling?: Filling, made?: (copy: Copy) => void) {
   const { scene } = reel
-  const sizes = ratios.map(sizeOf) // all are checked before the first is made
+  const sizes = ratios.map(sizeOf) // checks all sizes before anything is copied
   const copies: Copy[] = []
   for (const [at, size] of sizes.entries()) {
     const copy = await copyOf(await inForm(scene, size, filling), `${scene.title} ${ratios[at]!.trim()}`)

@@ -1,4 +1,4 @@
-// Several projects as films in one folder, each in its own size.
+// Exports several projects into one folder, each in its own size.
 import { fileStem } from '../../kit/exports/exporting'
 import { call } from '../../native/native'
 import { isActive, jobs, nameOf, type Job } from '../export/jobs.svelte'
@@ -18,7 +18,7 @@ async function projectOf(id: string) {
   return { scene: opened(scene), media }
 }
 
-// Names that nothing in a folder has yet: neither what is there nor what waits to be written.
+// Finds names that neither a file in the folder nor a waiting export has.
 export function freeNames(folder: string, there: readonly string[]) {
   const waiting = jobs.list
     .filter(job => isActive(job) && job.path.startsWith(`${folder}/`))
@@ -35,7 +35,7 @@ export function freeNames(folder: string, there: readonly string[]) {
   }
 }
 
-// The folder of all exports tells of one name at a time whether it is free.
+// The program's folder for exports can only be asked about one name at a time.
 export async function intoExports() {
   const ask = async (name: string) => {
     const found = await call<{ folder: string; suggestion: string | null; unavailable: boolean } | null>(
@@ -54,7 +54,7 @@ export async function intoExports() {
   }
 }
 
-// `pathFor` answers where a film goes. All projects are read before the first one waits its turn.
+// `pathFor` returns the path for a film. All projects are read before the first export begins.
 export async function exportAll(ids: readonly string[], pathFor: (title: string) => Promise<string> | string) {
   const projects = await Promise.all(ids.map(projectOf))
   const started: Pick<Job, 'id' | 'path'>[] = []

@@ -1,4 +1,4 @@
-// The dialog of other forms and beginnings.
+// Whether the dialog for other formats and beginnings is open.
 class Forms {
   shown = $state(false)
   show = () => {

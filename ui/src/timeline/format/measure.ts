@@ -1,4 +1,4 @@
-// Where the words and pictures of a film are drawn: asked of a frame that nobody sees.
+// Measures where the text and pictures of a film are drawn, in a hidden frame.
 import type { SceneFrame } from '../../frames/scene'
 import { beside } from '../agents/beside'
 import { apart, type Places, type Rect } from '../scene/edits/apart'
@@ -15,7 +15,7 @@ async function places(frame: SceneFrame, scene: Scene): Promise<Places> {
     if (clip.muted) continue
     if (clip.kind === 'media' && !clip.params.ground) found.set(clip.id, pictureRect(clip, scene, sizeOf(clip)))
     if (!drawn.has(clip.kind)) continue
-    // By then what comes has come, and nothing has begun to leave.
+    // By then all entrances have ended and no exit has begun.
     await frame.draw(Math.floor(clip.start_frame + (clip.end_frame - clip.start_frame) * 0.6), { only: [clip.id] })
     const [box] = await frame.boxes([{ clip: clip.id }])
     if (!box) continue
@@ -30,8 +30,8 @@ async function places(frame: SceneFrame, scene: Scene): Promise<Places> {
   return found
 }
 
-// The same film in another form, with nothing over anything that wasn't so before. What was worked out stays known as
-// long as the scene is there.
+// Converts the film to another format and separates clips that would newly overlap. Results are kept as long as the
+// scene exists.
 const known = new WeakMap<Scene, Map<string, Promise<Scene>>>()
 export function inForm(scene: Scene, size: Size, filling: Filling = 'auto'): Promise<Scene> {
   const forms = known.get(scene) ?? new Map<string, Promise<Scene>>()

@@ -1,4 +1,4 @@
-// The lanes on their canvas: a function of what is seen, without any state.
+// Draws the lanes on their canvas. What is drawn depends only on the arguments.
 import type { Stack } from '../../kit/stack'
 import { drawKeys, drawStrip, drawWave, type Color } from '../../kit/timeline/draw'
 import type { Slide } from '../../kit/timeline/lanes'
@@ -13,11 +13,11 @@ import type { Landing } from './landing'
 import type { Row } from './rows'
 
 export interface Filled {
-  tile?: (seconds: number) => ImageBitmap | undefined // by seconds since the clip began
+  tile?: (seconds: number) => ImageBitmap | undefined // by seconds since the start of the clip
   peaks?: Uint8Array
   beats?: readonly { frame: number; bar: boolean }[]
   missing?: boolean
-  off?: string // why it isn't seen
+  off?: string // why the clip isn't visible
 }
 export interface Lanes {
   rows: readonly Row[]
@@ -28,13 +28,13 @@ export interface Lanes {
   span: Span
   fps: number
   selected: ReadonlySet<string>
-  now: (clip: Clip) => Clip | undefined // while a drag goes on
-  afloat: readonly Landing[] // clips on their way, above all others
+  now: (clip: Clip) => Clip | undefined // the changed clip during a drag
+  afloat: readonly Landing[] // dragged clips, drawn above all others
   called: (clip: Clip) => string
   slide: Slide | null
   picked: (value: Keyed, time: number) => boolean
   filling: (clip: Clip) => Filled
-  missing: (clip: Clip) => boolean // its file
+  missing: (clip: Clip) => boolean // whether its file is missing
   icon: (clip: Clip, color: string) => CanvasImageSource | undefined
 }
 
@@ -49,11 +49,11 @@ export const lookOf = (clip: Clip): string =>
           ? 'shape'
           : 'html'
 
-const head = 16 // the name above a film's pictures
+const head = 16 // the height of the name above a film's pictures
 const sans = '"Pretendard Variable", sans-serif'
 
 function cut(pen: CanvasRenderingContext2D, text: string, room: number): string {
-  if (room < 8) return '' // not even a letter
+  if (room < 8) return '' // there isn't even room for one letter
   if (pen.measureText(text).width <= room) return text
   let [low, high] = [0, text.length]
   while (low < high) {
@@ -73,7 +73,7 @@ function hatch(pen: CanvasRenderingContext2D, x: number, y: number, width: numbe
   pen.globalAlpha /= 0.35
 }
 
-// How loud it is over its length, as a line with its keys.
+// Draws the clip's volume as a line with its keys.
 function drawVolume(pen: CanvasRenderingContext2D, clip: Clip, y: number, height: number, lanes: Lanes, color: Color) {
   const keys = keysOf(clip, 'volume')
   if (!keys.length) return
@@ -128,8 +128,8 @@ const alphaOf = ({ muted, locked }: Clip, off?: string) => (muted || off ? 0.4 :
 const barOf = (clip: Clip, on: boolean, missing?: boolean) =>
   missing ? 'warning-fill' : `${lookOf(clip)}-bar${on ? '-on' : ''}`
 
-// Clips of a few pixels say no more than that they are there. Those side by side are one bar, or thousands would take
-// longer than a frame.
+// Clips that are only a few pixels wide are drawn without details, and neighbours are joined into one bar. Otherwise
+// thousands of them would take longer than a frame.
 const narrow = 4
 class Narrow {
   #run: { from: number; to: number; alpha: number; look: string } | null = null
@@ -202,9 +202,9 @@ function drawClip(
   pen.fillStyle = color(missing ? 'warning' : `${look}-ink`)
   if (wide > narrow) pen.fillRect(a, y, 2, height)
 
-  // The name stays in sight while its clip is.
+  // Keeps the name visible while any part of the clip is.
   const x = Math.max(a, 0) + 7
-  const { speed, ramp } = (hasSource(clip) ? clip.params : {}) as MediaParams // a module's own values may be called so, too
+  const { speed, ramp } = (hasSource(clip) ? clip.params : {}) as MediaParams // modules may have values of these names
   const note = ramp?.length ? '곡선' : speed && speed !== 1 ? `${Math.round(speed * 100)}%` : ''
   pen.textBaseline = 'middle'
   pen.fillStyle = color(missing ? 'warning' : 'text')
@@ -246,7 +246,7 @@ export function drawLanes(pen: CanvasRenderingContext2D, lanes: Lanes, color: Co
     }
     if (row.kind === 'lane') {
       const few = new Narrow(pen, y + 2, row.height - 4, color)
-      // Of thousands only those in sight.
+      // Skips clips that aren't visible, since there may be thousands.
       for (const clip of row.lane.clips) {
         const is = now(clip)
         if (!is || moving.has(is.id) || is.end_frame < span.from - 1 || is.start_frame > span.to + 1) continue
@@ -267,8 +267,8 @@ export function drawLanes(pen: CanvasRenderingContext2D, lanes: Lanes, color: Co
   for (const { clip, row, between } of afloat) {
     const y = stack.top(row) - top
     const place = between ? [Math.max(0, y - parted / 2), parted] : [y, stack.height(row)]
-    const [at, tall] = rows.length ? place : isSound(clip) ? [74, 30] : [4, 62] // an empty film shows where what belongs
+    const [at, tall] = rows.length ? place : isSound(clip) ? [74, 30] : [4, 62] // in an empty film: what goes where
     drawClip(pen, clip, [at!, tall!], lanes, color, true)
   }
 }
-const parted = 34 // pixels of a clip that comes between two rows
+const parted = 34 // pixels, the height of a clip that is inserted between two rows

@@ -1,4 +1,4 @@
-// What a press on a clip takes in hand, by the tool. While it is dragged the film shows what would come of it.
+// Decides what a drag on a clip does, depending on the tool. The film previews the result.
 import type { Bar, Grip, Move } from '../../kit/timeline/lanes'
 import { roll, rollReach, slip, split, trim, trimReach } from '../scene/edits/cut'
 import { move } from '../scene/edits/place'
@@ -16,7 +16,7 @@ export interface Taken {
   reach?: [least: number, most: number]
   across?: (down: number) => boolean
   edit: (move: Move) => Edit
-  made?: readonly string[] // the copies of the last edit
+  made?: readonly string[] // the copies made by the last edit
 }
 interface Press {
   clip: Clip
@@ -28,7 +28,7 @@ interface Press {
 const barOf = ({ id, start_frame, end_frame }: Clip): Bar => ({ id, start: start_frame, end: end_frame })
 const nothing: Edit = scene => scene
 
-// The clips on both sides of the cut that was meant.
+// Returns the clips on both sides of the cut that is closest to the pointer.
 function sidesOf(scene: Scene, { clip, time }: Press): [Clip, Clip] | null {
   const lane = scene.tracks.filter(other => laneKey(other) === laneKey(clip))
   const before = lane.find(other => other.end_frame === clip.start_frame)
@@ -51,7 +51,7 @@ export function takeClip(
   const none: Taken = { label: '', bars: [], edit: () => nothing }
   if (clip.locked || tool === 'split') return none
   if (tool === 'slip')
-    // The clip stays: nothing but its source says how far it goes.
+    // The clip itself stays, so only the length of its source limits the drag.
     return { label: '안쪽 밀기', bars: [{ id, start: 1e9, end: 2e9 }], edit: ({ by }) => slip([id], -by, lengthOf) }
   if (tool === 'roll') {
     const sides = sidesOf(scene, press)
@@ -80,7 +80,7 @@ export function takeClip(
   const ids = free.map(({ id }) => id)
   const rowOf = (clip: Clip) =>
     rows.findIndex(row => row.kind === 'lane' && row.lane.clips.some(({ id }) => id === clip.id))
-  // Only what lies in lanes of the same kind goes up and down with it.
+  // Only clips in lanes of the same kind move up and down with it.
   const along = free.filter(
     other => (other.kind === 'audio') === (clip.kind === 'audio') && other.module_id !== 'caption',
   )

@@ -1,4 +1,4 @@
-// Where clips on their way will lie: in a row, or on a lane of their own between two.
+// Where dragged clips will be placed: in an existing row, or in a new lane between two rows.
 import { lanesOf } from '../scene/lanes'
 import type { Clip, Scene } from '../scene/scene'
 import type { Row } from './rows'
@@ -6,13 +6,13 @@ import type { Row } from './rows'
 export interface Landing {
   clip: Clip
   row: number
-  between: boolean // above that row
+  between: boolean // in a new lane above that row
 }
 
 export const rowsByClip = (rows: readonly Row[]): ReadonlyMap<string, number> =>
   new Map(rows.flatMap((row, at) => (row.kind === 'lane' ? row.lane.clips.map(({ id }) => [id, at] as const) : [])))
 
-// `after` is the scene as it would become, `moved` tells which of its clips come from elsewhere.
+// `after` is the scene with the drag applied. `moved` tells which of its clips were dragged.
 export function landings(
   rows: readonly Row[],
   rowOf: ReadonlyMap<string, number>,
@@ -25,7 +25,7 @@ export function landings(
     const came = clips.filter(moved)
     if (!came.length) return []
     const rest = rests[at]
-    // A lane whose clips all move stays where it was.
+    // If all clips of a lane move together, the lane stays where it was.
     const own = rows.findIndex(row => row.kind === 'lane' && row.lane.kind === kind && row.lane.layer === layer)
     const alone = !rest && own >= 0 && came.some(({ id }) => rowOf.get(id) === own)
     if (rest || alone) return came.map(clip => ({ clip, row: rest ? rowOf.get(rest.id)! : own, between: false }))

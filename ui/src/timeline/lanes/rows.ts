@@ -1,4 +1,4 @@
-// The rows below the ruler: a lane each, and under the one of the selected clip its keyed values.
+// The rows below the ruler: one for each lane, and the animated values below the lane of the selected clip.
 import type { Bar } from '../../kit/timeline/lanes'
 import type { Keyed } from '../scene/keyed'
 import { lanesOf, type Lane } from '../scene/lanes'
@@ -20,7 +20,7 @@ export interface ValueRow {
   bars: readonly Bar[]
   height: number
 }
-// Where the values' curves are seen, as tall as all of their rows.
+// The row that shows values as curves. It is as tall as the rows that it replaces.
 export interface GraphRow {
   kind: 'graph'
   id: string
@@ -38,7 +38,7 @@ const barOf = (clip: Clip): Bar => ({
   end: clip.end_frame,
   ...(clip.locked && { locked: true }),
 })
-// Films are seen by their pictures, music by its waves; speech and words need less.
+// Films need room for their pictures and music for its waveform. Speech and text need less.
 const heightOf = ({ kind, media, clips }: Lane) =>
   kind === 'caption' ? 28 : kind === 'sound' ? (clips.some(clip => clip.link_id) ? 38 : 58) : media ? 70 : 34
 
@@ -65,8 +65,8 @@ export function rowsOf(scene: Scene, clip: Clip | undefined, values: readonly Ke
   })
 }
 
-// The layer on which a clip comes to lie, so many rows lower. Above the highest lane of its kind a new one begins, and
-// below the lowest sound. Nothing when it can't lie there.
+// Returns the layer for a clip that is dragged down by some rows. Above the highest lane of a kind and below the lowest
+// sound it is a new layer. Returns null if the clip can't be placed there.
 export function layerAt(rows: readonly Row[], from: number, down: number): number | null {
   const own = rows[from]
   if (own?.kind !== 'lane') return null

@@ -1,4 +1,4 @@
-// The whole film in one strip: the pictures of its films, and the colours of what else it has where there is none.
+// Draws the overview of the whole film: pictures where there are films, and the colours of other clips elsewhere.
 import { isLogo } from '../../brand/logo'
 import { sourceTime } from '../../frames/player/source'
 import type { Color } from '../../kit/timeline/draw'
@@ -26,7 +26,7 @@ export function drawWhole(
     pen.fillRect(a, 0, Math.max(1, b - a), height)
     const media = mediaOf(clip)
     if (!media || b <= a) continue
-    // One picture fills a short clip. Drawn over a long one it would be a blur: that has several.
+    // A short clip shows one picture. On a long one it would be stretched too much, so there are several.
     const seconds = (clip.end_frame - clip.start_frame) / fps
     const count = Math.ceil((b - a) / (widest * height))
     for (let index = 0; index < count; index++) {
@@ -36,7 +36,7 @@ export function drawWhole(
     }
   }
 }
-const widest = 5 // times its height
+const widest = 5 // the greatest width of a picture, relative to its height
 function cover(pen: CanvasRenderingContext2D, picture: ImageBitmap, x: number, width: number, height: number) {
   const scale = Math.max(width / picture.width, height / picture.height)
   const [w, h] = [width / scale, height / scale]

@@ -1,4 +1,5 @@
-// Small drawings of modules, 96 by 54: .l lines, .f areas, .w what is there already, .t what the module does with it.
+// Small drawings of modules, 96 by 54. The classes are .l for lines, .f for areas, .w for what is there already and .t
+// for what the module adds.
 import type { TimelineModule } from '../scene/modules'
 
 const picture = '<rect x="18" y="12" width="60" height="36" class="w"/>'
@@ -137,20 +138,20 @@ const byKind: Record<string, string> = {
 const others =
   '<rect x="22" y="14" width="52" height="32" rx="3" class="l"/><path d="M30,24H58M30,31H66M30,38H48" class="l"/>'
 
-// Constant markup only. What a module says itself is a text of `saidBy`.
+// Returns constant markup only. Text from the module itself is drawn by `saidBy`.
 export const drawingOf = ({ id, kind }: TimelineModule): string => drawings[id] ?? byKind[kind] ?? others
 
-// The first words that it shows, for modules without a drawing of their own.
+// Returns the first texts that a module shows, for modules without a drawing.
 export function saidBy(module: TimelineModule): { text: string; size: number }[] {
   if (drawings[module.id] || module.kind === 'camera') return []
   const texts = module.params_schema
     .filter(({ field_type }) => field_type === 'string' || field_type === 'textarea')
     .map(({ key, default_value }) => `${module.default_params[key] ?? default_value ?? ''}`.split('\n')[0]!.trim())
+    // Markup and tables aren't readable text.
     .filter(text => text && /\p{L}{2}|^[\d:,.%]+$/u.test(text) && !/^(https?:|data:)|[|<>{}]/.test(text))
     .slice(0, 2)
-  // Outlines and tables aren't words.
   return texts.map((text, at) => {
-    // A Korean letter is as wide as it is high, others take half of that.
+    // Korean letters are as wide as they are high, others take about half of that.
     const wide = [...text].reduce((sum, letter) => sum + (letter > '\u1100' ? 1 : 0.58), 0)
     return { text, size: Math.max(6, Math.min(at ? 8 : 17, 76 / wide)) }
   })

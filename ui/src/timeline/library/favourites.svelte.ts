@@ -1,4 +1,4 @@
-// Which modules a person likes, and which they used last.
+// The user's favourite and recently used modules.
 import { Pref } from '../../kit/prefs.svelte'
 
 const most = 12

@@ -1,4 +1,4 @@
-// What a press or a drop in the library puts on the film, beside its files.
+// Puts modules and sounds from the library on the film.
 import { readableOn } from '../../brand/contrast'
 import { refusal } from '../../native/errors'
 import type { EditorMediaEntry } from '../../native/commands'
@@ -29,7 +29,7 @@ export const moduleFrames = () => Math.max(1, Math.round(moduleLength * reel.sce
 
 export function placeModule(module: TimelineModule, { at = here(), layer, how = 'place' }: Spot = {}) {
   const params = structuredClone(module.default_params)
-  // Words must be seen where they stand: on the bare ground, or on pictures of any colour.
+  // Text must be readable on the plain background as well as on pictures of any colour.
   const isUnder = (clip: Clip) => isFilm(clip) && clip.start_frame <= at && at < clip.end_frame
   if (module.id === 'basic-text')
     if (reel.scene.tracks.some(isUnder)) Object.assign(params, { textColor: '#FFFFFF', shadow: 40 })
@@ -44,7 +44,7 @@ export function placeModule(module: TimelineModule, { at = here(), layer, how = 
   favourites.used(module.id)
   return true
 }
-// What comes in slowly isn't there yet in its first picture.
+// Moves the playhead past the beginning, because modules that fade in are still invisible there.
 export function placeModuleHere(module: TimelineModule, how: How = 'place') {
   const at = here()
   if (placeModule(module, { at, how })) playhead.seek(at + Math.round(moduleFrames() / 3))
@@ -54,7 +54,7 @@ export function placeModuleHere(module: TimelineModule, how: How = 'place') {
 
 const placeOf = ({ kind }: Sound) => (kind === 'bgm' ? musicHere() : here())
 
-// Music is made as long as what is left of the film.
+// Generated music is as long as the rest of the film.
 export const secondsOf = ({ kind, own, seconds }: Sound, at = musicHere()) =>
   kind === 'bgm' && !own && reel.scene.tracks.length
     ? Math.max(5, Math.min(600, (reel.scene.total_frames - at) / reel.scene.fps))

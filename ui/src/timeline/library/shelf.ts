@@ -1,4 +1,4 @@
-// How modules lie on the shelf: those that a person likes first, then by what they are for.
+// Sorts the modules in the library: favourites first, then by topic.
 import type { TimelineModule } from '../scene/modules'
 
 export interface Shelf {
@@ -7,7 +7,7 @@ export interface Shelf {
   counted: boolean
 }
 
-// Built-in modules by what they say about themselves; the first that fits.
+// Built-in modules are sorted by their tags. The first topic that matches counts.
 const topics: [title: string, tags: string[]][] = [
   ['기본', ['기본']],
   ['카메라', ['카메라']],
@@ -26,7 +26,7 @@ export const topicsOf = (modules: readonly TimelineModule[]) => {
   const there = new Set(modules.map(topicOf))
   return shown.filter(topic => there.has(topic))
 }
-const most = 6 // recent ones
+const most = 6 // recent modules
 
 const plain = (text: string) => text.normalize('NFC').toLowerCase()
 export function fitting(words: string): (...texts: (string | undefined)[]) => boolean {
@@ -39,7 +39,7 @@ export function fitting(words: string): (...texts: (string | undefined)[]) => bo
 
 export interface Wish {
   words: string
-  topic: string // '': all
+  topic: string // "" stands for all
   liked: readonly string[]
   recent: readonly string[]
 }
@@ -60,7 +60,7 @@ export function shelvesOf(all: readonly TimelineModule[], { words, topic, liked,
   ].filter(({ modules }) => modules.length)
 }
 
-// The few that show among other things: what is liked and was used, then the others in their order.
+// Returns the few modules that are shown among other things: favourites, then recent ones, then the others in order.
 export function first(all: readonly TimelineModule[], { liked, recent }: Pick<Wish, 'liked' | 'recent'>) {
   const ranks = [...liked, ...recent]
   const rank = ({ id }: TimelineModule) => (ranks.includes(id) ? ranks.indexOf(id) : ranks.length)

@@ -1,4 +1,4 @@
-// Everything that a person can ask of the timeline editor, once: buttons, menus and shortcuts read this list.
+// Everything that a user can do in the timeline editor. Buttons, menus and shortcuts all come from this list.
 import { itemOf, type Action } from '../../kit/action'
 import type { MenuItem } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
@@ -33,13 +33,14 @@ import { seen } from './span.svelte'
 import { ui, type Tool } from './ui.svelte'
 
 const some = () => selection.ids.length > 0
-// A film and its sound are one.
+// A film and its sound count as one clip.
 function chosenName() {
   const { size } = new Set(selection.clips.map(({ id, link_id = id }) => link_id))
   return size === 1 ? quoted(calledBy(selection.clip!, reel.moduleOf(selection.clip!))) : `${size}개를`
 }
 const isUnder = (clip: Clip) => clip.start_frame < playhead.frame && playhead.frame < clip.end_frame
-// What is selected under the playhead, else the film there with its sound: titles and music are cut when they are meant.
+// Returns the selected clips under the playhead, or else the film there with its sound. Titles and music are only cut
+// if they are selected.
 const toSplit = () => {
   const all = reel.scene.tracks.filter(isUnder)
   const seen = all.filter(clip => !isSound(clip))
@@ -69,7 +70,7 @@ const save = () =>
     () => floating.say('버전으로 저장했습니다'),
     failure => floating.complain(refusal(failure).message),
   )
-// Cuts, ends and markers.
+// Moves the playhead to the next cut, end or marker.
 function toEdge(by: 1 | -1) {
   const places = [
     0,
@@ -80,8 +81,8 @@ function toEdge(by: 1 | -1) {
   const next = by > 0 ? places.find(at => at > playhead.frame) : places.findLast(at => at < playhead.frame)
   if (next !== undefined) playhead.seek(next)
 }
-// The clip beside the selected one, in its lane or in the lane above or below. The first is one at the playhead, which goes
-// along: what is chosen is seen.
+// Selects the clip beside the selected one, in its lane or in the lane above or below. Without a selection it starts at
+// the playhead, which follows so that the selected clip is visible.
 function choose(across: number, down: number) {
   const lanes = lanesOf(reel.scene)
   const { clip } = selection
@@ -98,7 +99,8 @@ function choose(across: number, down: number) {
   selection.only(next.id)
   if (way(next)) playhead.seek(next.start_frame)
 }
-// Those of the selected one's section come last: the inspector goes on showing it.
+// Returns the clips of the selected clip's section. The selected clip comes last, so that the inspector keeps showing
+// it.
 function sectionClips(): Clip[] {
   const { clip } = selection
   const clips = clip ? inSameSection(reel.scene, clip) : []
@@ -106,7 +108,7 @@ function sectionClips(): Clip[] {
 }
 const hasClips = () => reel.scene.tracks.length > 0
 
-// The cut nearest to the playhead gets one.
+// Returns the cut nearest to the playhead, which gets the transition.
 const nearestCut = () =>
   lanesOf(reel.scene)
     .flatMap(({ clips }) => cutsOf(clips))
@@ -118,7 +120,7 @@ const markRange = (edge: 0 | 1) => {
   if (next[0] >= next[1]) next[1 - edge] = edge ? 0 : total_frames
   reel.change('재생 구간', setRange(next[0] === 0 && next[1] === total_frames ? null : next))
 }
-// J and L ask again for more.
+// Pressing J or L again plays faster.
 const shuttle = (by: 1 | -1) => {
   const { speed, playing } = playhead
   playhead.play(playing && Math.sign(speed) === by ? Math.max(-8, Math.min(8, speed * 2)) : by)
@@ -385,7 +387,7 @@ export const clipMenu = () => [
   ]),
   menuItem('remove', { danger: true }),
 ]
-// Beside the clips.
+// The menu for empty places in the lanes.
 export const laneMenu = () => [
   ...menuOf(['close_gaps', 'transition', 'paste', null]),
   ...menuOf(['all', 'clip_before', 'clip_behind', 'clip_above', 'clip_below', 'values', 'clear']),

@@ -1,4 +1,4 @@
-// What agents see of the open scene, and what comes back from them.
+// Tells agents about the open scene and takes over their changes.
 import { call, on } from '../../native/native'
 import { isTyping } from '../../kit/keys'
 import { answer } from '../../native/requests'
@@ -21,9 +21,9 @@ interface Pushed {
   seek: boolean
   playing: boolean
   view_mode: string
-  push: number // of the scene that it was made out of
-  changed: string[] // those of the five before that the agent changed: the others may be older than what is shown
-  selects: boolean // it was asked to choose a clip
+  push: number // the number of the scene that the agent's change is based on
+  changed: string[] // which of the five values above the agent changed. The others may be outdated
+  selects: boolean // the agent was asked to select a clip
 }
 
 const state = () => ({
@@ -35,13 +35,13 @@ const state = () => ({
   view_mode: ui.view,
 })
 
-const keptPushes = 8 // more are never under way
+const keptPushes = 8 // never more are in use at a time
 
 class Agents {
-  #sent: Scene | null = null // the scene that the program has
-  // What an agent changed is found by the scene that it began with, which may not be the newest.
+  #sent: Scene | null = null // the scene that the program knows
+  // An agent's change is compared with the scene that it is based on, which may be older than the present one.
   #pushes = new Map<number, Scene>()
-  #last = Date.now() // so that no page before this one had the same numbers
+  #last = Date.now() // starts at the time, so that its numbers differ from those of earlier pages
   #turns = new Turns(async ({ scene, ...rest }: ReturnType<typeof state> & { scene: Scene }) => {
     if (scene === this.#sent) return call('editor_mcp_sync_state', { payload: rest })
     const push = ++this.#last
@@ -53,7 +53,7 @@ class Agents {
   push = async () => {
     if (reel.id && !reel.failure) await this.#turns.put({ ...state(), scene: reel.scene })
   }
-  // While the page is open. A playing film is told of when it starts and stops.
+  // Runs while the page is open. During playback only the start and the end are reported.
   tell = () => {
     void [reel.id, reel.scene, selection.clip, ui.screen, ui.view, playhead.playing || playhead.frame]
     const timer = setTimeout(() => this.push().catch(() => {}), 100)
@@ -72,7 +72,7 @@ class Agents {
   #show(pushed: Pushed) {
     const { selected_track_id: clip, selects, view_mode: view } = pushed
     const changes = (name: keyof Pushed) => pushed.changed.includes(name)
-    // What somebody is typing belongs to the clip that is selected.
+    // Keeps the selection while somebody types, since the text belongs to the selected clip.
     if (selects && !isTyping()) selection.all(clip ? [clip] : [])
     else if (clip && changes('selected_track_id') && !isTyping()) selection.lead(clip)
     if (changes('active_screen_id')) ui.screen = pushed.active_screen_id
@@ -82,7 +82,7 @@ class Agents {
     if (changes('playing') && pushed.playing !== playhead.playing) playhead.toggle()
   }
 
-  // Agents look for modules too.
+  // Agents can search for modules, so the program needs their list.
   #listModules = async () => {
     const { modules } = await import('../../frames/modules')
     const built = modules.map(module => ({ ...module, is_builtin: true }))

@@ -1,4 +1,4 @@
-// The beats of the project's music, found when somebody asks for them.
+// The beats of the project's music. They are only looked for when somebody asks.
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
@@ -6,10 +6,10 @@ import { beatsIn, type Beats } from './edits/beats'
 import { reel } from './reel.svelte'
 import type { Clip } from './scene'
 
-const least = 0.12 // of certainty: below it, beats are a guess
+const least = 0.12 // certainty below which beats are only a guess
 
 class Music {
-  #found = $state.raw<ReadonlyMap<string, Beats | null>>(new Map()) // by media; null: it has none
+  #found = $state.raw<ReadonlyMap<string, Beats | null>>(new Map()) // by media, null if it has no beats
   finding = $state<string | null>(null)
 
   of = (clip: Clip): Beats | null | undefined => this.#found.get(clip.params.media_id as string)
@@ -17,7 +17,7 @@ class Music {
     const beats = this.of(clip)
     return beats ? beatsIn(clip, beats, reel.shown.fps) : []
   }
-  // Of all music whose beats are known: where drags stop, and cuts go.
+  // The known beats of all music. Drags snap to them, and cuts can be moved onto them.
   readonly all = $derived(
     this.#found.size ? reel.shown.tracks.flatMap(clip => (clip.kind === 'audio' ? this.beats(clip) : [])) : [],
   )

@@ -1,10 +1,10 @@
-// What people call a clip: by the name that somebody gave it, else by the words that it shows.
+// Names clips for people, by a name that somebody gave them or else by the text that they show.
 import type { Module } from '../../frames/player/protocol'
 import type { Clip } from './scene'
 
 type Fields = Pick<Module, 'params_schema' | 'default_params'>
 
-// The first words of a module that look so; texts with a description are data.
+// Returns the first value of a module that looks like text. Values with a description are data.
 export function wordsOf(clip: Clip, module: Fields | undefined, words = /\p{L}/u) {
   for (const { key, field_type, description } of module?.params_schema ?? []) {
     if (description || (field_type !== 'string' && field_type !== 'textarea')) continue

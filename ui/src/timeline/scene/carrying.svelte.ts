@@ -1,4 +1,4 @@
-// Something from a list on its way to the lanes, or to the picture:
+// Drags something from a list onto the lanes or the picture:
 //
 //   onpointerdown={event => carried.start(event, { name, icon, frames, kind }, spot => placeMedia([item], spot))}
 import { drag } from '../../kit/picture/drag'
@@ -8,14 +8,14 @@ import type { ClipKind } from './scene'
 interface What {
   name: string
   icon: string
-  frames: number // how long it will be
+  frames: number // how long the clip will be
   kind: ClipKind
 }
 class Carrying {
   it = $state.raw<(What & { x: number; y: number }) | null>(null)
-  // The lanes say where a point of the page lies; null: beside them.
+  // Finds the place in the lanes for a point of the page. Returns null for points outside the lanes.
   lanes: ((x: number, y: number, frames: number) => Spot | null) | null = null
-  // On the picture it lands at the playhead.
+  // What is dropped on the picture is placed at the playhead.
   spotAt = (x: number, y: number, frames: number): Spot | null =>
     this.lanes?.(x, y, frames) ?? (document.elementFromPoint(x, y)?.closest('[data-area=viewer]') ? {} : null)
   readonly spot = $derived(this.it && this.spotAt(this.it.x, this.it.y, this.it.frames))

@@ -1,4 +1,4 @@
-// What a message to an agent means by "this" and "here".
+// Tells an agent what "this" and "here" mean in a message.
 import type { Context } from '../../agents/conversation.svelte'
 import { playhead } from './playhead.svelte'
 import { reel } from './reel.svelte'

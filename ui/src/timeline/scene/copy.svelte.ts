@@ -1,4 +1,4 @@
-// Copied clips, also from one film to another while the program runs.
+// Copied clips. They can also be pasted into another film while the program runs.
 import type { EditorMediaEntry } from '../../native/commands'
 import { copies, placeClips } from './edits/place'
 import { shifted } from './edits/shift'
@@ -15,7 +15,7 @@ export const hasCopied = () => !!copied
 export const copyClips = () =>
   void (copied = { scene: { ...reel.scene, tracks: [...selection.clips] }, media: reel.media, from: reel.id })
 
-// Another film takes in the files that the clips show.
+// Imports the files of copied clips into the film that they are pasted into.
 async function broughtAlong(clips: readonly Clip[], media: readonly EditorMediaEntry[]): Promise<Clip[]> {
   const wanted = new Set(clips.map(({ params }) => params.media_id))
   const files = media.filter(({ id }) => wanted.has(id))

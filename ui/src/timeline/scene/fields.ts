@@ -1,5 +1,5 @@
-// What the inspector shows and changes of a clip at the playhead. A value with keys gets one there; else it changes for
-// all time.
+// Reads and changes the values of a clip that the inspector shows at the playhead. Values with keys get one there, and
+// all others change for the whole clip.
 import { transformAt } from '../../frames/player/transform'
 import type { Field } from '../../frames/player/protocol'
 import { isMedia } from './clips'
@@ -13,7 +13,7 @@ export type Value = string | number | boolean
 export interface Shown {
   keyed: Keyed
   now: Value
-  here: boolean // a key stands at the playhead
+  here: boolean // whether there is a key at the playhead
 }
 
 const hex = (value: number) => `#${value.toString(16).padStart(6, '0').toUpperCase()}`
@@ -50,7 +50,7 @@ const keyFor = ({ unit }: Keyed, time: number, value: Value): ValueKey => {
   if (typeof value === 'boolean') return { time, value: Number(value), data: value }
   return typeof value === 'number' ? { time, value } : { time, value: 0, data: value }
 }
-// A key that is there keeps its way to the next one.
+// A new key takes over the curve of the key before it, and an existing one keeps its own.
 const put = (clip: Clip, keyed: Keyed, frame: number, value: Value): Edit => {
   const old = keyNear(keyed.keys, frame) ?? keyed.keys.findLast(({ time }) => time < frame)
   const { bezier, ease } = old ?? {}
@@ -60,7 +60,7 @@ const put = (clip: Clip, keyed: Keyed, frame: number, value: Value): Edit => {
 export const setField = (clip: Clip, { keyed }: Shown, frame: number, value: Value): Edit =>
   keyed.keys.length ? put(clip, keyed, frame, value) : setParams([clip.id], { [keyed.prop]: value })
 
-// The last key leaves its value behind.
+// When the last key is removed, the value stays as it is.
 export function toggleKey(clip: Clip, { keyed, now, here }: Shown, frame: number): Edit {
   if (!here) return put(clip, keyed, frame, now)
   const left = keyed.keys.filter(key => key !== keyNear(keyed.keys, frame))
@@ -68,7 +68,7 @@ export function toggleKey(clip: Clip, { keyed, now, here }: Shown, frame: number
   if (left.length) return without
   return scene => setStill(clip, keyed, now)(without(scene))
 }
-// Values that are one to the user, as both sides of a place, have their keys together.
+// Some values are a pair for the user, such as X and Y. Their keys are added and removed together.
 const inTurn =
   (edits: readonly Edit[]): Edit =>
   scene =>
@@ -89,7 +89,7 @@ const setStill = (clip: Clip, { id, prop }: Keyed, value: Value): Edit =>
         )
       : setParams([clip.id], { [prop]: value })
 
-// ---- Its place in the picture, and how loud it is
+// ---- Place in the picture, and volume
 
 export function placeOf(clip: Clip, prop: Key['prop'], frame: number): Shown {
   const keyed = keyedPlace(clip, prop)

@@ -1,19 +1,19 @@
-// What clips show of their sources: pictures of a film, the loudness of a sound. Asked for when one is seen.
+// Pictures and waveforms for the clips in the lanes. They are loaded when a clip becomes visible.
 import { sourceTime } from '../../frames/player/source'
 import type { EditorMediaEntry } from '../../native/commands'
 import { call, on } from '../../native/native'
 import { reel } from './reel.svelte'
 import type { Clip } from './scene'
 
-const tiles = 60 // pictures of each film
-const perSecond = 100 // loudnesses of a sound
+const tiles = 60 // pictures per film
+const perSecond = 100 // loudness values per second of sound
 
 class Fillings {
-  turn = $state(0) // changes when something has come
-  #strips = new Map<string, ImageBitmap[] | null>() // null: on its way, or there is none
+  turn = $state(0) // changes when something has loaded
+  #strips = new Map<string, ImageBitmap[] | null>() // null while it is loading, or if there is none
   #peaks = new Map<string, Uint8Array | null>()
   #heard = new WeakMap<Clip, { of: Uint8Array; peaks: Uint8Array }>()
-  #project: string | null = null // whose files they are
+  #project: string | null = null // the project that the files belong to
 
   #get<T>(known: Map<string, T | null>, name: string, make: () => Promise<T>): T | null {
     if (reel.id !== this.#project) {
@@ -33,7 +33,7 @@ class Fillings {
     return null
   }
 
-  // The picture at a second of the source.
+  // Returns the picture at a second of the source.
   tile(media: EditorMediaEntry, seconds: number): ImageBitmap | undefined {
     if (media.missing || !media.strip_url) return undefined
     const strip = this.#get(this.#strips, `${media.strip_url} ${media.path}`, () => readStrip(media))
@@ -42,7 +42,7 @@ class Fillings {
     return strip[Math.max(0, Math.min(strip.length - 1, at))]
   }
 
-  // As loud as the clip plays it, from its start to its end.
+  // Returns the loudness of the clip as it is played, from its start to its end.
   peaks(clip: Clip, media: EditorMediaEntry, fps: number): Uint8Array | undefined {
     if (media.missing || !media.has_audio) return undefined
     const all = this.#get(
@@ -59,7 +59,7 @@ class Fillings {
     const peaks = new Uint8Array(count)
     for (let index = 0, from = at(0); index < count; index++) {
       const to = at(index + 1)
-      // Of what plays fast the loudest counts.
+      // For fast playback, the loudest value of each step is used.
       for (let place = Math.min(from, to); place < Math.max(from, to, Math.min(from, to) + 1); place++)
         peaks[index] = Math.max(peaks[index]!, all[place] ?? 0)
       from = to
@@ -68,7 +68,7 @@ class Fillings {
     return peaks
   }
 
-  // While the page is open: what couldn't be made before may be there now.
+  // Runs while the page is open. Files that couldn't be loaded before may be available now.
   follow = () =>
     on('editor-media://ready', () => {
       for (const known of [this.#strips, this.#peaks]) for (const [name, made] of known) if (!made) known.delete(name)
@@ -78,7 +78,7 @@ class Fillings {
 
 async function readStrip({ strip_url, kind }: EditorMediaEntry): Promise<ImageBitmap[]> {
   const image = new Image()
-  image.crossOrigin = 'anonymous' // else nothing could be kept of it
+  image.crossOrigin = 'anonymous' // otherwise the pixels couldn't be read
   image.src = strip_url
   await image.decode()
   if (kind === 'image') return [await createImageBitmap(image)]

@@ -1,4 +1,4 @@
-// The fonts of the program and of this computer, asked for once.
+// The fonts of the program and of this computer. They are only asked for once.
 import { koreanNames, shippedFamilies, wearFonts } from '../../kit/fonts/shipped'
 import { call } from '../../native/native'
 
@@ -24,7 +24,7 @@ class Fonts {
       () => {},
     )
   }
-  // How a list shows and finds one.
+  // How a list shows a font, and the other names by which it can be found.
   about = (name: string) => ({ font: name, also: this.#others[name] })
 }
 export const fonts = new Fonts()

@@ -1,16 +1,16 @@
-// The steps that can be undone. Each keeps the whole scene that it left; what it didn't touch is shared with the others.
+// The steps that can be undone. Each keeps a whole scene, which shares all unchanged parts with the others.
 import { merged } from './merge'
 import type { Scene } from './scene'
 
 export interface Step {
   label: string
   time: number // ms
-  ai: boolean // an agent or a model made it, not the user
+  ai: boolean // made by an agent or a model, not by the user
   scene: Scene
 }
 export interface History {
   steps: readonly Step[] // the first is the scene as it was opened
-  at: number // the one that is shown
+  at: number // the step that is shown
 }
 
 const most = 300
@@ -21,7 +21,7 @@ export const begun = (scene: Scene, time: number): History => ({
 })
 export const shownIn = ({ steps, at }: History): Scene => steps[at]!.scene
 
-// An agent's long work is taken back as a whole: its inner steps go before those of the user.
+// Drops the inner steps of an agent's long work before those of the user, since that work is usually undone as a whole.
 function shortened(steps: Step[]): Step[] {
   const inner = steps.findIndex((step, at) => at > 0 && step.ai && steps[at + 1]?.ai)
   return steps.filter((_, at) => at !== Math.max(0, inner))
@@ -36,7 +36,7 @@ export const moved = ({ steps, at }: History, by: number): History => ({
   at: Math.max(0, Math.min(steps.length - 1, at + by)),
 })
 
-// The scene without the last piece of an AI's work, however many steps it took. What the user did since stays.
+// Undoes the last work of an AI, however many steps it took, and keeps what the user has changed since then.
 export function withoutAi({ steps, at }: History): Scene | null {
   let last = at
   while (last > 0 && !steps[last]!.ai) last--

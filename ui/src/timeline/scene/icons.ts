@@ -1,4 +1,4 @@
-// What a clip is, as an icon.
+// The icons for the kinds of clips.
 import type { EditorMediaEntry } from '../../native/commands'
 import { isCaption } from './clips'
 import type { Clip, ClipKind } from './scene'

@@ -1,5 +1,5 @@
-// A clip's values that have keys, in one form: its place in the picture, and what its module is told. Times are frames of
-// the scene.
+// Gives all animated values of a clip the same form, both its place in the picture and the values of its module. Times
+// are frames of the scene.
 import { bezierAt } from '../../frames/player/transform'
 import type { Field } from '../../frames/player/protocol'
 import type { Model } from '../../kit/timeline/graph'
@@ -9,9 +9,9 @@ import type { TimelineModule } from './modules'
 
 export interface ValueKey {
   time: number
-  value: number // also of colours
-  bezier?: Bezier // of places
-  ease?: CurvePoint['ease'] // of a module's values
+  value: number // colours are numbers too
+  bezier?: Bezier // for places
+  ease?: CurvePoint['ease'] // for a module's values
   data?: string | boolean
 }
 export interface Keyed {
@@ -38,7 +38,7 @@ const curvesOf = (set: unknown): Curve[] => {
   const { version, curves } = (set ?? {}) as Partial<Motion>
   return version === 1 && Array.isArray(curves) ? curves : []
 }
-// The clip's own curve takes the place of its module's.
+// The clip's own curve replaces that of its module.
 const curveOf = (clip: Clip, module: TimelineModule | undefined, key: string): Curve | undefined =>
   [...curvesOf(clip.params.__mivexStudio), ...curvesOf(module?.default_params.__mivexMotion)].find(
     ({ kind, id }) => kind === 'param' && id === key,
@@ -68,10 +68,10 @@ export const keyedOf = (clip: Clip, module: TimelineModule | undefined, fps: num
     ...(Object.keys(placeNames) as Key['prop'][]).map(prop => keyedPlace(clip, prop)),
   ].filter(({ keys }) => keys.length > 0)
 
-// ---- Changing: a value's keys are given whole
+// ---- Changes, which always replace all keys of a value
 
 const sorted = (keys: readonly ValueKey[]) => {
-  // Of two at one time the later given one stays.
+  // If two keys have the same time, the later one in the list is kept.
   const byTime = new Map(keys.map(key => [Math.round(key.time * 100), key]))
   return [...byTime.values()].sort((a, b) => a.time - b.time)
 }
@@ -99,7 +99,7 @@ export const writeKeys =
         value,
         ...(data !== undefined && { data }),
       }))
-      // One without points says that the value stands still, whatever the module says.
+      // A curve without points is also stored. It stops the animation that the module would have.
       const curve: Curve = { group: '', dataType: unit, ...old, id: prop, kind: 'param', points }
       const curves = [...before.filter(one => one !== old), curve]
       return { ...clip, params: { ...clip.params, __mivexStudio: { version: 1, curves } } }

@@ -1,4 +1,4 @@
-// Which keys of the selected clip are chosen, in the lanes and on the curves.
+// The chosen keys of the selected clip, in the lanes and on the curves.
 import { keyedOf, writeKeys, type Keyed, type ValueKey } from './keyed'
 import { reel } from './reel.svelte'
 import type { Clip, Edit } from './scene'
@@ -9,9 +9,9 @@ const nameOf = (value: string, time: number) => `${value} ${Math.round(time * 10
 class Keying {
   #clip = $state<string | null>(null)
   #chosen = $state.raw<ReadonlySet<string>>(new Set())
-  curve = $state<string | null>(null) // the value in hand among the curves
+  curve = $state<string | null>(null) // the value whose curve is being edited
 
-  // The values of the clip whose keys are shown, as they are without the drag that goes on.
+  // The animated values of the selected clip, without the changes of a drag.
   readonly clip: Clip | undefined = $derived(selection.clip && reel.settled.get(selection.clip.id))
   readonly values: Keyed[] = $derived(this.clip ? keyedOf(this.clip, reel.moduleOf(this.clip), reel.scene.fps) : [])
   readonly chosen = $derived(this.#clip === this.clip?.id ? this.#chosen : new Set<string>())
@@ -31,11 +31,11 @@ class Keying {
   }
   clear = () => this.set([])
 
-  // The first of the chosen ones.
+  // Returns the time of the first chosen key.
   first = () =>
     Math.min(...this.values.flatMap(value => value.keys.filter(key => this.has(value, key.time)).map(key => key.time)))
 
-  // Each chosen key as `change` gives it back; null takes it away. `copy`: the old ones stay.
+  // Changes each chosen key by a function, or removes it if that returns null. With `copy`, the old keys stay.
   edit(change: (key: ValueKey, value: Keyed) => ValueKey | null, copy = false): Edit {
     const [clip, edits] = [this.clip?.id ?? '', [] as Edit[]]
     for (const value of this.values) {
@@ -48,7 +48,7 @@ class Keying {
     return scene => edits.reduce((scene, edit) => edit(scene), scene)
   }
   shifted = (by: number, copy = false) => this.edit(key => ({ ...key, time: key.time + by }), copy)
-  // After they were moved.
+  // Called when the chosen keys have been moved, so that they stay chosen.
   follow(by: number) {
     this.#chosen = new Set(
       [...this.#chosen].map(name => {

@@ -1,29 +1,29 @@
-// The lanes in which clips are seen: one for each layer that has any, captions above, then pictures, then sounds.
+// The lanes that show the clips, one for each layer in use: captions at the top, then pictures, then sounds.
 import { isLogo } from '../../brand/logo'
 import { isCaption, isSound } from './clips'
 import type { Clip, Scene, SoundNote } from './scene'
 
 export type LaneKind = 'caption' | 'picture' | 'sound'
 export interface Lane {
-  id: string // "C1", "V2", "A1", as the user and agents call it
+  id: string // "C1", "V2" or "A1", as users and agents call it
   kind: LaneKind
   layer: number
   name: string
-  media: boolean // it carries films or pictures, and shows them
-  clips: readonly Clip[] // by time
+  media: boolean // has films or pictures, whose pictures it shows
+  clips: readonly Clip[] // sorted by time
 }
 
 export const laneKind = (clip: Clip): LaneKind => (isSound(clip) ? 'sound' : isCaption(clip) ? 'caption' : 'picture')
-// What the film is cut from; a brand's logo and blurred grounds only come along.
+// Films and pictures that the user put there, as opposed to logos and blurred backgrounds.
 export const isFilm = (clip: Clip) => clip.kind === 'media' && !clip.params.ground && !isLogo(clip)
-// Clips in one lane, however it is called.
+// Clips with the same key are in the same lane.
 export const laneKey = (clip: Clip) => `${laneKind(clip)} ${clip.layer}`
 
 const letters = { caption: 'C', picture: 'V', sound: 'A' } as const
 const byTime = (a: Clip, b: Clip) => a.start_frame - b.start_frame
 
 const roleNames: Record<SoundNote['role'], string> = { voice: '말소리', bgm: '음악', sfx: '효과음' }
-// Only music lasts so long.
+// Only music and speech are this long, not sound effects.
 export const isLong = ({ source_span = 0 }: Pick<Clip, 'source_span'>) => source_span >= 15
 
 function usualName(kind: LaneKind, clips: readonly Clip[]): string {
@@ -39,13 +39,14 @@ function usualName(kind: LaneKind, clips: readonly Clip[]): string {
       ? '카메라'
       : all('transition')
         ? '전환'
-        : // What is all of a kind is called so.
+        : // If all clips are the same, the lane is named after them.
           clips.every(({ module_id, label }) => module_id === clips[0]!.module_id && label === clips[0]!.label)
           ? clips[0]!.label
           : '모듈'
 }
 
-// Scenes of models lay clips over one another on one layer: there each gets a lane, the upper one for what lies above.
+// Models sometimes put overlapping clips on one layer. They are shown in separate lanes, the topmost clip in the upper
+// one.
 function apart(clips: readonly Clip[]): Clip[][] {
   const inTime = [...clips].sort(byTime)
   if (inTime.every((clip, at) => !at || inTime[at - 1]!.end_frame <= clip.start_frame)) return [inTime]
@@ -62,7 +63,7 @@ function apart(clips: readonly Clip[]): Clip[][] {
   return lanes.map(lane => lane.sort(byTime))
 }
 
-// From the top of the window to its end. The lowest picture is V1, the highest sound A1.
+// Returns the lanes from top to bottom. V1 is the lowest lane with pictures, A1 the highest one with sound.
 export function lanesOf({ tracks, lane_names }: Pick<Scene, 'tracks' | 'lane_names'>): Lane[] {
   const groups = new Map<string, Clip[]>()
   for (const clip of tracks) {

@@ -1,4 +1,4 @@
-// The project's files: bringing them in, putting them on the film, finding them again.
+// The files of the project: importing them, putting them on the film, and locating missing ones.
 import type { EditorMediaEntry } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call, on, shell } from '../../native/native'
@@ -16,24 +16,24 @@ import type { Clip } from './scene'
 import { selection } from './selection.svelte'
 
 export interface Spot {
-  at?: number // frame; else where the playhead stands
-  layer?: number // of films and pictures; sounds lie where there is room
+  at?: number // a frame, or else the playhead
+  layer?: number // for films and pictures. Sounds go where there is room
   how?: How
 }
 
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
-// Answers what came in. Files that can't be read are named.
+// Returns the imported files and reports those that couldn't be read.
 export async function importMedia(paths: string[]): Promise<EditorMediaEntry[]> {
   const { id } = reel
   if (!paths.length || !id) return []
   try {
-    // What the project has already isn't taken twice.
+    // Files that are in the project already aren't imported again.
     const known = new Map(reel.media.filter(item => !item.missing).map(item => [item.path, item]))
     const fresh = paths.filter(path => !known.has(path))
     const added = fresh.length ? await call('editor_media_import', { projectId: id, paths: fresh }) : []
     if (fresh.length) await reel.readMedia()
-    if (reel.id !== id) return [] // they wait in their project: the one that was opened meanwhile doesn't know them
+    if (reel.id !== id) return [] // another project was opened meanwhile, which doesn't have these files
     const there = new Map([...known, ...added.map(item => [item.path, item] as const)])
     const came = paths.flatMap(path => there.get(path) ?? [])
     const failed = paths.filter(path => !there.has(path)).map(nameOf)
@@ -48,7 +48,7 @@ export async function importMedia(paths: string[]): Promise<EditorMediaEntry[]> 
   }
 }
 
-// Films with their sounds and pictures one after the other; songs beside them.
+// Places films and pictures one after another, and sounds beside them.
 export function placeMedia(items: readonly EditorMediaEntry[], { at, layer, how = 'place' }: Spot = {}) {
   const isMusic = items.every(({ kind, duration }) => kind === 'audio' && isLong({ source_span: duration }))
   const from = at ?? (isMusic ? musicHere() : here())
@@ -63,7 +63,7 @@ export function placeMedia(items: readonly EditorMediaEntry[], { at, layer, how 
   const label = items.length > 1 ? `${items.length}개 놓기` : `${quoted(items[0]?.name ?? '')} 놓기`
   const isFirst = !reel.scene.tracks.length
   if (!reel.change(label, placeRuns(runs, how))) return false
-  // The first picture last: it is what one goes on with.
+  // The first clip comes last, which makes it the one that the inspector shows.
   selection.all(
     runs
       .flat()
@@ -73,17 +73,18 @@ export function placeMedia(items: readonly EditorMediaEntry[], { at, layer, how 
   if (isFirst) goOn()
   return true
 }
-// What comes next follows the pictures that were put there. Those that lie over others are looked at first.
+// Moves the playhead after the new pictures, so that the next ones follow them. If the pictures are above others, it
+// stays, so that they can be seen.
 export function goOn() {
   const film = filmLane(reel.scene)
   const end = Math.max(0, ...selection.clips.map(clip => (laneKey(clip) === film ? clip.end_frame : 0)))
   if (end) playhead.seek(end === seenEnd(reel.scene) ? end - 1 : end)
 }
 
-// ---- Files that have gone
+// ---- Missing files
 const beside = (path: string, name: string) => path.slice(0, path.lastIndexOf('/') + 1) + name
 
-// Where one file was found the others that are missing may lie too. Clips keep their cuts.
+// When one missing file has been located, looks for the others in the same folder. Clips keep their cuts.
 export async function relink(item: EditorMediaEntry) {
   const [path] = await chooseFiles(`${quoted(item.name)} 찾기`, false)
   if (!path) return
@@ -105,11 +106,11 @@ export async function relink(item: EditorMediaEntry) {
   const count = found.reduce<number>((sum, one) => sum + one, 0)
   if (count) floating.say(`같은 곳에서 ${count}개를 더 찾았습니다`)
 }
-// With its clips. Undo brings both back: the file stays known as long as a step names it.
+// Removes a file and its clips. Undo restores both, since the file is kept as long as an undo step uses it.
 export async function removeMedia(item: EditorMediaEntry) {
   reel.change(`${quoted(item.name)} 빼기`, removeFile(item.id))
   try {
-    // Saved first: only a scene that differs from the saved one brings the file back with its clips.
+    // Must be saved first, because the file is only restored when the saved scene changes.
     await reel.saving.now()
     await call('editor_media_remove', { id: item.id })
     await reel.readMedia()
@@ -118,14 +119,14 @@ export async function removeMedia(item: EditorMediaEntry) {
   }
 }
 
-// ---- The desktop's files
+// ---- Files from the desktop
 
 const kinds = [
   ['영상', 'mp4 mov m4v mkv webm avi mpg mpeg ts mts'],
   ['사진', 'png jpg jpeg webp gif bmp tiff heic avif'],
   ['소리', 'mp3 wav m4a aac flac ogg opus aiff'],
 ] as const
-// After a drop on the window it answers at once, with what was dropped.
+// After files were dropped on the window, this returns them at once instead of asking.
 export async function chooseFiles(title = '가져오기', many = true): Promise<string[]> {
   const filters = kinds.map(([name, list]) => ({ name, extensions: list.split(' ') }))
   const all = { name: '가져올 수 있는 파일', extensions: filters.flatMap(({ extensions }) => extensions) }
@@ -140,8 +141,8 @@ export const bringIn = async (spot?: Spot | null) => {
   const items = await importMedia(await chooseFiles())
   if (spot) placeMedia(items, spot)
 }
-// While the page is open: files of the desktop over it. On the lanes they are put where they fall, on the picture where the
-// playhead is; elsewhere they only come in.
+// Runs while the page is open and handles files that are dragged over it from the desktop. On the lanes they are placed
+// where they are dropped, on the picture at the playhead. Elsewhere they are only imported.
 interface Dropped {
   kind: 'enter' | 'move' | 'leave' | 'drop'
   x: number
@@ -157,5 +158,5 @@ export const followDrops = () =>
     if (kind !== 'drop') return void (carried.it = { name: names[0] ?? '', icon: 'file', frames, kind: 'media', x, y })
     await bringIn(carried.spotAt(x, y, frames))
   })
-// How much there is of a clip's source.
+// Returns the length of a clip's source in seconds.
 export const lengthOf = (clip: Clip): number | undefined => reel.mediaOf(clip)?.duration || undefined

@@ -1,4 +1,4 @@
-// A scene that was changed in two places at once. What only one of them changed is taken over from it.
+// Merges two versions of a scene that were changed at the same time.
 import { shifted } from './edits/shift'
 import type { Clip, Scene } from './scene'
 
@@ -15,7 +15,7 @@ export const same = (a: unknown, b: unknown): boolean => {
   )
 }
 
-// Keys, curves and markers are told apart by what names them, and by their place.
+// Elements of lists, such as keys, curves and markers, are identified by their names and positions.
 function membersOf(value: unknown): Members | null {
   if (typeof value !== 'object' || !value) return null
   if (!Array.isArray(value)) return value as Members
@@ -25,7 +25,7 @@ function membersOf(value: unknown): Members | null {
 }
 const placeOf = (item: any): number => item.frame ?? item.time ?? 0
 
-// What only one of them changed is taken from it, however deep it lies.
+// Takes each change from the side that made it, at any depth.
 function joined(mine: unknown, base: unknown, theirs: unknown): unknown {
   if (same(base, theirs)) return mine
   if (same(base, mine)) return theirs
@@ -41,7 +41,8 @@ function joined(mine: unknown, base: unknown, theirs: unknown): unknown {
 
 const moveOf = (was: Clip, is: Clip) =>
   is.end_frame - is.start_frame === was.end_frame - was.start_frame ? is.start_frame - was.start_frame : 0
-// A clip's keys stand in the scene's time, so they are compared where the clip has gone.
+// The keys of a clip have positions in the scene's time, so all versions are moved to the same place before they are
+// compared.
 function joinedClip(mine: Clip, base: Clip, theirs: Clip): Clip {
   const [here, there] = [moveOf(base, mine), moveOf(base, theirs)]
   const by = there || here
@@ -51,7 +52,7 @@ function joinedClip(mine: Clip, base: Clip, theirs: Clip): Clip {
   return clip.start_frame < clip.end_frame ? clip : { ...clip, start_frame, end_frame }
 }
 
-// `theirs` was made out of `base`, `mine` too. Where both changed one thing, theirs holds: it is the newer one.
+// Merges changes that were both made to `base`. If both changed the same value, `theirs` wins, since it is newer.
 export function merged({ mine, base, theirs }: { mine: Scene; base: Scene; theirs: Scene }): Scene {
   const next: Members = { ...mine }
   for (const name of new Set([...Object.keys(base), ...Object.keys(theirs)]) as Set<keyof Scene>)
@@ -61,11 +62,11 @@ export function merged({ mine, base, theirs }: { mine: Scene; base: Scene; their
   const [own, before, after] = [byId(mine), byId(base), byId(theirs)]
   const taken = (clip: Clip): Clip[] => {
     const [is, was] = [own.get(clip.id), before.get(clip.id)]
-    if (!is) return was ? [] : [clip] // gone here, whatever they did to it
+    if (!is) return was ? [] : [clip] // deleted here, whatever was changed there
     return [same(is, clip) ? is : was ? joinedClip(is, was, clip) : clip]
   }
   const added = mine.tracks.filter(clip => !after.has(clip.id) && !before.has(clip.id))
-  // Their order holds only where they changed it: else the own one would be lost.
+  // Takes over their order only if they changed it. Otherwise a change of the order here would be lost.
   const order = base.tracks.map(({ id }) => id).join('\n') === theirs.tracks.map(({ id }) => id).join('\n')
   const tracks = order
     ? mine.tracks.flatMap(clip => (after.has(clip.id) ? taken(after.get(clip.id)!) : before.has(clip.id) ? [] : [clip]))

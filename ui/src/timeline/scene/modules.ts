@@ -1,4 +1,4 @@
-// What a clip can draw: the modules that the program brings along, and the user's own.
+// The modules that clips can draw: those that come with the program, and the user's own.
 import type { Module } from '../../frames/player/protocol'
 import { call } from '../../native/native'
 
@@ -11,7 +11,7 @@ export interface TimelineModule extends Module {
   updated_at?: number
 }
 
-// As models read of them: without their code.
+// The description that models get, without the code.
 export const described = ({ id, kind, title, visual_trigger, params_schema, default_params }: Described) => ({
   id,
   kind,
@@ -23,7 +23,8 @@ export const described = ({ id, kind, title, visual_trigger, params_schema, defa
 type Described = Pick<TimelineModule, 'id' | 'kind' | 'title' | 'visual_trigger' | 'params_schema' | 'default_params'>
 export const builtinCatalog = async () => (await import('../../frames/modules')).modules.map(described)
 
-// An own one takes the place of a built-in one with its id. Films are cut also while the own ones can't be read.
+// The user's module replaces a built-in one with the same id. If the user's modules can't be read, the built-in ones
+// still work.
 export async function listModules(): Promise<TimelineModule[]> {
   const [own, { modules }] = await Promise.all([
     call('foundry_list_modules').catch(() => []) as Promise<TimelineModule[]>,

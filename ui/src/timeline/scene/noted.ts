@@ -1,4 +1,4 @@
-// Notes what the first page shows of the open project.
+// Stores what the first page shows of the open project.
 import { momentsOf, noteReel, stripOf, type ReelScene } from '../../kit/reels'
 import { stillsOf } from '../export/drawing'
 import { lanesOf } from './lanes'
@@ -7,18 +7,20 @@ import { reel } from './reel.svelte'
 import type { Scene } from './scene'
 
 const mostSpans = 12
-let drawn: Scene | null = null // whose pictures are there
+let drawn: Scene | null = null // the scene whose pictures have been made
 
-// Pictures are a nicety: no fault of theirs may hold anybody up, and they come when the first page is seen already.
+// The pictures aren't essential, so errors are ignored and nobody waits for them. They may appear when the first page
+// is open already.
 export async function noteProject() {
   const { id, scene } = reel
   if (!id || reel.failure || !scene.tracks.length || scene === drawn) return
   const noted = cutReels.value[id]?.scenes
   if (reel.steps.length === 1 && noted?.every(({ picture, moments }) => picture && moments)) return
-  // The lowest films tell the story; without any, the lowest pictures do.
+  // Uses the lowest lane with films, or the lowest one with pictures if there are none.
   const lanes = lanesOf(scene).filter(({ kind }) => kind === 'picture')
   const all = (lanes.findLast(({ media }) => media) ?? lanes.at(-1))?.clips ?? []
-  // Of many some, from all over the film. Each lasts until the next begins: together they are as long as the film.
+  // Long films are represented by a few clips. Each stands for the time until the next one, so that together they cover
+  // the whole film.
   const each = Math.ceil(all.length / mostSpans)
   const starts = [0, ...all.filter((_, index) => index && index % each === 0).map(({ start_frame }) => start_frame)]
   const lengths = starts.map((start, index) => Math.max(0, (starts[index + 1] ?? scene.total_frames) - start))

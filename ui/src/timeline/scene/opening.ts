@@ -1,9 +1,9 @@
-// Scenes as they come in: from the store, from tools, from versions.
+// Prepares scenes that come from storage, tools and earlier versions.
 import { endIsIncluded, halfOpen } from '../../frames/player/order'
 import { emptyLength, wholeLength } from './edits/length'
 import type { Scene } from './scene'
 
-// A new project, as the program's own blank scene but for its form.
+// Returns a new scene, like the program's own blank scene, but in any size.
 export const blank = (title: string, width = 1920, height = 1080): Scene => ({
   version: 1,
   job_id: '__blank__',
@@ -39,7 +39,7 @@ export function ratioOf(width: number, height: number): string {
   return found ? found.join(':') : `${width}:${height}`
 }
 
-// What is missing in scenes that others wrote, so that nobody need ask for it again.
+// Adds members that are missing in scenes from elsewhere, so that other code can rely on them.
 function complete(scene: Scene): Scene {
   const whole = { ...blank(scene.title ?? '', scene.width, scene.height), ...scene }
   const tracks = scene.tracks.map(clip =>
@@ -51,7 +51,8 @@ function complete(scene: Scene): Scene {
 }
 export const opened = (scene: Scene): Scene => halfOpen(complete(scene))
 
-// Tools may count ends in the old way, also where the scene says otherwise. Clips that lie as in the shown scene are right.
+// Tools may use inclusive ends, even if the scene says otherwise. Clips with the same position as in the shown scene
+// are right.
 export function takenIn(given: Scene, shown: Scene): Scene {
   const scene = complete(given)
   const known = new Map(shown.tracks.map(clip => [clip.id, clip]))

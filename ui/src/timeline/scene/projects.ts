@@ -1,4 +1,4 @@
-// Cut projects: new ones, and their list.
+// Creates projects of cut films and lists them.
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
@@ -8,7 +8,7 @@ import { Pref } from '../../kit/prefs.svelte'
 import type { Reel } from '../../kit/reels'
 import { blank } from './opening'
 
-// Their length and small pictures, by id, as they were when somebody last had them open.
+// The length and small pictures of each project, by id, from when it was last open.
 export const cutReels = new Pref<Record<string, Reel>>('cut-reels', {})
 
 export async function startProject(width: number, height: number) {

@@ -1,5 +1,5 @@
-// Where the film stands and what the lanes show of it is counted in frames, but means a time: that stays when the film gets
-// another frame rate, also by undo or by an agent.
+// Keeps the playhead and the visible part of the lanes at the same time when the frame rate changes, even by undo or by
+// an agent. Both are stored in frames.
 import { untrack } from 'svelte'
 import { playhead } from './playhead.svelte'
 import { reel } from './reel.svelte'
@@ -7,7 +7,7 @@ import { seen } from './span.svelte'
 
 let last = { film: null as string | null, fps: 0, frame: 0 }
 
-// While the page is open.
+// Runs while the page is open.
 export function keepTimes() {
   const now = { film: reel.id, fps: reel.shown.fps, frame: playhead.frame }
   const by = now.fps / last.fps

@@ -1,15 +1,15 @@
-// The open scene as panels see it. They show `reel.shown` and never write into it:
+// The open scene. Panels show `reel.shown` and never write into it:
 //
-//   reel.change('클립 나누기', split([id], frame))   // a pure function of edits/: one undo step, shown, saved, told to agents
-//   reel.preview(move([id], 12))                     // while a drag goes on; null takes it back, `change` ends it
+//   reel.change('클립 나누기', split([id], frame))   // a pure function from edits/. Makes an undo step and saves
+//   reel.preview(move([id], 12))                     // during a drag; null cancels it, `change` ends it
 //   reel.undo(), reel.redo(), reel.jump(step)        // `reel.steps`, `reel.at`, `reel.undoLabel`, `reel.redoLabel`
-//   reel.media, reel.mediaOf(clip)                   // the project's files; `importMedia`, `relink`, … stand in media.ts
-//   reel.modules, reel.moduleOf(clip)                // built-in and own
-//   selection.ids, selection.clips, selection.clip   // selection.svelte.ts: of the viewer, the lanes and the inspector
-//   playhead.frame, playhead.seek(120)               // playhead.svelte.ts, in frames; also playing and the range
-//   ui.view, ui.left, …                              // ui.svelte.ts: what is open, which tool is in hand
+//   reel.media, reel.mediaOf(clip)                   // the project's files; media.ts imports and relinks them
+//   reel.modules, reel.moduleOf(clip)                // built-in ones and the user's
+//   selection.ids, selection.clips, selection.clip   // see selection.svelte.ts
+//   playhead.frame, playhead.seek(120)               // see playhead.svelte.ts; in frames
+//   ui.view, ui.left, …                              // see ui.svelte.ts
 //
-// What several panels need, a button or a shortcut, is a row of actions.ts.
+// Whatever several panels, buttons or shortcuts need is an entry in actions.ts.
 import { untrack } from 'svelte'
 import type { EditorMediaEntry } from '../../native/commands'
 import { refusal } from '../../native/errors'
@@ -32,7 +32,7 @@ const listMedia = (projectId: string): Promise<EditorMediaEntry[]> =>
     return []
   })
 
-// What is in hand may have gone.
+// An edit fails if the clips that it is about have been removed in the meantime.
 function drafted(scene: Scene, edit: Edit): Scene | null {
   try {
     return settled(scene, edit(scene))
@@ -45,31 +45,32 @@ const guarded = '원래 내용을 지키려고 저장을 막았어요'
 
 class Reel {
   #history = $state.raw<History>(begun(blank(''), 0))
-  #held = $state.raw<Edit | null>(null) // a drag that goes on, also over what an agent changes meanwhile
+  #held = $state.raw<Edit | null>(null) // the edit of a drag, which also continues after an agent's change
   #draft = $derived.by(() => {
     const [held, scene] = [this.#held, this.scene]
     return held && untrack(() => drafted(scene, held))
   })
-  id = $state<string | null>(null) // of the open project; null until it is read
-  // Why it can't be shown. Its versions can still be: nothing is saved over it until one of them is taken.
+  id = $state<string | null>(null) // the open project, or null until it has been read
+  // Why the scene can't be shown. Nothing is saved over it until the user chooses one of its versions, which may still
+  // be readable.
   failure = $state<string | null>(null)
   media = $state.raw<EditorMediaEntry[]>([])
   modules = $state.raw<TimelineModule[]>([])
 
-  // An earlier version that the user looks at. Meanwhile only agents change the film.
+  // An earlier version that the user is looking at. In the meantime, only agents change the film.
   looked = $state.raw<Scene | null>(null)
 
   readonly scene = $derived(shownIn(this.#history))
-  readonly shown = $derived(this.looked ?? this.#draft ?? this.scene) // with the drag that goes on
-  readonly still = $derived(this.looked ?? this.scene) // without it
+  readonly shown = $derived(this.looked ?? this.#draft ?? this.scene) // including a drag
+  readonly still = $derived(this.looked ?? this.scene) // without a drag
   readonly steps = $derived(this.#history.steps)
   readonly at = $derived(this.#history.at)
   readonly undoLabel = $derived(this.at > 0 ? this.steps[this.at]!.label : null)
   readonly redoLabel = $derived(this.steps[this.at + 1]?.label ?? null)
   readonly clips = $derived(new Map(this.shown.tracks.map(clip => [clip.id, clip])))
-  readonly settled = $derived(new Map(this.still.tracks.map(clip => [clip.id, clip]))) // without the drag
+  readonly settled = $derived(new Map(this.still.tracks.map(clip => [clip.id, clip]))) // without a drag
 
-  // Also those that were taken out: undo and earlier versions bring their clips back.
+  // Includes removed files, since undo and earlier versions can bring their clips back.
   known = $state.raw<ReadonlyMap<string, EditorMediaEntry>>(new Map())
   #modules = $derived(new Map(this.modules.map(module => [module.id, module])))
   mediaOf = (clip: Clip): EditorMediaEntry | undefined => this.known.get(clip.params.media_id as string)
@@ -78,7 +79,7 @@ class Reel {
   saving = new Saving(async (scene, manual) => {
     if (this.failure) throw new Error(guarded)
     await call('editor_project_save', { id: scene.job_id, spec: scene, manual })
-    // Files that clips name again are in the project again.
+    // Saving restores removed files if clips use them again.
     const there = new Set(this.media.map(({ id }) => id))
     const isBack = ({ params }: Clip) => params.media_id !== undefined && !there.has(params.media_id as string)
     if (scene.tracks.some(isBack)) void this.readMedia()
@@ -94,13 +95,13 @@ class Reel {
       () => '',
       failure => refusal(failure).message,
     )
-    if (opening !== this.#openings) return // another one was wanted meanwhile
+    if (opening !== this.#openings) return // another project was requested in the meantime
     if (fault) return this.#stay(id, fault)
     this.id = null
     this.media = []
     this.known = new Map()
     this.failure = null
-    const media = listMedia(id) // before the scene is seen, or its films would come later
+    const media = listMedia(id) // requested first, or its films would appear later than the scene
     try {
       const [scene] = await Promise.all([call('foundry_get_composition', { jobId: id }), this.readModules()])
       if (opening !== this.#openings) return
@@ -115,7 +116,7 @@ class Reel {
     this.#take(files)
     this.id = id
   }
-  // What can't be saved would be lost with the film: it stays open until that works, or its user lets go of it.
+  // Keeps a film open if it can't be saved, until saving works or the user discards the changes.
   #stay(wanted: string, fault: string) {
     const text = `${quoted(this.scene.title || '이름 없는 영상')} 저장할 수 없어서 다른 영상을 열지 않았습니다. ${fault}`
     const go = () => {
@@ -124,7 +125,7 @@ class Reel {
     }
     floating.complain(text, { name: '변경 버리기', run: go })
   }
-  // Its steps are still there. Agents may have worked on it while no page showed it.
+  // The project is open already and keeps its undo steps, but agents may have changed it while no page showed it.
   async #again(id: string) {
     await Promise.all([this.leave(), this.readMedia(), this.readModules()])
     const stored = (await call('foundry_get_composition', { jobId: id }).catch(() => null)) as Scene | null
@@ -132,13 +133,13 @@ class Reel {
     const scene = opened(stored)
     if (!same(scene, this.scene)) this.change('다른 곳에서 바뀜', () => scene, true)
   }
-  // A scene that the program has already, without anything to undo.
+  // Shows a scene that is saved already, without anything to undo.
   show(scene: Scene) {
     this.#held = this.looked = null
     this.#history = begun(scene, Date.now())
     this.saving.begin(scene)
   }
-  // An earlier version takes the place of a scene that can't be read.
+  // Allows saving again when an earlier version replaces a scene that couldn't be read.
   mend() {
     this.failure = null
   }
@@ -147,7 +148,7 @@ class Reel {
     const media = id && (await listMedia(id))
     if (media && this.id === id) this.#take(media)
   }
-  // Files come and go: a drive was plugged in or pulled out, a folder got another name.
+  // Files can appear and disappear, for example with a drive or when a folder is renamed.
   async #lookAfterFiles() {
     const { id, media } = this
     if (!id || document.hidden || !media.length) return
@@ -162,15 +163,16 @@ class Reel {
     this.modules = await listModules()
   }
 
-  // Whoever goes elsewhere loses nothing.
+  // Saves the film when the user leaves the editor.
   leave = () => this.saving.now().catch(failure => floating.complain(refusal(failure).message))
 
-  // With its versions. Nothing is saved after that, also by agents, who go to the blank project: it would be there again.
+  // Deletes the project with its versions. Nothing may be saved afterwards, or it would come back, so agents are sent
+  // to the blank project.
   async remove() {
     const { id } = this
     if (!id) return
     const work = (active_job_id: string) => call('editor_mcp_sync_state', { payload: { active_job_id } })
-    await this.saving.now().catch(() => {}) // nor may one that is on its way come later
+    await this.saving.now().catch(() => {}) // a save that is under way must not finish later
     this.id = null
     this.saving.begin(this.scene)
     try {
@@ -183,7 +185,7 @@ class Reel {
     }
   }
 
-  // While the page is open.
+  // Runs while the page is open.
   follow = () => {
     const looking = setInterval(() => void this.#lookAfterFiles(), 5000)
     const offs = [
@@ -201,8 +203,8 @@ class Reel {
   preview(edit: Edit | null) {
     this.#held = edit
   }
-  byAgent = false // while an agent presses a button
-  // False when it changed nothing.
+  byAgent = false // true while an agent uses a button
+  // Returns false if nothing was changed.
   change(label: string, edit: Edit, ai = this.byAgent): boolean {
     if (!ai) this.#held = null
     if (this.failure && !ai) floating.complain(guarded)
@@ -212,7 +214,7 @@ class Reel {
     try {
       scene = settled(before, edit(before))
     } catch (failure) {
-      floating.complain(refusal(failure).message) // edits say what stands in the way
+      floating.complain(refusal(failure).message) // edits explain what prevents them
       return false
     }
     if (ai) this.saving.passed()
@@ -227,7 +229,7 @@ class Reel {
   }
   undo = () => this.jump(this.at - 1)
   redo = () => this.jump(this.at + 1)
-  // For the toast that tells of the newest step: it stays a while, and must not take back another one.
+  // Undoes the newest step from its message. The message stays for a while and must not undo a later step.
   undoThis() {
     const step = this.steps[this.at]
     return () => {

@@ -1,11 +1,11 @@
-// Keeps a scene saved: 2 s after the first change that isn't, also while changes go on, and at once when it is left.
+// Saves a scene 2 seconds after its first unsaved change, even if changes continue, and at once when it is closed.
 import { Turns } from './turns'
 import type { Scene } from './scene'
 
 const patience = 2000 // ms
 
 export class Saving {
-  fault = $state<string | null>(null) // why the last one failed
+  fault = $state<string | null>(null) // why the last attempt failed
   #saved = $state.raw<Scene | null>(null)
   #newest = $state.raw<Scene | null>(null)
   #timer: ReturnType<typeof setTimeout> | undefined
@@ -27,14 +27,15 @@ export class Saving {
     return this.#saved !== this.#newest
   }
 
-  // What the program has already.
+  // Starts with a scene that is saved already.
   begin(scene: Scene) {
     clearTimeout(this.#timer)
     this.#timer = undefined
     this.#saved = this.#newest = scene
     this.fault = null
   }
-  // Somebody else has saved: also the way back to what was saved here is a change.
+  // Called when somebody else has saved the scene. From then on even the scene that was saved here last counts as a
+  // change.
   passed() {
     this.#saved = null
   }
@@ -42,7 +43,7 @@ export class Saving {
     this.#newest = scene
     this.#timer ??= setTimeout(() => this.now().catch(() => {}), patience)
   }
-  // `manual`: the user asked for it, and it becomes a version.
+  // With `manual`, the user asked for it and the scene is also kept as a version.
   async now(manual = false) {
     clearTimeout(this.#timer)
     this.#timer = undefined
@@ -50,7 +51,7 @@ export class Saving {
     try {
       await this.#turns.put({ scene: this.#newest, manual })
     } catch (failure) {
-      // Nothing is given up: it is tried again, if later each time.
+      // Tries again later, after a longer pause.
       if (this.dirty) this.#timer ??= setTimeout(() => this.now().catch(() => {}), 5 * patience)
       throw failure
     }

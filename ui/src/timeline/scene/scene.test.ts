@@ -23,14 +23,14 @@ test('two hands on one scene', () => {
   const mine = { ...base, fps: 30, tracks: [{ ...a, label: 'A' }, b, c, clip('e')] }
   const both = merged({ mine, base, theirs })
   expect([names(both), both.title, both.fps]).toEqual(['A B d e', 'new', 30])
-  expect(names(merged({ mine: scene(a, c), base, theirs }))).toBe('a d') // b was deleted
+  expect(names(merged({ mine: scene(a, c), base, theirs }))).toBe('a d') // b was deleted here
   expect(merged({ mine, base, theirs: structuredClone(base) }).tracks).toBe(mine.tracks)
 })
 
 test('two hands on one clip', () => {
   const key = (frame: number, value: number) => ({ frame, prop: 'x' as const, value })
   const was = clip('a', 0, 60, { keyframes: [key(0, 1)], params: { text: '', color: 'red', size: 1 } })
-  // It is dragged and written on, while an agent gives it a colour, a key and a new end.
+  // The user moves the clip and edits its text while an agent changes its colour, adds a key and moves its end.
   const mine = clip('a', 30, 90, { keyframes: [key(30, 1)], params: { text: 'abc', color: 'red', size: 1 } })
   const theirs = { ...was, end_frame: 50, keyframes: [key(0, 1), key(9, 2)], params: { text: '', color: 'blue' } }
   const both = (mine: Clip, theirs: Clip) =>
@@ -48,7 +48,7 @@ test("the last work of an AI goes, and the user's stays", () => {
   const history = [step(second, true), step(third, false)].reduce(stepped, begun(first, 0))
   expect(names(withoutAi(history)!)).toBe('a b mine')
   expect(withoutAi(begun(first, 0))).toBeNull()
-  // However long it worked, the user's steps are still there.
+  // The user's steps are kept, however many the agent adds.
   const long = Array.from({ length: 500 }, (_, at) => step(scene(clip('a', 0, 60, { label: `${at}` })), true))
   const mine = stepped(begun(first, 0), step(third, false))
   const all = long.reduce(stepped, mine)

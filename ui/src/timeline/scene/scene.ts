@@ -1,12 +1,13 @@
-// The scene of the timeline editor, as it is stored, sent to the program and drawn. It is plain data that never changes: an
-// edit makes a new scene, which shares the clips that it didn't touch. The program keeps members that it doesn't know.
+// The scene of the timeline editor as it is stored, sent to the program and drawn. It is plain data that is never
+// modified: an edit makes a new scene, which shares all unchanged clips. The program preserves members that it doesn't
+// know.
 //
-// Places in the scene are whole frames, and an end is the first frame behind. Places within a source are seconds: they
-// stay when the scene's frame rate changes.
+// Positions in the scene are whole frames, and an end is the first frame that is no longer included. Positions within a
+// source are in seconds, so that they don't depend on the frame rate.
 
 export interface Scene {
   version: number
-  job_id: string // whose scene it is: a project's, an analysed video's, or "__blank__"
+  job_id: string // the owner: a project, an analysed video, or "__blank__"
   title: string
   aspect_ratio: string
   width: number
@@ -15,12 +16,12 @@ export interface Scene {
   total_frames: number
   background_color: string
   accent_color: string
-  half_open?: boolean // from loading on always true: ends as told above
+  half_open?: boolean // always true once a scene is open: ends aren't included
   guides: Guides
-  screens: Screen[] // none: they follow from the clips
-  tracks: Clip[] // of clips on one layer the later one lies above
+  screens: Screen[] // if there are none, they are derived from the clips
+  tracks: Clip[] // within a layer, later clips are on top
   updated_at?: number // ms
-  // The page's own
+  // Known only to the page:
   markers?: Marker[]
   range?: [from: number, to: number] | null
   lane_names?: Record<string, string> // by "V1", "A2", "C1"
@@ -28,8 +29,8 @@ export interface Scene {
   brand_id?: string
   font_family?: string
   source_audio_linked?: boolean
-  captions?: { chars: number; single: boolean } // how what is said was divided into captions
-  corrections?: Record<string, string> // of what was heard, by the ids of the transcript's words
+  captions?: { chars: number; single: boolean } // how speech was last divided into captions
+  corrections?: Record<string, string> // corrected words, by the ids of the transcript's words
 }
 
 export interface Guides {
@@ -60,7 +61,7 @@ export type ClipKind =
 export interface Clip {
   id: string
   label: string
-  module_id: string // of "media" and "audio" clips their kind
+  module_id: string // the kind of clip for "media" and "audio"
   kind: ClipKind
   layer: number
   start_frame: number
@@ -73,37 +74,37 @@ export interface Clip {
   keyframes: Key[]
   params: Params
   screen_id?: string | null
-  // The page's own
+  // Known only to the page:
   solo?: boolean
-  link_id?: string // clips that have the same move together
+  link_id?: string // clips with the same id move together
   look?: Partial<Look>
-  transition_in?: Transition // over the cut before it
+  transition_in?: Transition // from the clip before it
   fade_in?: number // frames
   fade_out?: number
-  source_offset?: number // seconds into its source, or its module's time, where it begins
-  source_span?: number // seconds of the source that it plays; of a module its whole time, also when the clip was cut
+  source_offset?: number // seconds into the source, or into a module's animation, at which the clip begins
+  source_span?: number // seconds of the source that are played, or of a module's whole animation
   clip_markers?: Marker[]
   sound?: SoundNote
 }
 
-// What is known of a sound that was laid, or listened to.
+// Describes a sound that the editor added, or whose speech is known.
 export interface SoundNote {
   role: 'sfx' | 'bgm' | 'voice'
-  laid?: boolean // by the editor itself: laying that kind anew takes its place
-  key?: string // in the sound library
-  trigger?: string // the effect that it goes with
-  cue?: string // the clip of that effect
-  said?: [from: number, to: number][] // seconds of its source in which somebody speaks; none: all of it
-  duck?: Duck // this music gives way to speech
-  tail?: number // frames of the film behind all but this music
+  laid?: boolean // added by the editor, which replaces it when that kind of sound is added again
+  key?: string // its key in the sound library
+  trigger?: string // the effect that it accompanies
+  cue?: string // the clip with that effect
+  said?: [from: number, to: number][] // seconds of its source with speech. Without this, all of it counts as speech
+  duck?: Duck // lowers this music during speech
+  tail?: number // frames at the end of the film with only this music
 }
 export interface Duck {
-  level: number // what is left of it, 0 to 1
+  level: number // the remaining volume, from 0 to 1
   attack: number // seconds
   release: number
 }
 
-// Per cent of the picture.
+// In per cent of the picture.
 export interface Bounds {
   xPct: number
   yPct: number
@@ -112,7 +113,7 @@ export interface Bounds {
 }
 
 export interface Transform {
-  x: number // pixels from the picture's middle
+  x: number // pixels from the centre of the picture
   y: number
   widthPct: number
   heightPct: number
@@ -120,36 +121,37 @@ export interface Transform {
   scaleY: number
   rotation: number // degrees
   opacity: number
-  anchorX: number // of its box, 0 to 1
+  anchorX: number // relative to its box, from 0 to 1
   anchorY: number
   blendMode: 'normal' | 'multiply' | 'screen' | 'overlay' | 'plus-lighter'
 }
 
 export type Bezier = [x1: number, y1: number, x2: number, y2: number]
 export interface Key {
-  frame: number // of the scene, not of the clip
+  frame: number // in the scene, not in the clip
   prop: 'x' | 'y' | 'scale' | 'scaleX' | 'scaleY' | 'rotation' | 'opacity' | 'volume'
   value: number
-  bezier?: Bezier // up to the next key
+  bezier?: Bezier // the curve to the next key
 }
 
-// The values of its module, by the keys of the module's fields. Those that begin with `el_` lie over one inner element.
+// The values of the clip's module, by the keys of its fields. Keys that begin with `el_` belong to a single inner
+// element.
 export interface Params {
   [key: string]: unknown
-  __mivexStudio?: Motion // its own curves
-  __mivexMotion?: Motion // those of its module
-  __mivexSolo?: string // the inner element that the editor shows alone
+  __mivexStudio?: Motion // the clip's own curves
+  __mivexMotion?: Motion // the module's curves
+  __mivexSolo?: string // the only inner element that the editor shows
   __mivexBlock?: { source: string }
 }
 
-// What media clips keep there, so that agents see it.
+// The values of media clips. They are kept here so that agents see them.
 export interface MediaParams extends Params {
   media_id: string
   speed?: number // 0.25 to 4
-  ramp?: [place: number, speed: number][] // places from 0 to 1 of what it plays; it takes the place of `speed`
+  ramp?: [place: number, speed: number][] // positions from 0 to 1 in the played part. Replaces `speed`
   reverse?: boolean
-  freeze?: number // seconds into its source: this picture alone
-  volume?: number // 1: as it is
+  freeze?: number // seconds into the source of the only picture that is shown
+  volume?: number // 1 is the original volume
   fit?: 'contain' | 'cover'
 }
 
@@ -159,17 +161,17 @@ export interface Motion {
   curves: Curve[]
 }
 export interface Curve {
-  id: string // the key of its value
+  id: string // the key of the animated value
   group: string
-  kind: string // "param" for a module's values
+  kind: string // "param" for the values of a module
   dataType: string | null
   points: CurvePoint[]
 }
 export interface CurvePoint {
-  time: number // seconds from the clip's start
-  ease: 'hold' | 'linear' | 'smooth' // up to the next point
-  value: number // also of colours, as a number
-  data?: string | boolean // of what isn't a number
+  time: number // in seconds since the start of the clip
+  ease: 'hold' | 'linear' | 'smooth' // the way to the next point
+  value: number // colours are numbers too
+  data?: string | boolean // for values that aren't numbers
 }
 
 export interface Look {
@@ -187,7 +189,7 @@ export interface Look {
 
 export interface Transition {
   kind: 'dissolve' | 'dip-black' | 'dip-white' | 'push' | 'slide' | 'wipe' | 'iris' | 'zoom-in' | 'zoom-out' | 'blur'
-  frames: number // half of them before the cut
+  frames: number // half of them are before the cut
   dir?: 'left' | 'right' | 'up' | 'down' | 'open' | 'close'
 }
 
@@ -197,7 +199,7 @@ export interface Marker {
   color: string
 }
 
-// How the program finishes each picture.
+// The effects that the program adds to each rendered picture.
 export interface Optics {
   shutter_samples: number
   shutter_angle: number
@@ -210,5 +212,5 @@ export interface Optics {
   dither: boolean
 }
 
-// Pure: it may run again on a newer scene.
+// Must not depend on anything else, since it may be applied again to a newer scene.
 export type Edit = (scene: Scene) => Scene

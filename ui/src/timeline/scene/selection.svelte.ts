@@ -1,23 +1,23 @@
-// What is selected: one selection for viewer, lanes and inspector.
+// The selected clips, shared by the viewer, the lanes and the inspector.
 import { alone, linkedWith, unlinked } from './clips'
 import { reel } from './reel.svelte'
 import type { Clip, Edit, Scene } from './scene'
 import { ui } from './ui.svelte'
 
 class Selection {
-  #ids = $state.raw<readonly string[]>([]) // clips; the last one chosen is the one that the inspector shows
+  #ids = $state.raw<readonly string[]>([]) // the inspector shows the last one
   #from: string | null = null
-  #touched = false // the user has done something since an agent chose
+  #touched = false // whether the user has done something since an agent selected a clip
 
-  // Clips that have gone are no longer selected.
+  // Ignores clips that have been removed.
   readonly ids = $derived(this.#ids.filter(id => reel.clips.has(id)))
   readonly clips: Clip[] = $derived(this.ids.map(id => reel.clips.get(id)!))
   readonly clip: Clip | undefined = $derived(this.clips.at(-1))
   readonly set = $derived(new Set(this.ids))
 
-  // A film and its sound are chosen together, as long as the links count.
+  // A film and its sound are selected together, unless the user has turned links off.
   #with = (ids: readonly string[]) => (ui.linked.value ? linkedWith(reel.scene, ids) : ids)
-  // Where they don't, an edit changes nothing but what is chosen.
+  // Without links, an edit only changes the selected clips.
   meant = (edit: Edit): Edit => (ui.linked.value ? edit : alone(this.ids, edit))
   loosened = (scene: Scene): Scene => (ui.linked.value ? scene : unlinked(scene, this.ids))
 
@@ -29,7 +29,8 @@ class Selection {
     this.#ids = ids
     this.#from = ids[0] ?? null
   }
-  // Agents show what they work on, unless the user works on something himself: his next key is meant for that.
+  // Selects the clip that an agent works on, unless the user is working on another one: the next key press is meant for
+  // that.
   lead(id: string) {
     if (this.#touched && this.clip) return
     this.only(id)
@@ -37,7 +38,7 @@ class Selection {
   }
   touch = () => void (this.#touched = true)
   clear = () => this.all([])
-  // Ctrl adds or takes away, Shift takes the range within `order`.
+  // Ctrl adds or removes a clip. Shift selects the range of `order` between the last clip and this one.
   click(id: string, event: { ctrlKey: boolean; metaKey: boolean; shiftKey: boolean }, order: readonly string[]) {
     const both = this.#with([id])
     if (event.ctrlKey || event.metaKey) {

@@ -1,4 +1,4 @@
-// What the lanes show of the film's time: all of it, or a part that was zoomed to.
+// The part of the film's time that the lanes show, which is all of it or a range that the user has zoomed to.
 import { untrack } from 'svelte'
 import { brought, held, shifted, toX, wheeled, zoomed, type Span } from '../../kit/timeline/scale'
 import { playhead } from './playhead.svelte'
@@ -6,10 +6,10 @@ import { reel } from './reel.svelte'
 import { counting } from './time'
 
 class SeenTime {
-  width = $state(600) // pixels
+  width = $state(600) // in pixels
   #near = $state.raw<Span | null>(null)
 
-  // Some room behind the end, where something can be put. It doesn't grow while a drag goes on.
+  // Leaves some room after the end, where clips can be dropped. It doesn't grow during a drag.
   readonly whole: Span = $derived({ from: 0, to: reel.still.total_frames * 1.04 + reel.still.fps })
   readonly span: Span = $derived(
     this.#near
@@ -17,13 +17,13 @@ class SeenTime {
       : this.whole,
   )
   readonly counting = $derived(counting(reel.shown.fps))
-  readonly x = $derived(toX(playhead.frame, this.span, this.width)) // of the playhead
+  readonly x = $derived(toX(playhead.frame, this.span, this.width)) // the position of the playhead
 
   show(next: Span) {
     this.#near = next.to - next.from >= this.whole.to - this.whole.from - 1e-6 ? null : next
   }
   fit = () => (this.#near = null)
-  // The same part, at another frame rate.
+  // Keeps the same part visible when the frame rate changes.
   stretch(by: number) {
     if (this.#near) this.#near = { from: this.#near.from * by, to: this.#near.to * by }
   }
@@ -35,14 +35,14 @@ class SeenTime {
     return down
   }
 
-  // 0: all of it, 1: as near as it goes. Each step is as much nearer as the one before.
+  // The zoom from 0 for the whole film to 1 for the closest view, on a logarithmic scale.
   readonly #nearest = $derived(Math.log(Math.max(2, (this.whole.to - this.whole.from) / 30)))
   readonly level = $derived(
     Math.min(1, Math.log((this.whole.to - this.whole.from) / (this.span.to - this.span.from)) / this.#nearest),
   )
   setLevel = (level: number) => this.zoom(Math.exp((level - this.level) * this.#nearest))
 
-  // A near view turns its page when the film plays out of it, and goes along when the playhead jumps.
+  // Keeps the playhead visible: during playback the view moves on by a whole page, otherwise just far enough.
   follow = () => {
     const { frame, playing } = playhead
     void playhead.jumps

@@ -1,23 +1,23 @@
-// Frames as a person reads and writes them.
+// Converts frames to text for people, and back.
 import type { Counting } from '../../kit/timeline/scale'
 
 const two = (value: number) => `${value}`.padStart(2, '0')
 const whole = (fps: number) => Math.max(1, Math.round(fps))
 
-// "0:03:18": minutes, seconds and frames.
+// Minutes, seconds and frames, such as "0:03:18".
 export function clock(frame: number, fps: number): string {
   const seconds = Math.floor(frame / whole(fps))
   return `${Math.floor(seconds / 60)}:${two(seconds % 60)}:${two(Math.floor(frame % whole(fps)))}`
 }
-// "3:18" on the ruler, from a minute on with minutes.
+// For the ruler: "3:18", or with minutes from one minute on.
 export const shortClock = (frame: number, fps: number) =>
   frame < 60 * whole(fps) ? clock(frame, fps).replace(/^0:0?/, '') : clock(frame, fps)
-// "1:32": minutes and seconds.
+// Minutes and seconds, such as "1:32".
 export function length(frames: number, fps: number): string {
   const seconds = Math.round(frames / fps)
   return `${Math.floor(seconds / 60)}:${two(seconds % 60)}`
 }
-// The reverse: "2:12" and "0:02:12" end with frames, "2.4" and "2.4초" are seconds.
+// Reads such texts: "2:12" and "0:02:12" end with frames, "2.4" and "2.4초" are seconds.
 export function readClock(text: string, fps: number): number | null {
   const parts = text.trim().replace(/초$/, '').split(':')
   if (parts.length > 3 || parts.some(part => !/^\d+(\.\d+)?$/.test(part.trim()))) return null

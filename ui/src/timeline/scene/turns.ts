@@ -1,5 +1,5 @@
-// Commands on the program's workers can overtake each other. So the newest value goes out only when the one before was
-// answered, and those between them never do.
+// Sends values to the program one at a time, since its commands may finish in another order. While one is being sent,
+// only the newest of the others is kept.
 import { untrack } from 'svelte'
 
 export class Turns<T> {
@@ -8,12 +8,12 @@ export class Turns<T> {
 
   constructor(private send: (value: T) => Promise<unknown>) {}
 
-  // Done when this value or a newer one has arrived.
+  // Resolves when this value or a newer one has arrived.
   put(value: T): Promise<void> {
     this.#next = { value }
-    return (this.#under ??= untrack(() => this.#run())) // what it reads is nobody's business
+    return (this.#under ??= untrack(() => this.#run())) // the caller must not depend on what is read in here
   }
-  // A newer value makes up for one that was refused.
+  // An error doesn't matter if a newer value was accepted afterwards.
   async #run() {
     let fault: { failure: unknown } | null = null
     while (this.#next) {

@@ -1,11 +1,11 @@
-// What of the editor is open, and which tool is in hand.
+// What is open in the editor, and which tool is in use.
 import { tick } from 'svelte'
 import { leftFloats } from '../../kit/floating/place'
 import { Pref } from '../../kit/prefs.svelte'
 
 export type View = 'render' | 'blueprint' | 'wireframe' | 'storyboard'
 export type Tool = 'select' | 'split' | 'roll' | 'slip' | 'rate'
-// What the one place on the left shows.
+// The contents of the panel on the left.
 export type Left = 'all' | 'media' | 'modules' | 'sounds' | 'speech' | 'code' | 'versions'
 
 class EditorState {
@@ -13,22 +13,22 @@ class EditorState {
   tool = $state<Tool>('select')
   left = $state<Left>('all')
   code = $state<string | null>(null) // the module whose code is open
-  screen = $state<string | null>(null) // chosen in the storyboard
-  version = $state<number | null>(null) // an earlier one that is looked at; panels then change nothing
-  curves = $state(false) // keyed values are shown as curves
+  screen = $state<string | null>(null) // the chosen one in the storyboard
+  version = $state<number | null>(null) // an earlier version that the user looks at. Panels can't change anything then
+  curves = $state(false) // whether animated values are shown as curves
   snapping = new Pref('cut-snapping', true)
-  linked = new Pref('cut-linked', true) // films and their sounds are chosen together
-  library = new Pref('cut-library', true) // the place on the left is open
-  agent = new Pref('cut-agent', false) // the conversation beside the film
-  over = $state(false) // the left place lies over the viewer, in a small window
+  linked = new Pref('cut-linked', true) // films are selected together with their sounds
+  library = new Pref('cut-library', true) // whether the panel on the left is open
+  agent = new Pref('cut-agent', false) // whether the conversation with agents is open
+  over = $state(false) // in small windows, the left panel covers the viewer
 
-  // Opens the left place with something in it.
+  // Opens the panel on the left.
   showLeft(what: Left) {
     this.left = what
     if (leftFloats(this.agent.value)) this.over = true
     else this.library.value = true
   }
-  // To write the selected clip's words anew.
+  // Puts the cursor into the text of the selected clip.
   async toWords() {
     await tick()
     const words = document.querySelector<HTMLTextAreaElement>('[data-area=inspector] [data-words]')

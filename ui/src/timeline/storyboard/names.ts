@@ -1,4 +1,4 @@
-// What a person calls the forms of a screen and the ways to the next one.
+// Korean names for the layouts of screens and the transitions between them.
 import type { Screen } from '../scene/scene'
 
 export const layouts: [Screen['layout_preset'], string][] = [

@@ -1,13 +1,13 @@
-// The sections of a film. Where nobody has named any, they follow from its clips.
+// The sections of a film. If nobody has defined any, they are derived from its clips.
 import { newClip } from '../scene/edits/media'
 import { placeClips } from '../scene/edits/place'
 import type { Clip, Edit, Scene, Screen } from '../scene/scene'
 
-// ---- As they are seen
+// ---- Reading
 
 const accent = '#71717a'
 const two = (value: number) => `${value}`.padStart(2, '0')
-const edge = 15 // frames: cuts this near to an end of the film don't count
+const edge = 15 // frames: cuts this close to the beginning or end of the film don't count
 const shortest = 45
 
 function cutsOf({ tracks }: Scene, end: number): number[] {
@@ -67,7 +67,7 @@ function derived(scene: Scene): Screen[] {
 }
 export const screensOf = (scene: Scene): readonly Screen[] => (scene.screens.length ? scene.screens : derived(scene))
 
-// ---- As they are changed. From then on they are the film's own.
+// ---- Editing. This also stores sections that were only derived so far.
 
 export const setScreen =
   (id: string, change: Partial<Screen>): Edit =>
@@ -76,7 +76,7 @@ export const setScreen =
     screens: screensOf(scene).map(screen => (screen.id === id ? { ...screen, ...change } : screen)),
   })
 
-// What follows begins where it ends; the clips stay.
+// Moves the end of a section and the start of the next one. Clips don't move.
 export const setScreenEnd =
   (id: string, wanted: number): Edit =>
   scene => {
@@ -99,7 +99,7 @@ export const setScreenEnd =
     }
   }
 
-// Its time goes to the one before.
+// Removes a section and gives its time to the one before.
 export const removeScreen =
   (id: string): Edit =>
   scene => {
@@ -144,7 +144,7 @@ const places: Record<Layout, Place[]> = {
 }
 const seconds = 4
 
-// Behind all others, with a place for each thing that it will hold.
+// Adds a section at the end, with a placeholder for each thing in its layout.
 export const addScreen =
   (layout: Layout, made: (id: string) => void): Edit =>
   scene => {
@@ -177,7 +177,7 @@ export const addScreen =
       accent,
     }
     return {
-      ...clips.reduce((scene, clip) => placeClips([clip])(scene), scene), // one above the other
+      ...clips.reduce((scene, clip) => placeClips([clip])(scene), scene), // adds them one above another
       screens: [...screens, screen],
       total_frames: Math.max(scene.total_frames, end),
     }

@@ -1,5 +1,5 @@
-// Stretches of speech that go from the film. The speech and the pictures that belong to it are cut; all else goes on over
-// the cuts and ends as much earlier, so that music doesn't jump and captions stay on their words.
+// Cuts stretches of speech out of the film, together with the pictures that belong to it. Everything else continues
+// across the cuts and ends earlier, so that music doesn't jump and captions stay on their words.
 import { withoutCuts } from '../captions/clips'
 import { isCaption, linkedWith } from '../scene/clips'
 import { closing, joined, marksMoved, shortened } from '../scene/edits/closing'
@@ -8,7 +8,7 @@ import { laneKey } from '../scene/lanes'
 import type { Clip, Edit, Scene } from '../scene/scene'
 import type { Stretch } from './words'
 
-// What is left of a clip begins and ends as it did.
+// The remaining parts take over the transition and fades of the parts that were cut off.
 function inherited(tracks: readonly Clip[], gone: readonly Clip[]): Clip[] {
   const place = (clip: Clip, frame: number) => `${laneKey(clip)} ${clip.params.media_id} ${frame}`
   const behind = new Map(gone.map(clip => [place(clip, clip.end_frame), clip]))

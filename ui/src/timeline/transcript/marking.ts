@@ -1,9 +1,9 @@
-// Which words a person has marked as text. Each element of a word has its number in `data-at`.
+// Finds the words that the user has selected as text. The element of each word has its number in `data-at`.
 
 export interface Marked {
   from: number
   to: number
-  left: number // where the last one ends, within the text
+  left: number // the end of the last word, relative to the text
   top: number
 }
 
@@ -16,7 +16,7 @@ export function markedIn(text: HTMLElement): Marked | null {
   const selection = getSelection()
   if (!selection || selection.isCollapsed || !text.contains(selection.anchorNode)) return null
   const range = selection.getRangeAt(0)
-  // A mark that only touches a word's edge doesn't mean it.
+  // Ignores words whose edge is only touched by the selection.
   const meant = [...text.querySelectorAll('[data-at]')].filter(word => {
     const whole = document.createRange()
     whole.selectNodeContents(word)

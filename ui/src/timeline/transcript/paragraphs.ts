@@ -1,11 +1,11 @@
-// Words as a text to read: a paragraph for each speaker, and where one takes a breath after many sentences.
+// Divides the transcript into paragraphs: one for each speaker, and a new one at a pause after many sentences.
 import type { Passage, Word } from './words'
 
 export interface Paragraph {
   id: string
-  name: string // of the speaker; none when the same one goes on
+  name: string // the speaker, or "" if the same one continues
   from: number
-  words: { word: Word; at: number }[] // `at`: among all of the film
+  words: { word: Word; at: number }[] // `at` is the number of the word in the whole film
 }
 
 const long = 30 // words

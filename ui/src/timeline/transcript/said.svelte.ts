@@ -1,4 +1,4 @@
-// What is said in the open film, what of it can go, and cutting it out.
+// The transcript of the open film, what can be removed from it, and how that is cut out.
 import { floating } from '../../kit/floating/floating.svelte'
 import { offer } from '../../kit/floating/offer.svelte'
 import { Pref } from '../../kit/prefs.svelte'
@@ -17,7 +17,7 @@ class Said {
   // ---- Pauses and fillers
 
   ways = new Pref('cut-tidy', { pauses: true, fillers: true, longest: 0.6 })
-  spared = $state.raw<ReadonlySet<string>>(new Set()) // the user wants to keep them
+  spared = $state.raw<ReadonlySet<string>>(new Set()) // pauses and fillers that the user wants to keep
   readonly cuts = $derived(
     planned(this.passages, { ...this.ways.value, keep: 0.2, spared: this.spared }, reel.scene.fps),
   )
@@ -31,13 +31,13 @@ class Said {
     this.spared = next
   }
 
-  // Every voice is cut with them, or two that were recorded together would come apart.
+  // All voices are cut together, so that speakers who were recorded separately stay in sync.
   get voices(): string[] {
     return this.passages.filter(({ words }) => words?.length).map(({ clip }) => clip.id)
   }
   cut(label: string, stretches: Stretch[]) {
     const { total_frames, fps } = reel.scene
-    const at = closing(joined(stretches))(playhead.frame) // a shorter film moves it by itself
+    const at = closing(joined(stretches))(playhead.frame) // first, since a shorter film moves the playhead
     if (!reel.change(label, cutOut(this.voices, stretches))) return void floating.say('잠긴 클립은 자르지 않습니다')
     playhead.seek(at)
     const shorter = (total_frames - reel.scene.total_frames) / fps

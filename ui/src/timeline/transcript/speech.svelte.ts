@@ -1,10 +1,10 @@
-// What was heard in the project's files. The program keeps it, and hears a file only once.
+// The transcripts of the project's files. The program stores them and transcribes each file only once.
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
 import type { EditorMediaEntry, SpeechTranscript } from '../../native/commands'
 import { Pref } from '../../kit/prefs.svelte'
 
-const most = 500 // files that are known to be heard already
+const most = 500 // how many transcribed files are remembered
 const nameOf = ({ id, path }: EditorMediaEntry) => `${id} ${path}`
 
 class Speech {
@@ -13,13 +13,13 @@ class Speech {
   working = $state.raw<readonly string[]>([])
   fault = $state('')
 
-  #silent = new Set<string>() // of these only the pauses are known
+  #silent = new Set<string>() // files of which only the pauses are known
 
   of = (media: EditorMediaEntry) => this.#known.get(nameOf(media))
   hasWords = (media: EditorMediaEntry) => !!this.of(media) && !this.#silent.has(nameOf(media))
   isWorking = (media: EditorMediaEntry) => this.working.includes(nameOf(media))
 
-  // Without `words` only the pauses, which needs no recogniser.
+  // Without `words`, only pauses are found, which needs no speech model.
   async hear(media: EditorMediaEntry, words = true) {
     const name = nameOf(media)
     if (this.working.includes(name)) return
@@ -33,11 +33,11 @@ class Speech {
       if (words) this.#before.value = [name, ...this.#before.value.filter(other => other !== name)].slice(0, most)
     } catch (failure) {
       this.fault = `${media.name}: ${refusal(failure).message}`
-      this.#before.value = this.#before.value.filter(other => other !== name) // `recall` would try for ever
+      this.#before.value = this.#before.value.filter(other => other !== name) // or `recall` would try forever
     }
     this.working = this.working.filter(other => other !== name)
   }
-  // What was heard on another day shows at once.
+  // Loads transcripts that were made in an earlier session.
   recall(all: readonly EditorMediaEntry[]) {
     for (const media of all)
       if (!this.hasWords(media) && !this.isWorking(media) && this.#before.value.includes(nameOf(media)))

@@ -6,7 +6,7 @@ vi.mock('../../native/native', () => ({ call }))
 vi.stubGlobal('localStorage', { getItem: () => '["a /a.mp4"]', setItem: () => {} })
 const { speech } = await import('./speech.svelte')
 
-// Panels ask for it whenever a hearing has ended.
+// Panels call this again after every attempt.
 test('what was heard on another day is asked for once when it is gone', async () => {
   const media = { id: 'a', path: '/a.mp4', name: 'a' } as EditorMediaEntry
   for (let turn = 0; turn < 3; turn++) {

@@ -61,7 +61,7 @@ test('words lie where the clip plays them', () => {
     ['불은', 111, 120],
     ['어.', 130, 134],
   ])
-  // Twice as fast from the fourth second on, and backwards.
+  // Plays at double speed from the fourth second on, and backwards.
   const more = { source_offset: 4, source_span: 4 }
   expect(first(at({ ...more, params: { speed: 2 } })[0]!)).toEqual(['내가', 100, 105])
   expect(first(at({ ...more, params: { reverse: true } })[0]!)).toEqual(['첫', 100, 105])
@@ -90,7 +90,7 @@ test('a pause and the filler in it go together, and leave one breath', () => {
     [21, 29],
     [61, 74],
   ])
-  // Somebody else speaks in the second one.
+  // Somebody else speaks during the second one.
   const other = said(clip('b', 'audio', 62, 160))
   expect(planned([passage, other], tidy, fps).map(({ at }) => at)).not.toContainEqual([61, 74])
 })
@@ -126,7 +126,7 @@ test('20 pieces go from an interview: captions stay on their words, music goes o
       ...captions,
     ],
   }
-  // Ten frames in front of every second caption.
+  // Cuts out ten frames just before every second caption.
   const cuts = Array.from({ length: 20 }, (_, at): [number, number] => [at * 100 + 5, at * 100 + 15])
   const after = cutOut(['voice'], cuts)(scene)
   expect(after.total_frames).toBe(1800)

@@ -1,25 +1,25 @@
-// What is said in the film, word by word, and what of it nobody would miss.
+// The spoken words of a film, and the pauses and fillers that can be removed from it.
 import { sourceTime } from '../../frames/player/source'
 import type { EditorMediaEntry, SpeechTranscript } from '../../native/commands'
 import type { Clip, Scene } from '../scene/scene'
 
 export interface Word {
   is: 'word' | 'filler' | 'pause'
-  id: string // the same as long as its sound stays, wherever its clip goes
-  text: string // as it was corrected; none when its neighbours tell it too
+  id: string // stays the same wherever the clip is moved
+  text: string // with corrections. Empty if the text was merged into a neighbour
   heard: string
-  speech: string // the file in which it is said
-  from: number // frames of the film, also between two
+  speech: string // the file with the speech
+  from: number // frames of the film, not always whole
   to: number
 }
-// A clip's words, with the silence between them.
+// The words of a clip, with the pauses between them.
 export interface Passage {
   clip: Clip
   media: EditorMediaEntry
-  words: Word[] | null // null: nobody listened yet
+  words: Word[] | null // null if it hasn't been transcribed
 }
 
-// ---- Where in the film a second of a clip's source is heard
+// ---- Converts a time in a clip's source to a frame of the film
 
 export function frameOf(clip: Clip, seconds: number, fps: number): number {
   const length = clip.end_frame - clip.start_frame
@@ -36,13 +36,13 @@ export function frameOf(clip: Clip, seconds: number, fps: number): number {
 // ---- Words
 
 const sounds = /^(어+|음+|으+음*|흠+|u+m+|u+h+|e+r+m*|h+m+)$/i
-const hesitations = /^(그|뭐|저|막|그니까)$/ // only where the voice stops behind them: "그, 뭐,"
+const hesitations = /^(그|뭐|저|막|그니까)$/ // only fillers if a pause follows: "그, 뭐,"
 export function isFiller(text: string): boolean {
   const [, word = '', stop = ''] = /^(.*?)([.,…~!?]*)$/.exec(text.trim()) ?? []
   return sounds.test(word) || (!!stop && hesitations.test(word))
 }
 
-const least = 0.4 // seconds: shorter ones aren't heard as pauses
+const least = 0.4 // seconds: shorter pauses aren't noticeable
 
 export type Corrections = NonNullable<Scene['corrections']>
 const none: Corrections = {}
@@ -83,7 +83,7 @@ export function wordsOf(clip: Clip, heard: SpeechTranscript, fps: number, correc
   return [...said, ...pauses].sort((a, b) => a.from + a.to - b.from - b.to)
 }
 
-// Clips that didn't change keep theirs.
+// Words are only computed again when their clip, transcript or corrections change.
 const kept = new WeakMap<Clip, { heard: SpeechTranscript; fps: number; corrections: Corrections; words: Word[] }>()
 function keptWords(clip: Clip, heard: SpeechTranscript, fps: number, corrections = none): Word[] {
   const known = kept.get(clip)
@@ -93,7 +93,7 @@ function keptWords(clip: Clip, heard: SpeechTranscript, fps: number, corrections
   return words
 }
 
-// Nobody speaks in music and sound effects that the film has got.
+// Music and sound effects from the library contain no speech.
 const maySpeak = ({ kind, muted, sound }: Clip) =>
   kind === 'audio' && !muted && sound?.role !== 'bgm' && sound?.role !== 'sfx'
 
@@ -112,7 +112,7 @@ export const passagesOf = (
       return [{ clip, media, words: known ? keptWords(clip, known, fps, corrections) : null }]
     })
 
-// Where some text is said, as the first and the last of the words.
+// Finds a text and returns the first and last word of each match.
 export function find(words: readonly Word[], text: string): [number, number][] {
   const plain = (text: string) =>
     text
@@ -135,15 +135,15 @@ export function find(words: readonly Word[], text: string): [number, number][] {
   return found
 }
 
-// ---- What can go
+// ---- Removing pauses and fillers
 
-export type Stretch = [from: number, to: number] // frames; the end is the first one behind
+export type Stretch = [from: number, to: number] // in frames, the end isn't included
 
 export interface Tidy {
   pauses: boolean
   fillers: boolean
   longest: number // seconds: longer pauses are shortened
-  keep: number // seconds that are left of them
+  keep: number // seconds that remain of a shortened pause
   spared: ReadonlySet<string>
 }
 export interface Cut {
@@ -151,7 +151,8 @@ export interface Cut {
   words: Word[]
 }
 
-// Silence is judged as it would be without the fillers in it: what goes leaves one breath.
+// Finds the pauses and fillers to remove. Pauses on both sides of a filler count as one, so that only one short pause
+// remains.
 export function cutsOf({ clip, words }: Passage, tidy: Tidy, fps: number): Cut[] {
   const near = 0.15 * fps
   const runs: Word[][] = []
@@ -172,7 +173,7 @@ export function cutsOf({ clip, words }: Passage, tidy: Tidy, fps: number): Cut[]
     return at[1] - at[0] > 1 ? [{ at, words }] : []
   })
 }
-// Without the scraps between cuts, in which nobody says a word.
+// Joins cuts if the part between them is very short and has no words.
 function closed(cuts: Cut[], [start, end]: Stretch, isScrap: (at: Stretch) => boolean): Cut[] {
   const all: Cut[] = []
   for (const { at, words } of cuts) {
@@ -197,7 +198,7 @@ function cutsIn(run: Word[], { longest, keep }: Tidy, fps: number): Cut[] {
   return [{ at: [first.from + before * breath, last.to - behind * breath], words: run }]
 }
 
-// All that would go from the film, unless somebody else speaks meanwhile.
+// Returns everything that would be removed, except where somebody else is speaking.
 export const planned = (passages: readonly Passage[], tidy: Tidy, fps: number): Cut[] =>
   passages.flatMap(passage => {
     const others = passages.filter(other => other !== passage && overlap(other.clip, passage.clip))

@@ -1,15 +1,15 @@
-// What has become of an earlier state of the film, told in a few rows.
+// Summarises the changes since an earlier version in a few rows.
 import { isCaption } from '../scene/clips'
 import type { Clip, Scene } from '../scene/scene'
 
 export interface Row {
   icon: string
-  ink: string // whose colour it has: "media", "sound", "html", "text"
+  ink: string // the name of the colour: "media", "sound", "html" or "text"
   title: string
   about: string
 }
 
-const most = 4 // names in a row
+const most = 4 // names per row
 const names = (labels: readonly string[]) => {
   const all = [...new Set(labels.map(label => label.replace(/\.\w{2,4}$/, '')))]
   return all.length > most ? `${all.slice(0, most).join(', ')} 외 ${all.length - most}개` : all.join(', ')
@@ -18,7 +18,7 @@ const isFilm = ({ kind }: Clip) => kind === 'media'
 const isLoose = ({ kind, link_id }: Clip) => kind === 'audio' && !link_id
 const isModule = (clip: Clip) => clip.kind !== 'media' && clip.kind !== 'audio' && !isCaption(clip)
 
-// How many frames each file or module is seen.
+// Returns how many seconds each file or module is used.
 function lasting(
   { tracks, fps }: Scene,
   which: (clip: Clip) => boolean,
@@ -55,7 +55,7 @@ function comings({ which, icon, ink, name }: (typeof groups)[number], then: Scen
   return rows
 }
 
-// Films that are in both, one after the other.
+// Films that are in both versions but in another order.
 function moved(then: Scene, now: Scene): Row[] {
   const order = (scene: Scene, other: Scene) => {
     const there = new Set(other.tracks.filter(isFilm).map(clip => clip.params.media_id))
@@ -70,7 +70,7 @@ function moved(then: Scene, now: Scene): Row[] {
     : []
 }
 
-// The same clips with other values.
+// Clips that are in both versions but with other values.
 function adjusted(then: Scene, now: Scene): Row[] {
   const said = ({ params, transform, keyframes, look, muted, transition_in, fade_in, fade_out }: Clip) =>
     JSON.stringify([params, transform, keyframes, look, !!muted, transition_in, fade_in, fade_out])
@@ -114,7 +114,7 @@ export const changesOf = (then: Scene, now: Scene): Row[] => [
   ...adjusted(then, now),
 ]
 
-// "오늘 14:20", "어제 18:20", "12월 27일 9:05"
+// Such as "오늘 14:20", "어제 18:20" or "12월 27일 9:05".
 export function whenText(time: number, now = Date.now()): string {
   const [then, today] = [new Date(time), new Date(now)]
   const days = Math.round((new Date(today.toDateString()).getTime() - new Date(then.toDateString()).getTime()) / 864e5)

@@ -1,4 +1,4 @@
-// Earlier states of the open project: their list, the one that is looked at, and the way back.
+// The earlier versions of the open project: their list, the one that the user looks at, and restoring one.
 import type { EditorVersionInfo } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
@@ -13,8 +13,8 @@ import { whenText } from './changes'
 class Versions {
   list = $state.raw<readonly EditorVersionInfo[] | null>(null)
   fault = $state('')
-  scene = $state.raw<Scene | null>(null) // of the version that is looked at
-  comparing = $state(false) // the present film shows in its place
+  scene = $state.raw<Scene | null>(null) // the version that the user looks at
+  comparing = $state(false) // whether the present film is shown instead, for comparison
   readonly looked = $derived(this.list?.find(({ id }) => id === ui.version))
   readonly when = $derived(this.looked ? whenText(this.looked.at) : '')
 
@@ -32,7 +32,7 @@ class Versions {
     }
   }
 
-  // They never change, and a strip of each is seen again and again.
+  // Versions never change, and their strips are shown repeatedly, so they are kept.
   #scenes = new Map<number, Promise<Scene>>()
   sceneOf(version: number): Promise<Scene> {
     let known = this.#scenes.get(version)
@@ -77,14 +77,14 @@ class Versions {
       floating.complain(refusal(failure).message)
     }
   }
-  // The present film becomes a version first: without that it would be lost with the steps that lead back to it.
+  // Saves the present film as a version first, so that it isn't lost together with the undo steps.
   async restore() {
     const { scene, when } = this
     if (!scene || !reel.id) return
     const taken: Scene = { ...scene, job_id: reel.id }
     try {
       if (!reel.failure) await reel.saving.now(true)
-      if (reel.id !== taken.job_id) return // another film was opened meanwhile
+      if (reel.id !== taken.job_id) return // another film was opened in the meantime
       this.leave()
       if (reel.failure) {
         reel.mend()

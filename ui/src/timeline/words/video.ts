@@ -1,4 +1,4 @@
-// A film after an analysed video: it has the same id, and is stored when it is told.
+// Builds a film from an analysed video. The program stores it under the id of the video before it answers.
 import { call } from '../../native/native'
 import { builtinCatalog } from '../scene/modules'
 import type { Scene } from '../scene/scene'

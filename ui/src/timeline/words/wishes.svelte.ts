@@ -1,4 +1,5 @@
-// What is asked of the film in words. A model answers in minutes: meanwhile the user works on, and what he does stays.
+// Changes to the film that the user asks for in words. A model takes minutes to answer. The user can go on working in
+// the meantime, and those changes are kept.
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
@@ -14,8 +15,8 @@ import type { Clip, Scene } from '../scene/scene'
 export class Wish {
   text = $state('')
   busy = $state(false)
-  fault = $state('') // why the last one wasn't fulfilled
-  lines = 0 // that show it now
+  fault = $state('') // why the last request failed
+  lines = 0 // how many text fields show it now
 
   constructor(private fulfil: (text: string) => Promise<void>) {}
   async ask() {
@@ -33,7 +34,7 @@ export class Wish {
     this.busy = false
   }
 }
-// They outlive the panels that show them.
+// Requests are kept when their panels are closed.
 const wishes = new Map<string, Wish>()
 function wish(key: string, fulfil: (text: string) => Promise<void>): Wish {
   const kept = wishes.get(key) ?? new Wish(fulfil)
@@ -56,7 +57,7 @@ interface ScenePatch {
 }
 export const filmWish = (project: string) =>
   wish(`film ${project}`, async instruction => {
-    await reel.saving.now() // the program keeps a version of what it has
+    await reel.saving.now() // so that the program can keep a version of it
     const base = reel.scene
     const patch = (await call('foundry_ai_patch_scene', {
       jobId: project,
@@ -64,7 +65,7 @@ export const filmWish = (project: string) =>
       builtinCatalog: await builtinCatalog(),
       instruction,
     })) as ScenePatch
-    if (reel.id !== project) return // it is stored there
+    if (reel.id !== project) return // the result was stored with its own project
     await reel.readModules()
     const theirs = { ...takenIn(patch.composition, base), updated_at: base.updated_at }
     tell(
@@ -103,7 +104,7 @@ export const clipWish = (project: string, id: string) =>
 
 // ---- A new module
 
-// On a shelf of one kind it is of that kind.
+// If the shelf shows only one kind of module, the new one is of that kind too.
 const kindOf = (shelf: readonly TimelineModule[]) =>
   shelf[0] && shelf.every(({ kind }) => kind === shelf[0]!.kind) ? shelf[0].kind : 'ui-component'
 

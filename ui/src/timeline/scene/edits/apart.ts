@@ -1,5 +1,5 @@
-// Words and pictures that came to lie over one another, or beyond the edge, when a film took another form. Where they were
-// drawn is measured before and after; what lay together stays together.
+// Separates text and pictures that overlap or leave the picture after the film was converted to another format.
+// Compares where they were drawn before and after, and keeps together what was together.
 import { transformAt } from '../../../frames/player/transform'
 import { isLogo } from '../../../brand/logo'
 import { isCaption } from '../clips'
@@ -11,7 +11,7 @@ export interface Rect {
   right: number
   bottom: number
 }
-export type Places = ReadonlyMap<string, Rect> // by clip
+export type Places = ReadonlyMap<string, Rect> // by the ids of clips
 
 interface Group {
   clips: Clip[]
@@ -21,7 +21,7 @@ interface Group {
   cut: Side[]
 }
 interface Slot {
-  groups: Group[] // one after the other in time
+  groups: Group[] // one after another in time
   old: Rect
   width: number
   height: number
@@ -39,26 +39,26 @@ const middle = ({ left, top, right, bottom }: Rect): [number, number] => [(left 
 const shared = (a: Rect, b: Rect) =>
   Math.max(0, Math.min(a.right, b.right) - Math.max(a.left, b.left)) *
   Math.max(0, Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top))
-// More than touches: a shadow or a descender may.
+// Small overlaps are allowed, since shadows and descenders may touch other things.
 const over = (a: Rect, b: Rect, part: number) =>
   shared(a, b) > part * Math.min(width(a) * height(a), width(b) * height(b))
 
-// Long enough at the same time for one to be seen with the other.
+// Whether two clips are visible together for a good part of their time.
 const together = (a: Clip, b: Clip) => {
   const both = Math.min(a.end_frame, b.end_frame) - Math.max(a.start_frame, b.start_frame)
   return both * 3 > Math.min(a.end_frame - a.start_frame, b.end_frame - b.start_frame)
 }
 const meet = (a: Group, b: Group) => a.clips.some(one => b.clips.some(other => together(one, other)))
 
-// Pictures that reach from edge to edge are what others lie on.
+// A picture from edge to edge is a background for the others.
 const fills = (rect: Rect, { width: wide, height: high }: Scene) =>
   width(rect) > wide * 0.85 && height(rect) > high * 0.85
 const spans = (rect: Rect, scene: Scene) =>
   (rect.left <= 0 && rect.right >= scene.width) || (rect.top <= 0 && rect.bottom >= scene.height)
-// A picture that was cropped to a part of the film stands beside the others, also when it reaches from top to bottom.
+// A cropped picture stands beside the others, even if it reaches from top to bottom.
 const isGround = ({ look }: Clip, rect: Rect, scene: Scene) =>
   fills(rect, scene) || (spans(rect, scene) && !(look?.cropL || look?.cropR || look?.cropT || look?.cropB))
-// What an edge cuts off must stay cut off there, or one would see where it ends.
+// What was cut off by an edge of the picture must stay cut off, or its end would become visible.
 const sides = ['left', 'top', 'right', 'bottom'] as const
 type Side = (typeof sides)[number]
 function cutAt(side: Side, rect: Rect, { width: wide, height: high }: Scene): boolean {
@@ -73,7 +73,7 @@ const seen = ({ left, top, right, bottom }: Rect, { width: wide, height: high }:
   bottom: Math.min(high, bottom),
 })
 
-// What still grows or shrinks when it is measured, and later, has no place of its own.
+// A clip that keeps growing or shrinking has no fixed place.
 function flies(clip: Clip): boolean {
   const [now, later] = [0.6, 0.9].map(
     part => transformAt(clip, clip.start_frame + (clip.end_frame - clip.start_frame) * part).scaleX,
@@ -81,7 +81,7 @@ function flies(clip: Clip): boolean {
   return Math.abs(now! - later!) > 0.15 * Math.abs(later!)
 }
 
-// What lay on something else before was meant so: words on a card.
+// Groups clips that overlapped before, since that was intended, such as text on a card.
 function groupsOf(before: Scene, old: Places, after: Scene, now: Places): Group[] {
   const groups: Group[] = []
   for (const clip of after.tracks) {
@@ -109,13 +109,13 @@ function groupsOf(before: Scene, old: Places, after: Scene, now: Places): Group[
 
 // ---- Room
 
-// Modules keep as far from the edges.
+// The margins are the same as in modules.
 function room({ width: wide, height: high }: Scene): Rect {
   const unit = Math.min(wide, high) / 100
   const tall = high > wide * 1.1
   return { left: 6 * unit, top: (tall ? 12 : 6) * unit, right: wide - 6 * unit, bottom: high - (tall ? 18 : 6) * unit }
 }
-// The largest part beside what stays.
+// Returns the largest part of the area that isn't taken.
 function beside(area: Rect, taken: Rect, gap: number): Rect {
   if (!shared(area, taken)) return area
   const parts = [
@@ -130,7 +130,8 @@ function beside(area: Rect, taken: Rect, gap: number): Rect {
 
 // ---- Placing
 
-// Along one side: each as near as can be to where it wants to be, in their order, apart and within.
+// Places things along one axis in their order, each as near as possible to where it should be, without overlaps and
+// within the limits.
 function along(wanted: number[], sizes: number[], from: number, to: number, gap: number): number[] {
   const at = [...wanted]
   for (let index = 0, least = from; index < at.length; least = at[index]! + sizes[index]! / 2 + gap, index++)
@@ -162,8 +163,8 @@ function slotsOf(groups: readonly Group[]): Slot[] {
 
 interface Move {
   group: Group
-  by: number // how much smaller
-  to: [x: number, y: number] // its middle
+  by: number // the factor by which it is scaled
+  to: [x: number, y: number] // the new centre
 }
 
 function landed({ group, by, to: [x, y] }: Move): Rect {
@@ -171,7 +172,7 @@ function landed({ group, by, to: [x, y] }: Move): Rect {
   return { left: x - half, right: x + half, top: y - tall, bottom: y + tall }
 }
 
-// How much smaller columns of slots must become to fit.
+// Returns the scale at which the columns fit into the area.
 function fitting(columns: Slot[][], area: Rect, gap: number): number {
   const wide = columns.reduce((all, column) => all + Math.max(...column.map(slot => slot.width)), 0)
   const room = width(area) - gap * (columns.length - 1)
@@ -181,7 +182,7 @@ function fitting(columns: Slot[][], area: Rect, gap: number): number {
   return Math.max(0.1, Math.min(1, room / wide, ...high))
 }
 
-// In one column, or in two when that leaves them clearly larger. Who reads goes on in the same order.
+// Arranges things in one column, or in two if they can then be clearly larger. The reading order stays the same.
 function arrange(slots: Slot[], area: Rect, before: Scene, gap: number): Move[] {
   const turn = ({ old }: Slot) => middle(old)[1] / before.height + (middle(old)[0] / before.width) * 0.35
   const inOrder = [...slots].sort((a, b) => turn(a) - turn(b))
@@ -208,7 +209,7 @@ function stacked(slots: Slot[], area: Rect, by: number, before: Scene, gap: numb
   const at = along(wanted, sizes, area.top, area.bottom, gap)
   return slots.flatMap((slot, index) =>
     slot.groups.map((group): Move => {
-      // Across, it keeps to the edge that it was near.
+      // Horizontally, it stays near the edge that it was near.
       const free = before.width - width(group.old)
       const pad = Math.min(before.width, before.height) * 0.06
       const share = free > 2 * pad ? Math.max(0, Math.min(1, (group.old.left - pad) / (free - 2 * pad))) : 0.5
@@ -218,7 +219,7 @@ function stacked(slots: Slot[], area: Rect, by: number, before: Scene, gap: numb
   )
 }
 
-// What an edge cuts off goes on to it.
+// Moves something that is cut off by an edge back to that edge.
 function toEdge(move: Move, { width: wide, height: high }: Scene): Move {
   const { left, top, right, bottom } = landed(move)
   const by = { left: -left, top: -top, right: wide - right, bottom: high - bottom }
@@ -235,7 +236,7 @@ function carried(clip: Clip, { group, by, to }: Move, scene: Scene): Clip {
   const own = (side: 0 | 1) => {
     const all = side ? scene.height : scene.width
     const box = (all * (side ? at.heightPct : at.widthPct)) / 100
-    return all / 2 + ((side ? at.anchorY : at.anchorX) - 0.5) * box // what it is scaled about, but for its place
+    return all / 2 + ((side ? at.anchorY : at.anchorX) - 0.5) * box // the centre of scaling, without its offset
   }
   const place = (side: 0 | 1, value: number) =>
     Math.round((to[side] + by * (own(side) + value - from[side]) - own(side)) * 10) / 10
@@ -283,7 +284,7 @@ export function apart(before: Scene, old: Places, after: Scene, now: Places): Sc
     const slots = slotsOf(set)
     const taken = (moves: Move[]) =>
       moves.some(move => others.some(other => meet(other, move.group) && over(other.now, landed(move), 0.02)))
-    // What stays may stand in a corner that nothing else needs.
+    // Things that stay in place may be in a corner that isn't needed, so the whole area is tried first.
     let next = arrange(slots, area, before, gap)
     const rest = others.reduce((area, other) => beside(area, other.now, gap), area)
     const enough = width(rest) * height(rest) > width(area) * height(area) * 0.25 && width(rest) > 0

@@ -1,4 +1,4 @@
-// Cuts that fall on the music's beats.
+// Moves cuts onto the beats of the music.
 import { lanesOf } from '../lanes'
 import type { Clip, Edit, MediaParams } from '../scene'
 import { trim, trimReach } from './cut'
@@ -6,11 +6,11 @@ import type { LengthOf } from './source'
 
 export interface Beats {
   bpm: number
-  offset: number // seconds into the music of the first beat that begins a bar
-  sure: number // 0 to 1
+  offset: number // seconds into the music of the first beat of a bar
+  sure: number // certainty, from 0 to 1
 }
 
-// Frames of the scene at which a clip of music beats; each fourth begins a bar.
+// Returns the frames of the scene with a beat of the clip's music. Every fourth beat begins a bar.
 export function beatsIn(clip: Clip, { bpm, offset }: Beats, fps: number): { frame: number; bar: boolean }[] {
   const { speed = 1, ramp, reverse } = clip.params as MediaParams
   if (ramp?.length || reverse) return []
@@ -25,13 +25,14 @@ export function beatsIn(clip: Clip, { bpm, offset }: Beats, fps: number): { fram
   })
 }
 
-// Every so many beats, counted from the beginning of a bar.
+// Returns every second beat, for example, counted from the beginning of a bar.
 export function everyBeat(beats: readonly { frame: number; bar: boolean }[], every: number): number[] {
   const bar = beats.findIndex(({ bar }) => bar)
   return beats.filter((_, at) => (((at - bar) % every) + every) % every === 0).map(({ frame }) => frame)
 }
 
-// Each film and picture ends on the beat nearest to its end, as far as its source reaches, and what follows comes along.
+// Ends each film and picture on the beat nearest to its end, as far as its source allows, and moves the clips after it
+// along.
 export const cutToBeats =
   (beats: readonly number[], lengthOf: LengthOf): Edit =>
   scene => {

@@ -1,9 +1,9 @@
-// Time that goes from the film.
+// Removes stretches of time from the film.
 import type { Stretch } from '../../transcript/words'
 import type { Clip, Scene } from '../scene'
 import { withEnds } from './source'
 
-// In order, without any that touch.
+// Sorts stretches and joins those that touch or overlap.
 export function joined(stretches: readonly Stretch[]): Stretch[] {
   const all: Stretch[] = []
   for (const [from, to] of [...stretches].sort((a, b) => a[0] - b[0])) {
@@ -14,11 +14,12 @@ export function joined(stretches: readonly Stretch[]): Stretch[] {
   return all
 }
 
-// Where a frame lies when they are gone.
+// Returns where a frame is after the stretches have been removed.
 export const closing = (stretches: readonly Stretch[]) => (frame: number) =>
   stretches.reduce((at, [from, to]) => at - Math.max(0, Math.min(frame, to) - from), frame)
 
-// A clip that goes on over them ends as much earlier, and what began within one begins behind it. Null: nothing is left.
+// Shortens a clip by the stretches that it covers. If it begins within one, its beginning is cut off. Returns null if
+// nothing is left.
 export function shortened(clip: Clip, stretches: readonly Stretch[], fps: number): Clip | null {
   const at = closing(stretches)
   const within = stretches.find(([from, to]) => from <= clip.start_frame && clip.start_frame < to)
@@ -34,7 +35,7 @@ export function shortened(clip: Clip, stretches: readonly Stretch[], fps: number
   return moved
 }
 
-// What isn't on any lane: markers and the sections of the storyboard.
+// Moves what isn't in any lane: markers and the sections of the storyboard.
 export const marksMoved = ({ markers, screens }: Scene, at: (frame: number) => number): Partial<Scene> => ({
   ...(markers && { markers: markers.map(mark => ({ ...mark, frame: at(mark.frame) })) }),
   screens: screens

@@ -1,4 +1,4 @@
-// Only the chosen range of the film stays. Locks keep clips from being cut by accident, and this is none.
+// Reduces the film to the chosen range. This also cuts locked clips: locks only prevent accidental edits.
 import type { Edit, Marker, Scene } from '../scene'
 import { split } from './cut'
 import { shifted } from './shift'

@@ -1,4 +1,4 @@
-// Where clips are cut, and what of them is left.
+// Splits and trims clips.
 import { editClips, linkedWith, newId } from '../clips'
 import { laneKey } from '../lanes'
 import type { Clip, Edit, Scene } from '../scene'
@@ -7,9 +7,9 @@ import { closeUp, leadingLane, musicFollows, openUp } from './ripple'
 import { shifted } from './shift'
 import { hasSource, reach, slipped, withEnds, type LengthOf } from './source'
 
-// One clip as two. The right one is new.
+// Splits a clip in two. The right half is a new clip.
 function halves(clip: Clip, frame: number, fps: number, link: string | undefined): [Clip, Clip] {
-  // A module's time goes on over the cut, and it still leaves where it did.
+  // The animation of a module continues across the cut and still ends when it did before.
   const whole: Clip =
     hasSource(clip) || clip.kind === 'media' || clip.source_span !== undefined
       ? clip
@@ -26,13 +26,13 @@ function halves(clip: Clip, frame: number, fps: number, link: string | undefined
   ]
 }
 
-// What was linked stays so on each side of a cut, but the two sides come apart.
+// Linked clips stay linked on each side of a cut, but the two sides are separated from each other.
 function newLinks() {
   const links = new Map<string, string>()
   return (link: string | undefined) => link && (links.get(link) ?? links.set(link, newId('link')).get(link)!)
 }
 
-// The clips under a frame; their linked ones are cut with them.
+// Splits the clips under a frame, together with those linked to them.
 export const split =
   (ids: readonly string[], frame: number): Edit =>
   scene => {
@@ -49,17 +49,17 @@ export const split =
 export interface Trim {
   edge: 'start' | 'end'
   by: number
-  ripple?: boolean // what follows goes along
+  ripple?: boolean // moves the following clips along
 }
-// A clip, and those linked to it that end there too: they are trimmed together.
+// Returns a clip and those linked to it that have the same end, which are trimmed together.
 const sharing = (scene: Scene, id: string, edge: Trim['edge']): Clip[] => {
   const at = edge === 'start' ? 'start_frame' : 'end_frame'
   const linked = new Set(linkedWith(scene, [id]))
   const frame = scene.tracks.find(clip => clip.id === id)?.[at]
   return scene.tracks.filter(other => linked.has(other.id) && !other.locked && other[at] === frame)
 }
-// How far an end can go: as far as all the sources reach, and a frame stays. What lies beside the clips stops it, unless it
-// goes along.
+// Returns how far an end can be moved. All sources must reach that far, and one frame must remain. Neighbouring clips
+// are a limit too, unless they move along.
 export function trimReach(
   scene: Scene,
   id: string,
@@ -104,14 +104,14 @@ export const trim =
     const shared = sharing(scene, id, edge)
     const { start_frame: start, end_frame: end } = clip
     const lane = leadingLane(shared)
-    // A title that stood where the pictures went stays on what is left of them.
+    // A title over the part that was trimmed off moves onto the part that is left.
     const left = end - start - Math.abs(by)
     const stays = (title: Clip) => {
       const length = Math.min(left, title.end_frame - title.start_frame)
       const at = edge === 'start' ? start : start + left - length
       return withEnds(shifted(title, at - title.start_frame), at, at + length, scene.fps)
     }
-    // From its start it grows into the room that it made.
+    // Clips grow at their start into the room that is made for them.
     if (edge === 'start')
       return by < 0
         ? trimmed(openUp(scene, lane, start, -by))
@@ -121,7 +121,7 @@ export const trim =
       : musicFollows(scene, closeUp(trimmed(scene), lane, [[end + by, end]], stays))
   }
 
-// The cut between two clips goes elsewhere, and nothing else moves.
+// Returns how far the cut between two clips can be moved without moving anything else.
 export function rollReach(scene: Scene, left: string, right: string, lengthOf: LengthOf): [number, number] {
   const [a, b] = [trimReach(scene, left, 'end', lengthOf, true), trimReach(scene, right, 'start', lengthOf, true)]
   return [Math.max(a[0], b[0]), Math.min(a[1], b[1])]
@@ -133,13 +133,13 @@ export const roll =
     const by = Math.max(least, Math.min(most, Math.round(wanted)))
     return by ? withEdge(withEdge(scene, left, 'end', by), right, 'start', by) : scene
   }
-// Other pictures in the same place.
+// Shows another part of the source in the same clip.
 export const slip =
   (ids: readonly string[], by: number, lengthOf: LengthOf): Edit =>
   scene =>
     editClips(scene, linkedWith(scene, ids), clip => slipped(clip, by, scene, lengthOf))
 
-// Makes room in some lanes: what lies in the way is trimmed, cut in two, or goes.
+// Makes room in some lanes. Clips in the way are trimmed, split or removed.
 export function clearRoom(scene: Scene, lanes: ReadonlySet<string>, from: number, to: number): Scene {
   const linkOf = newLinks()
   const tracks = scene.tracks.flatMap(clip => {

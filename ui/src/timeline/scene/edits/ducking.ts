@@ -1,13 +1,13 @@
-// Music that gives way to speech: keys of its loudness, which go along when the speech moves.
+// Lowers music during speech, with keys for its volume that follow the speech.
 import { sourceTime } from '../../../frames/player/source'
 import { editClips, mapClips } from '../clips'
 import type { Bezier, Clip, Duck, Edit, Key, Scene } from '../scene'
 
 export const usualDuck: Duck = { level: 0.2, attack: 0.25, release: 0.6 }
-const breath = 0.5 // seconds: music that comes back between two sentences only draws attention
+const breath = 0.5 // seconds: after shorter pauses the music stays low, since brief rises are distracting
 const straight: Bezier = [0, 0, 1, 1]
 
-type Stretch = [from: number, to: number] // frames, also between two
+type Stretch = [from: number, to: number] // frames, not always whole
 
 // ---- Where somebody speaks
 
@@ -28,7 +28,7 @@ const isHeard = ({ kind, muted }: Clip) => kind === 'audio' && !muted
 const speechIn = ({ tracks, fps }: Scene): Stretch[] =>
   tracks.flatMap(clip => (isHeard(clip) && clip.sound?.role === 'voice' ? stretchesOf(clip, fps) : []))
 
-// ---- Loudness
+// ---- Volume
 
 function joined(stretches: readonly Stretch[], gap: number): Stretch[] {
   const all: Stretch[] = []
@@ -40,7 +40,7 @@ function joined(stretches: readonly Stretch[], gap: number): Stretch[] {
   return all
 }
 
-// It is down when the first word is heard, and rises after the last one.
+// The music is low from the first word to the end of the last one.
 function duckKeys(clip: Clip, speech: readonly Stretch[], { level, attack, release }: Duck, fps: number): Key[] {
   const { start_frame: start, end_frame: end } = clip
   const [down, up] = [Math.max(1, attack * fps), Math.max(1, release * fps)]
@@ -48,7 +48,7 @@ function duckKeys(clip: Clip, speech: readonly Stretch[], { level, attack, relea
   return joined(speech, down + up + breath * fps)
     .filter(([from, to]) => to + up > start && from - down < end)
     .flatMap(([from, to]) => {
-      // What the music's own ends cut off of a slope is cut off of its height.
+      // If the music begins or ends during a fade, the fade starts or stops at the level that it has there.
       const fall = (frame: number) => 1 - (1 - level) * Math.min(1, Math.max(0, (frame - from + down) / down))
       const rise = (frame: number) => level + (1 - level) * Math.min(1, Math.max(0, (frame - to) / up))
       const [first, second] = [Math.max(start, from - down), Math.max(start, from)]
@@ -79,7 +79,7 @@ export const duckMusic =
     return editClips(scene, ids, clip => ducked(clip, speech, duck, scene.fps))
   }
 
-// After any edit. Keys that the user has changed are the user's from then on.
+// Runs after every edit. Keys that the user has changed are left alone.
 export function followSpeech(before: Scene, after: Scene): Scene {
   if (after.tracks === before.tracks || !after.tracks.some(({ sound }) => sound?.duck)) return after
   const old = new Map(before.tracks.map(clip => [clip.id, clip]))

@@ -18,7 +18,7 @@ import { freeze, setSpeed } from './speed'
 import { putTransition } from './transitions'
 import { setRate } from './values'
 
-// "V1 a 0-60, b 60-90 · A1 …": what a person sees of the lanes.
+// Describes the lanes as a person sees them: "V1 a 0-60, b 60-90 · A1 …".
 const seen = (scene: Scene) =>
   lanesOf(scene)
     .map(
@@ -41,7 +41,7 @@ const caption = (label: string, start: number, end: number) => ({
 })
 const scene = (...tracks: Clip[]): Scene => ({ ...blank(''), tracks, total_frames: 1000 })
 const after = (before: Scene, edit: Edit) => settled(before, edit(before))
-const ten = () => 10 // seconds of source
+const ten = () => 10 // the length of all sources, in seconds
 
 const three = scene(
   film('a', 0, 60, { link_id: 'x' }),

@@ -38,7 +38,7 @@ test('a film begins with its largest words and its lowest picture, and only thes
     [0, 600, '다른 말'],
     [300, 600, undefined],
   ])
-  expect(tracks[1]).toMatchObject({ source_offset: 10, params: { speed: 2 } }) // it goes on where it would have been
+  expect(tracks[1]).toMatchObject({ source_offset: 10, params: { speed: 2 } }) // plays on as before
   expect(tracks[2]).toBe(scene.tracks[1])
   expect(() => withOpening({}, { text: '말' })(scene)).toThrow('첫 3초에 글이 없어요')
 })

@@ -1,4 +1,4 @@
-// How a film begins: the words and the picture of its first seconds, and the same film with others.
+// The text and the picture in the first seconds of a film, and versions of the film with others.
 import type { EditorMediaEntry } from '../../../native/commands'
 import { isLogo } from '../../../brand/logo'
 import type { Module } from '../../../frames/player/protocol'
@@ -19,7 +19,7 @@ export interface Opening {
 }
 type ModuleOf = (clip: Clip) => Pick<Module, 'params_schema' | 'default_params'> | undefined
 
-// Of words that begin together those count that take most room, and of pictures the lowest.
+// Finds the earliest text, the largest if several start together, and the earliest picture, the lowest if several do.
 export function hookOf(scene: Scene, moduleOf: ModuleOf): Hook {
   const first = scene.tracks
     .filter(clip => clip.start_frame < hookSeconds * scene.fps && !clip.muted && clip.kind !== 'audio')
@@ -39,7 +39,7 @@ export function hookOf(scene: Scene, moduleOf: ModuleOf): Hook {
   return { ...(words && { words }), ...(film && { film }) }
 }
 
-// Only the first seconds get the other picture; its ground, if it has one, goes along.
+// Only the first seconds get the new picture. A blurred background is changed with it.
 export const withOpening =
   ({ words, film }: Hook, { text, media }: Opening): Edit =>
   scene => {

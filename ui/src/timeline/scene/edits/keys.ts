@@ -1,4 +1,4 @@
-// Keys of position, size, rotation, opacity and volume.
+// Keys for position, size, rotation, opacity and volume.
 import { bezierAt } from '../../../frames/player/transform'
 import { editClips } from '../clips'
 import type { Bezier, Clip, Edit, Key } from '../scene'
@@ -10,7 +10,7 @@ const near = 1e-6
 export const keysOf = (clip: Pick<Clip, 'keyframes'>, prop: Prop): Key[] =>
   clip.keyframes.filter(key => key.prop === prop).sort((a, b) => a.frame - b.frame)
 
-// A key that is there keeps its curve.
+// An existing key keeps its curve.
 export const putKey =
   (id: string, prop: Prop, frame: number, value: number): Edit =>
   scene =>
@@ -20,8 +20,8 @@ export const putKey =
       return { ...clip, keyframes: [...clip.keyframes.filter(key => key !== old), key] }
     })
 
-// One way between two keys as two, over a point within it. None where the halves can't be told: the way goes up and down
-// again, and is where it began.
+// Splits the curve between two keys at the time `p`, from 0 to 1. Returns null if the value there equals that of a key,
+// since a curve can't rise and fall between two equal values.
 function cutBezier([x1, y1, x2, y2]: Bezier, p: number): [Bezier, Bezier] | null {
   let [low, high] = [0, 1]
   for (let step = 0; step < 50; step++) {
@@ -49,14 +49,14 @@ function cutBezier([x1, y1, x2, y2]: Bezier, p: number): [Bezier, Bezier] | null
   ]
 }
 
-// The keys of both sides of a cut, so that each value goes on as before.
+// Divides the keys at a cut, so that every value moves as before.
 export function cutKeys({ keyframes }: Clip, frame: number): [Key[], Key[]] {
   const [left, right]: [Key[], Key[]] = [[], []]
   for (const prop of new Set(keyframes.map(key => key.prop))) {
     const keys = keysOf({ keyframes }, prop)
     const next = keys.findIndex(key => key.frame >= frame - near)
     if (next === 0 || next < 0 || Math.abs(keys[next]!.frame - frame) < near) {
-      // All on one side, which the other holds; or a key stands on the cut.
+      // All keys are on one side, and the other side holds the nearest one. Or there is a key on the cut itself.
       const [first, last] = [next < 0 ? keys : keys.slice(0, next + 1), next < 0 ? keys.slice(-1) : keys.slice(next)]
       left.push(...first)
       right.push(...last)
@@ -77,10 +77,10 @@ export function cutKeys({ keyframes }: Clip, frame: number): [Key[], Key[]] {
   return [left, right]
 }
 
-// The keys along with a clip that lasts longer or shorter.
+// Stretches the keys with a clip that becomes longer or shorter.
 export const stretched = (keys: readonly Key[], start: number, by: number): Key[] =>
   keys.map(key => {
     const frame = start + (key.frame - start) * by
-    // Between frames they stay exact, so that the way back leads to the same keys.
+    // Positions between frames stay exact, so that stretching back restores the same keys.
     return { ...key, frame: Math.abs(frame - Math.round(frame)) < 1e-4 ? Math.round(frame) : frame }
   })

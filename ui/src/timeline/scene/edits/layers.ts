@@ -1,14 +1,14 @@
-// What lies above what.
+// Changes which clips are above others.
 import { mapClips } from '../clips'
 import { laneKey, laneKind, lanesOf, type Lane } from '../lanes'
 import type { Edit, Scene } from '../scene'
 import { move } from './place'
 
-// The layers of one kind of lane, the lowest first.
+// Returns the layers of the lanes of one kind, the lowest first.
 const layersOf = (scene: Scene, kind: Lane['kind']) =>
   [...new Set(lanesOf(scene).flatMap(lane => (lane.kind === kind ? [lane.layer] : [])))].sort((a, b) => a - b)
 
-// One lane up or down; above the highest a new one begins.
+// Moves clips one lane up or down. Above the highest lane a new one is added.
 export const stack =
   (ids: readonly string[], by: 1 | -1): Edit =>
   scene => {
@@ -23,7 +23,7 @@ export const stack =
     return layers.size ? move([...layers.keys()], { by: 0, layers })(scene) : scene
   }
 
-// A whole lane trades places with its neighbour.
+// Swaps a whole lane with its neighbour.
 export const moveLane =
   (id: string, by: 1 | -1): Edit =>
   scene => {
@@ -36,7 +36,7 @@ export const moveLane =
       [lane.layer, other],
       [other, lane.layer],
     ])
-    // Their names go along.
+    // The names of the lanes are swapped too.
     const beside = lanesOf(scene).find(({ kind, layer }) => kind === lane.kind && layer === other)!.id
     const { [id]: own = '', [beside]: theirs = '', ...names } = scene.lane_names ?? {}
     const named = own || theirs ? { ...scene, lane_names: { ...names, [id]: theirs, [beside]: own } } : scene
@@ -45,7 +45,7 @@ export const moveLane =
     )
   }
 
-// Names go along with their clips when a lane comes between others, or goes.
+// Keeps the names of lanes with their clips when lanes are inserted or removed.
 export function namesFollow(before: Scene, after: Scene): Scene {
   const { lane_names: names, tracks } = after
   if (!names || names !== before.lane_names || tracks === before.tracks || !Object.keys(names).length) return after

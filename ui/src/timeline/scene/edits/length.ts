@@ -1,4 +1,4 @@
-// How long the film is. It follows its last clip, unless somebody has made it longer.
+// The length of the film. It ends with its last clip, unless somebody has made it longer.
 import { captionsFollow } from '../../captions/follow'
 import { maxFrames } from '../limits'
 import type { Scene } from '../scene'
@@ -6,17 +6,17 @@ import { followSpeech } from './ducking'
 import { namesFollow } from './layers'
 import { keptTransitions } from './transitions'
 
-// Without clips, as long as nobody says otherwise.
+// The length of a film without clips.
 export const emptyLength = ({ fps }: Pick<Scene, 'fps'>): number => Math.round(9 * fps)
 export const endOf = ({ tracks }: Scene): number => tracks.reduce((end, clip) => Math.max(end, clip.end_frame), 0)
 
-// Agents may count in parts of frames. The list of versions leaves out whatever has such a length.
+// Agents may set fractions of frames. Versions with such a length would be missing from the list.
 export const wholeLength = (scene: Scene): Scene => {
   const total_frames = Math.max(1, Math.min(maxFrames, Math.round(scene.total_frames)))
   return total_frames === scene.total_frames ? scene : { ...scene, total_frames }
 }
 
-// What follows from every edit. Those that say how long the film is to be are left alone.
+// Makes the adjustments that follow every edit. If the edit itself set the film's length, that is kept.
 export const settled = (before: Scene, after: Scene): Scene =>
   after === before
     ? after

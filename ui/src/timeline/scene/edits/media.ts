@@ -1,9 +1,9 @@
-// Clips out of files: a film comes with its sound as a pair.
+// Makes clips from files. A film becomes two clips, picture and sound, which are linked.
 import type { EditorMediaEntry } from '../../../native/commands'
 import { newId, usualLayer } from '../clips'
 import type { Clip, ClipKind } from '../scene'
 
-const stillLength = 5 // seconds that a picture stays
+const stillLength = 5 // seconds that a picture is shown
 
 export const newClip = (
   kind: ClipKind,
@@ -27,7 +27,7 @@ export const newClip = (
   params: {},
 })
 
-// One after the other from a frame on. `layer`: of films and pictures.
+// Places the clips one after another. `layer` is for films and pictures only.
 export function clipsOf(items: readonly EditorMediaEntry[], fps: number, at: number, layer?: number): Clip[] {
   return items.flatMap(item => {
     const seconds = item.kind === 'image' ? stillLength : item.duration

@@ -1,4 +1,4 @@
-// New clips, and clips that go elsewhere.
+// Places new clips and moves existing ones.
 import { isSound, linkedWith, newId } from '../clips'
 import { isFilm, laneKey, laneKind } from '../lanes'
 import type { Clip, Edit, Scene } from '../scene'
@@ -16,7 +16,8 @@ const ends = (clips: readonly Clip[]): [number, number] => [
   Math.max(...clips.map(clip => clip.end_frame)),
 ]
 
-// What comes together keeps its order: where one finds no room, all of its kind lie so much higher.
+// Clips that are placed together keep their order: if one of them finds no room, all of its kind move up by the same
+// number of layers.
 function free(clips: readonly Clip[], others: readonly Clip[]): Clip[] {
   const kinds = new Map<string, number>()
   for (const clip of clips) kinds.set(laneKind(clip), 0)
@@ -33,8 +34,8 @@ function free(clips: readonly Clip[], others: readonly Clip[]): Clip[] {
   )
 }
 
-// Films and pictures that find no room would hide the titles: they lie right above the films that are in their way, on a lane
-// of their own if need be. Null: there are none, only modules.
+// Finds a layer for films and pictures that have no room on their own. They go directly above the films in their way,
+// in a new lane if necessary, so that they don't cover titles. Returns null if only modules are in the way.
 function filmLayer(clips: readonly Clip[], tracks: readonly Clip[]): { layer: number; fresh: boolean } | null {
   const blocked = (layer: number) => tracks.some(other => clips.some(clip => meets(other, clip, layer)))
   const wanted = clips[0]!.layer
@@ -57,12 +58,12 @@ function withLayer(tracks: readonly Clip[], layer: number): Clip[] {
 }
 
 function landed({ tracks, ...scene }: Scene, clips: readonly Clip[]): Scene {
-  // Pictures with words of their own lie as these do.
+  // Pictures that come with text or other modules are placed like these, to keep their order.
   const alone = clips.every(clip => laneKind(clip) !== 'picture' || isFilm(clip))
   const lanes = new Map<number, Clip[]>()
   for (const clip of alone ? clips.filter(isFilm) : []) lanes.set(clip.layer, [...(lanes.get(clip.layer) ?? []), clip])
   const done = new Set<Clip>()
-  // The highest first: it makes room for those below it.
+  // Starts with the highest lane, which makes room for those below it.
   for (const films of [...lanes.values()].sort((a, b) => b[0]!.layer - a[0]!.layer)) {
     const place = filmLayer(films, tracks)
     if (!place) continue
@@ -75,7 +76,7 @@ function landed({ tracks, ...scene }: Scene, clips: readonly Clip[]): Scene {
   return { ...scene, tracks: rest.length ? [...tracks, ...free(rest, tracks)] : tracks }
 }
 
-// `place` lays them where there is room, `insert` pushes what follows, `overwrite` takes the place of what is there.
+// `place` looks for free room, `insert` pushes the following clips back, and `overwrite` replaces what is there.
 export const placeClips =
   (clips: readonly Clip[], how: How = 'place'): Edit =>
   scene => {
@@ -88,12 +89,13 @@ export const placeClips =
         : makeRoom(scene, clips, from, to - from)
     return landed(room, clips)
   }
-// All runs begin together: what is only heard lies under the pictures, neither between them nor in place of their sound.
+// Places several groups of clips at the same start. Groups that are only sound go below, without pushing or replacing
+// anything.
 export const placeRuns =
   (runs: readonly (readonly Clip[])[], how?: How): Edit =>
   scene =>
     runs.reduce((scene, clips) => placeClips(clips, clips.every(isSound) ? 'place' : how)(scene), scene)
-// What is put between pictures parts the film, not only its own lane.
+// Inserting something between pictures splits the whole film, not only its lane.
 function makeRoom(scene: Scene, clips: readonly Clip[], from: number, by: number): Scene {
   const isPart = clips.some(clip => laneKind(clip) === 'picture' && clip.kind !== 'camera')
   const lane = (isPart && filmLane(scene)) || leadingLane(clips)
@@ -103,13 +105,13 @@ function makeRoom(scene: Scene, clips: readonly Clip[], from: number, by: number
 }
 
 export interface Move {
-  by: number // frames
-  layers?: ReadonlyMap<string, number> // of those that go up or down
+  by: number // in frames
+  layers?: ReadonlyMap<string, number> // new layers, for clips that move up or down
   how?: How
-  copy?: boolean // the clips stay, and copies go
-  made?: (ids: string[]) => void // of those copies
+  copy?: boolean // moves copies and leaves the clips in place
+  made?: (ids: string[]) => void // gets the ids of the copies
 }
-// Linked clips and captions go along in time, not in height.
+// Linked clips and captions move along in time, but not up or down.
 export const move =
   (ids: readonly string[], { by, layers, how = 'place', copy, made }: Move): Edit =>
   scene => {
@@ -134,7 +136,7 @@ export const move =
     }
     const rest = { ...scene, tracks: scene.tracks.filter(clip => !moves.has(clip.id)) }
     const placed = placeClips(came, how)(rest)
-    // Their order says which lies above: it stays.
+    // Keeps the order of the clips, which decides which is on top.
     const byId = new Map(placed.tracks.map(clip => [clip.id, clip]))
     const kept = scene.tracks.flatMap(({ id }) => byId.get(id) ?? [])
     if (kept.length === placed.tracks.length) return { ...placed, tracks: kept }
@@ -150,8 +152,8 @@ export function copies(clips: readonly Clip[]): Clip[] {
     return { ...rest, id: newId(clip.kind), ...(link_id && { link_id: links.get(link_id) }) }
   })
 }
-// A copy right behind what it copies. Where there is no room, pictures of the film push what follows, and all else lies
-// above.
+// Places a copy directly after the original. If there is no room, pictures of the film push the following clips back,
+// and everything else goes to a layer above.
 export const duplicate =
   (ids: readonly string[], made?: (ids: string[]) => void): Edit =>
   scene => {

@@ -18,7 +18,8 @@ const clip = (id: string, params = {}, more: Partial<Clip> = {}): Clip => ({
 const media = (id: string, more: Partial<Clip> = {}) =>
   clip(id, { media_id: id }, { kind: 'media', module_id: 'media', ...more })
 
-// Words as modules lay them: as wide as they are, or broken where the picture ends; `at` is where in it, from 0 to 1.
+// Imitates how modules lay out text: it is as wide as necessary and breaks at the edge of the picture. `at` is its
+// place in the picture, from 0 to 1.
 function places(scene: Scene): Places {
   const { width, height } = scene
   const unit = Math.min(width, height) / 100

@@ -1,6 +1,6 @@
-// The same film in another form. Modules lay themselves out anew; what lies in the picture by its own place keeps its size
-// and its distance to the nearer edge; films fill the picture or get a blurred ground. What then lies over one another is
-// parted by apart.ts.
+// Converts a film to another format. Modules adapt by themselves. Clips with a place of their own keep their size and
+// their distance to the nearest edge. Films fill the picture or get a blurred background. Afterwards, apart.ts
+// separates what overlaps.
 import { isLogo, logoPlace, usualSize, type Corner } from '../../../brand/logo'
 import { transformAt } from '../../../frames/player/transform'
 import { isSound, newId } from '../clips'
@@ -13,9 +13,9 @@ export interface Size {
   height: number
 }
 export type Filling = 'auto' | 'cover' | 'blur' | 'fit'
-export type SizeOf = (clip: Clip) => Size | undefined // of a clip's film or picture
+export type SizeOf = (clip: Clip) => Size | undefined // the size of a clip's film or picture
 
-// "4:5" with the film's own short side, or "1080x1440".
+// Accepts "4:5", which keeps the length of the film's short side, or "1080x1440".
 export function sizeFor(wanted: string, scene: Size): Size | null {
   const [, wide, sign, high] = wanted.trim().match(/^(\d+(?:\.\d+)?)\s*([:x×])\s*(\d+(?:\.\d+)?)$/i) ?? []
   const [a, b] = [Number(wide), Number(high)]
@@ -28,9 +28,9 @@ export function sizeFor(wanted: string, scene: Size): Size | null {
     : { width: filmSide(short), height: filmSide((short * b) / a) }
 }
 
-// ---- One side of something that lies in the picture
+// ---- Position along one axis
 
-// Near an edge it stays as far from it; else where it was, in parts of the picture.
+// Keeps the distance to an edge if that is near, and otherwise the relative position.
 function centre(from: number, old: { all: number; size: number }, next: { all: number; size: number }, unit: number) {
   const [before, behind] = [from - old.size / 2, old.all - from - old.size / 2]
   const share = before + behind ? before / (before + behind) : 0.5
@@ -44,7 +44,7 @@ const shown = (box: Size, film: Size | undefined, fit: string): Size => {
   const by = Math.min(box.width / film.width, box.height / film.height)
   return { width: film.width * by, height: film.height * by }
 }
-// What its crop leaves to be seen: how large that is, and how far its middle lies from the box's.
+// The part of a picture that its crop leaves visible: its size, and the distance of its centre from that of the box.
 interface Part extends Size {
   x: number
   y: number
@@ -66,14 +66,14 @@ const stretchKeys = (keys: readonly Key[], across: number, down: number): Key[] 
 interface Change {
   from: Size
   to: Size
-  unit: number // how much longer a hundredth of the short side becomes
+  unit: number // by how much one per cent of the short side grows
 }
 const boxOf = (transform: Partial<Transform> | null, { width, height }: Size): Size => ({
   width: (width * (transform?.widthPct ?? 100)) / 100,
   height: (height * (transform?.heightPct ?? 100)) / 100,
 })
 
-// A clip with a box of its own, or a picture that doesn't reach from edge to edge. `part`: what is seen of the box.
+// Converts a clip with its own box, or a picture that doesn't fill the film. `part` is the visible part of the box.
 function moved(clip: Clip, box: Size, { from, to, unit }: Change, part: Part = { ...box, x: 0, y: 0 }): Clip {
   if (from.width === to.width && from.height === to.height) return clip
   const { x = 0, y = 0, scaleX = 1, scaleY = 1 } = clip.transform ?? {}
@@ -95,7 +95,7 @@ function moved(clip: Clip, box: Size, { from, to, unit }: Change, part: Part = {
     },
   }
 }
-// One as large as the picture.
+// Converts a clip that is as large as the film.
 function spread(clip: Clip, { from, to }: Change): Clip {
   const [across, down] = [to.width / from.width, to.height / from.height]
   const { x = 0, y = 0 } = clip.transform ?? {}
@@ -111,7 +111,7 @@ function spread(clip: Clip, { from, to }: Change): Clip {
 
 const isGround = (clip: Clip) => clip.params.ground === true
 
-// Half of a film must be seen, or it is shown whole.
+// A film fills the picture only if at least half of it stays visible.
 function fillingFor(film: Size | undefined, { width, height }: Size, wanted: Filling): 'cover' | 'contain' | 'blur' {
   if (wanted !== 'auto') return wanted === 'fit' ? 'contain' : wanted
   if (!film?.width || !film.height) return 'cover'
@@ -142,7 +142,7 @@ function film(clip: Clip, change: Change, sizeOf: SizeOf, wanted: Filling): { cl
   const left = (part.width * part.height) / (seen.width * seen.height)
   const { scaleX = 1, scaleY = 1 } = clip.transform ?? {}
   const whole = seen.width * scaleX > from.width * 0.95 || seen.height * scaleY > from.height * 0.95
-  // Its crop counts in parts of the box, which then stays.
+  // The crop is relative to the box, so the box stays.
   if (!whole || left < 0.75) return { clip: moved(clip, left < 1 ? box : seen, change, part), blurred: false }
   const filling = fillingFor(size, to, wanted)
   const { widthPct: _, heightPct: __, ...transform } = clip.transform ?? {}
@@ -153,7 +153,7 @@ function film(clip: Clip, change: Change, sizeOf: SizeOf, wanted: Filling): { cl
   }
 }
 
-// Where a film or picture is seen, at the middle of its time. Its box may be larger.
+// Returns where a film or picture is visible in the middle of its time. Its box may be larger.
 export function pictureRect(clip: Clip, scene: Size, size: Size | undefined) {
   const { fit = 'contain' } = clip.params as MediaParams
   const at = transformAt(clip, (clip.start_frame + clip.end_frame) / 2)

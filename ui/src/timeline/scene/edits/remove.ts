@@ -1,4 +1,4 @@
-// Clips that go, and gaps.
+// Removes clips and closes gaps.
 import { heldIn, isSound, linkedWith } from '../clips'
 import { laneKey, laneKind, lanesOf, type Lane } from '../lanes'
 import type { Stretch } from '../../transcript/words'
@@ -23,14 +23,15 @@ export const remove =
     const next = closeSections(scene, left)
     return musicFollows(scene, next === left ? closed(left, gone, filmLane(scene)) : next)
   }
-// All that shows a file or plays it, but not what the user has linked to that: it may have other files.
+// Removes all clips that use a file. Clips that the user has linked to them stay, since they may use other files.
 export const removeFile =
   (media_id: string): Edit =>
   scene => {
     const tracks = scene.tracks.filter(clip => clip.locked || clip.params.media_id !== media_id)
     return tracks.length === scene.tracks.length ? scene : { ...scene, tracks }
   }
-// Where pictures of the film went, these say how far it closes up: what stood over them has no stretches of its own.
+// Closes the time of removed clips. If pictures of the film were removed, only they decide how much, since the clips
+// above them close up with the film.
 function closed(scene: Scene, gone: readonly Clip[], film?: string): Scene {
   const pictures = gone.filter(clip => laneKey(clip) === film)
   const links = new Set(gone.flatMap(clip => (clip.link_id && !isSound(clip) ? clip.link_id : [])))
@@ -45,7 +46,7 @@ function closed(scene: Scene, gone: readonly Clip[], film?: string): Scene {
   }, scene)
 }
 
-// What fills a lane's time. In the one that carries the film a card that stands between its pictures is part of it.
+// Returns the clips that fill a lane. In the main lane of the film, this includes titles between its pictures.
 function filling(scene: Scene, lane: string | undefined): Clip[] {
   const own = scene.tracks.filter(clip => laneKey(clip) === lane)
   if (lane !== filmLane(scene)) return own
@@ -57,19 +58,19 @@ function filling(scene: Scene, lane: string | undefined): Clip[] {
     !own.some(picture => picture.start_frame < clip.end_frame && clip.start_frame < picture.end_frame)
   return [...own, ...scene.tracks.filter(isCard)]
 }
-// Where nothing fills it, the first time before its first clip.
+// Returns the gaps of a lane, including the time before its first clip.
 function gapsIn(scene: Scene, lane: string | undefined): Stretch[] {
   const filled = filling(scene, lane).map(({ start_frame, end_frame }): Stretch => [start_frame, end_frame])
   return joined(filled).map(([from], at, all) => [all[at - 1]?.[1] ?? 0, from])
 }
-// The sound of films closes up with its pictures, where nothing of these is in the way.
+// Gaps between the sounds of films are closed together with the pictures, if these have the same gaps.
 function leading(scene: Scene, lane: string | undefined, gaps: readonly Stretch[]): string | undefined {
   const isTheirs = scene.tracks.some(clip => isSound(clip) && clip.link_id && laneKey(clip) === lane)
   const film = filmLane(scene)
   const open = isTheirs ? gapsIn(scene, film) : []
   return gaps.every(([from, to]) => open.some(gap => gap[0] <= from && to <= gap[1])) ? film : lane
 }
-// What lay in them alone isn't lost.
+// Clips above a gap are moved, not removed.
 function withoutGaps(scene: Scene, lane: string | undefined, gaps: readonly Stretch[]): Scene {
   if (!gaps.length) return scene
   const at = closing(gaps)
@@ -77,7 +78,7 @@ function withoutGaps(scene: Scene, lane: string | undefined, gaps: readonly Stre
   return musicFollows(scene, closeUp(scene, leading(scene, lane, gaps), gaps, stays))
 }
 
-// The empty stretch of a lane at a frame; none behind its last clip.
+// Returns the gap of a lane at a frame, or nothing after its last clip.
 export const gapAt = (scene: Scene, lane: Lane, frame: number): Stretch | undefined =>
   gapsIn(scene, laneKey(lane.clips[0]!)).find(([from, to]) => from <= frame && frame < to)
 export const removeGap =
@@ -85,7 +86,7 @@ export const removeGap =
   scene =>
     withoutGaps(scene, laneKey(lane.clips[0]!), [gap])
 
-// All gaps between the clips of a lane, else those of the film.
+// Closes all gaps between the clips of a lane, or those of the film if no lane is given.
 export const closeGaps =
   (id?: string): Edit =>
   scene => {
@@ -94,7 +95,7 @@ export const closeGaps =
     return withoutGaps(scene, lane, gapsIn(scene, lane).slice(1))
   }
 
-// Another place among the clips of its lane. The gaps between them stay where they are.
+// Moves a clip to another place among the clips of its lane. The gaps between them stay where they are.
 export const reorder =
   (id: string, index: number): Edit =>
   scene => {

@@ -1,5 +1,5 @@
-// Time that opens or closes up in a lane. In the one that carries the film all that stands over its pictures goes along:
-// titles, other pictures, the sounds of effects. Music and speech go on as they were, but end with the film.
+// Opens or closes time in a lane. In the main lane of the film, everything above its pictures moves along: titles,
+// other pictures and sound effects. Music and speech continue unchanged, but end with the film.
 import { isCaption, isSound, mapClips } from '../clips'
 import { isFilm, isLong, laneKey } from '../lanes'
 import type { Stretch } from '../../transcript/words'
@@ -8,27 +8,27 @@ import { closing, marksMoved, shortened } from './closing'
 import { alongWith, shift, shifted } from './shift'
 import { withEnds } from './source'
 
-type Lane = string | undefined // by `laneKey`; none: a film of words and cards, which no lane carries
+type Lane = string | undefined // from `laneKey`; undefined in films that have only text and cards
 
-// The lowest with films or pictures.
+// Returns the main lane: the lowest one with films or pictures.
 export function filmLane({ tracks }: Scene): Lane {
   let lowest: Clip | undefined
   for (const clip of tracks) if (!(lowest && lowest.layer <= clip.layer) && isFilm(clip)) lowest = clip
   return lowest && laneKey(lowest)
 }
-// Where clips that belong together open or close time: sounds go with their pictures.
+// Returns the lane in which time is opened or closed for linked clips. Sounds follow their pictures.
 export const leadingLane = (clips: readonly Clip[]) => laneKey(clips.find(clip => !isSound(clip)) ?? clips[0]!)
 
 export const isEffect = (clip: Clip) =>
   isSound(clip) && !clip.link_id && (clip.sound ? clip.sound.role === 'sfx' : !isLong(clip))
 
-// Music and speech that belong to no picture: they go on whatever is cut.
+// Music and speech without a picture continue whatever is cut.
 export const goesOn = (clip: Clip) => isSound(clip) && !clip.link_id && !isEffect(clip)
 
-// Behind this nothing is seen. Sounds may go on.
+// Returns the end of the last visible clip. Sounds may be longer.
 export const seenEnd = ({ tracks }: Scene) =>
   tracks.reduce((end, clip) => (isSound(clip) ? end : Math.max(end, clip.end_frame)), 0)
-// Music that ended with the last picture still does when that comes earlier.
+// If the last picture ends earlier than before, music that ended with it is shortened too.
 export function musicFollows(before: Scene, after: Scene): Scene {
   const [was, is] = [seenEnd(before), seenEnd(after)]
   return is >= was
@@ -40,8 +40,8 @@ export function musicFollows(before: Scene, after: Scene): Scene {
       )
 }
 
-// Whether a clip stands over the film's pictures. What is linked to them goes with them anyway, and captions with the speech
-// that they were made from.
+// Returns whether a clip is above the film's pictures and moves with them. Clips linked to the pictures move anyway,
+// and captions follow their speech.
 function standing(scene: Scene, lane: Lane): (clip: Clip) => boolean {
   const linked = new Set(scene.tracks.flatMap(clip => (clip.link_id && laneKey(clip) === lane ? clip.link_id : [])))
   return clip =>
@@ -52,7 +52,7 @@ function standing(scene: Scene, lane: Lane): (clip: Clip) => boolean {
     !goesOn(clip)
 }
 
-// What can't go along stops it all: else clips would come to lie over one another, or sounds beside their pictures.
+// Refuses the edit if something can't move along. Otherwise clips would overlap, or sounds would lose their pictures.
 function freeToGo(scene: Scene, clips: readonly Clip[]) {
   const links = new Set(clips.flatMap(({ link_id }) => link_id ?? []))
   const linked = scene.tracks.filter(clip => clip.link_id && links.has(clip.link_id))
@@ -64,9 +64,9 @@ function freeToGo(scene: Scene, clips: readonly Clip[]) {
 
 interface Ripple {
   lane: Lane
-  but?: ReadonlySet<string> // clips that stay
-  at: (frame: number) => number // where a time comes to lie
-  over: (clip: Clip) => Clip | null // what becomes of a clip that stands over the film
+  but?: ReadonlySet<string> // clips that don't move
+  at: (frame: number) => number // returns where a frame is afterwards
+  over: (clip: Clip) => Clip | null // returns what a clip above the film becomes
 }
 function rippled(scene: Scene, { lane, but, at, over }: Ripple): Scene {
   const way = ({ start_frame }: Clip) => at(start_frame) - start_frame
@@ -81,9 +81,9 @@ function rippled(scene: Scene, { lane, but, at, over }: Ripple): Scene {
   return { ...scene, ...(lane === film && marksMoved(scene, frame => frame && at(frame))), tracks }
 }
 
-// All that begins at or behind a frame makes room.
+// Moves everything that begins at or after a frame back to make room.
 export function openUp(scene: Scene, lane: Lane, from: number, by: number, but?: ReadonlySet<string>): Scene {
-  // A film over others keeps its sound, wherever that begins.
+  // A film above others moves together with its sound, whichever begins first.
   const begins = new Map<string, number>()
   for (const { link_id, start_frame } of scene.tracks)
     if (link_id) begins.set(link_id, Math.min(start_frame, begins.get(link_id) ?? Infinity))
@@ -96,8 +96,8 @@ export function openUp(scene: Scene, lane: Lane, from: number, by: number, but?:
   })
 }
 
-// Stretches in which the lane is empty go. `stays` says where a title comes to stand that lay wholly within one; without that
-// it goes, too.
+// Removes stretches in which the lane is empty. `stays` moves titles that were entirely within one. Without it they are
+// removed.
 export function closeUp(
   scene: Scene,
   lane: Lane,
@@ -108,7 +108,7 @@ export function closeUp(
   const goes = (frame: number) => stretches.some(([from, to]) => from <= frame && frame < to)
   const over = (clip: Clip) => {
     const { start_frame: start, end_frame: end } = clip
-    // An effect is heard whole, at the cut on which it was laid.
+    // A sound effect isn't shortened and stays on the cut that it was made for.
     if (isEffect(clip) && at(start) < at(end))
       return shifted(clip, goes(start) ? Math.max(-start, at(end) - end) : at(start) - start)
     return shortened(clip, stretches, scene.fps) ?? stays(clip)
@@ -116,7 +116,7 @@ export function closeUp(
   return rippled(scene, { lane, at, over })
 }
 
-// Clips of one lane that change places take along what stands over them for most of its time.
+// When clips of a lane change places, whatever is above them for most of its time moves along.
 export function rearranged(scene: Scene, lane: string, moves: ReadonlyMap<string, number>): Scene {
   freeToGo(
     scene,

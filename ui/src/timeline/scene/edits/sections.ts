@@ -1,12 +1,13 @@
-// The sections of a film, as the storyboard names them, and the clips that make up each: a film of modules has no lane that
-// carries it, so these belong together.
+// The sections of a film, as named in the storyboard, and the clips that belong to each. They hold clips together in
+// films that consist of modules, which have no main lane.
 import { isSound } from '../clips'
 import type { Clip, Scene, Screen } from '../scene'
 import { closing, marksMoved, shortened } from './closing'
 import { filmLane, goesOn } from './ripple'
 import { shifted } from './shift'
 
-// The one that a clip names, else the one in which it stands. What lasts longer than one belongs to the whole film.
+// Returns the section that a clip names, or the one it is in. Clips much longer than their section belong to the whole
+// film.
 function sectionOf({ screens }: Scene, clip: Clip): Screen | undefined {
   const own = screens.find(({ id }) => id === clip.screen_id)
   if (own || goesOn(clip)) return own
@@ -20,10 +21,10 @@ export const clipsIn = (scene: Scene, section: Screen | undefined): Clip[] =>
   section ? scene.tracks.filter(clip => sectionOf(scene, clip)?.id === section.id) : []
 export const inSameSection = (scene: Scene, clip: Clip): Clip[] => clipsIn(scene, sectionOf(scene, clip))
 
-// Sections of which nothing is left go with their time. `before`: the scene with all clips.
+// Removes sections without clips, together with their time. `before` is the scene with all clips.
 export function closeSections(before: Scene, left: Scene): Scene {
   const sections = new Map(before.tracks.map(clip => [clip.id, sectionOf(before, clip)]))
-  // Where a lane carries the film only clips that name their section stand for it.
+  // In films with a main lane, a section only counts as filled by clips that name it.
   const film = filmLane(before)
   const stands = ({ id, screen_id }: Clip) => (film && !screen_id ? undefined : sections.get(id))
   const had = new Set(before.tracks.map(stands))
@@ -31,7 +32,7 @@ export function closeSections(before: Scene, left: Scene): Scene {
   const gone = before.screens.filter(section => had.has(section) && !kept.has(section))
   if (gone.length === before.screens.length) return left
   return gone.reduceRight((scene, { start_frame: from, end_frame }) => {
-    // The next one may begin sooner than it says.
+    // The clips of the next section may begin before it does.
     const isLater = ({ id }: Clip) => (sections.get(id)?.start_frame ?? 0) > from
     const to = Math.max(from, Math.min(end_frame, ...scene.tracks.filter(isLater).map(clip => clip.start_frame)))
     const tracks = scene.tracks.flatMap(clip => {

@@ -1,8 +1,8 @@
-// Clips that move in time, and what goes along with them.
+// Moves clips in time, with everything that belongs to them.
 import { heldIn, isCaption, isMedia } from '../clips'
 import type { Clip, Scene } from '../scene'
 
-// Keys and markers stand in the scene's time.
+// Keys and markers have positions in the scene's time, so they move with the clip.
 export function shifted(clip: Clip, by: number): Clip {
   if (!by) return clip
   const next = { ...clip, start_frame: clip.start_frame + by, end_frame: clip.end_frame + by }
@@ -11,8 +11,8 @@ export function shifted(clip: Clip, by: number): Clip {
   return next
 }
 
-// How far each clip goes. Linked clips go with those that they belong to, captions with the speech that they lie on;
-// what is locked stays.
+// Returns how far each clip moves. Linked clips move together, captions move with the speech below them, and locked
+// clips stay.
 export function alongWith(scene: Scene, by: ReadonlyMap<string, number>): Map<string, number> {
   const { tracks } = scene
   const moves = new Map(by)

@@ -1,15 +1,15 @@
-// Which part of its source a clip plays, as its ends move.
+// Keeps the played part of a clip's source right when its ends move.
 import { playingTime, sourceTime, speedAt } from '../../../frames/player/source'
 import type { Clip, MediaParams, Scene } from '../scene'
 
 export { playingTime }
-// How long a clip's source is, in seconds; undefined: as long as one likes.
+// Returns the length of a clip's source in seconds, or undefined if it has no end.
 export type LengthOf = (clip: Clip) => number | undefined
 
 const isStill = ({ params }: Clip) => (params as MediaParams).freeze !== undefined
 export const hasSource = (clip: Clip) => (clip.kind === 'media' || clip.kind === 'audio') && !isStill(clip)
 
-// Seconds of its source that are gone so many seconds after the clip's start, also before it.
+// Returns how many seconds of the source have been played at a time since the clip's start, which may be negative.
 const gone = (clip: Clip, seconds: number) => {
   const forwards = { ...clip, source_offset: 1e6, params: { ...clip.params, reverse: false } }
   return sourceTime(forwards, seconds, 0) - 1e6
@@ -17,10 +17,10 @@ const gone = (clip: Clip, seconds: number) => {
 export const spanOf = (clip: Clip, fps: number) =>
   clip.source_span ?? gone(clip, (clip.end_frame - clip.start_frame) / fps)
 
-// The curve of speed over a part of what it was over; beyond its ends the speed stays.
+// Cuts a curve of speed to a part of its length. Beyond its ends the speed stays constant.
 function cutRamp(ramp: NonNullable<MediaParams['ramp']>, from: number, to: number): MediaParams['ramp'] {
   const inner = ramp.filter(([place]) => place > from + 1e-4 && place < to - 1e-4).map(([place]) => place)
-  // Points are joined smoothly: a part of such a way needs more of them to stay as it was.
+  // The curve is smooth between its points, so a part of it needs additional points to keep its shape.
   const close = (a: number, b: number) => {
     const count = Math.min(8, Math.ceil((b - a) / 0.06))
     return Array.from({ length: count - 1 }, (_, at) => a + ((b - a) * (at + 1)) / count)
@@ -30,8 +30,8 @@ function cutRamp(ramp: NonNullable<MediaParams['ramp']>, from: number, to: numbe
   return all.map(place => [(place - from) / (to - from), speedAt(ramp, Math.max(0, Math.min(1, place)))])
 }
 
-// A clip with other ends, over the same pictures of its source. Of a module that was cut its time goes on; else it begins
-// anew where it begins, and what leaves at its end does so earlier or later.
+// Moves the ends of a clip without moving the pictures of its source. If a module was split, its animation continues.
+// Otherwise its entrance and exit move with its ends.
 export function withEnds(clip: Clip, start_frame: number, end_frame: number, fps: number): Clip {
   const next: Clip = { ...clip, start_frame, end_frame }
   const before = (start_frame - clip.start_frame) / fps
@@ -49,7 +49,7 @@ export function withEnds(clip: Clip, start_frame: number, end_frame: number, fps
   return next
 }
 
-// How far its ends can go, in frames: a source has no pictures before its first and behind its last.
+// Returns how far the ends can move, in frames, before the source runs out.
 export function reach(clip: Clip, fps: number, lengthOf: LengthOf): { start: number; end: number } {
   const length = hasSource(clip) ? lengthOf(clip) : undefined
   if (!length) return { start: 0, end: Infinity }
@@ -64,7 +64,7 @@ export function reach(clip: Clip, fps: number, lengthOf: LengthOf): { start: num
   }
 }
 
-// So much later or earlier in its source, while the clip stays.
+// Plays an earlier or later part of the source while the clip stays in place.
 export function slipped(clip: Clip, by: number, { fps }: Scene, lengthOf: LengthOf): Clip {
   if (!hasSource(clip)) return clip
   const { speed = 1, reverse } = clip.params as MediaParams

@@ -1,4 +1,4 @@
-// How fast clips play: at one speed, along a curve, backwards, or not at all.
+// The speed of clips: constant, along a curve, backwards or frozen.
 import { linkedWith, newId } from '../clips'
 import { laneKey } from '../lanes'
 import type { Clip, Edit, MediaParams } from '../scene'
@@ -67,9 +67,10 @@ export const ramps: Record<string, { name: string; points: Ramp }> = {
   },
 }
 
-// Only what is given changes. The part of the source stays, so the clip lasts longer or shorter.
+// Changes only the members that are given. The played part of the source stays the same, so the clip becomes longer or
+// shorter.
 export interface Speed {
-  speed?: number // takes the place of a curve
+  speed?: number // replaces a curve
   ramp?: Ramp | null
   reverse?: boolean
 }
@@ -100,11 +101,11 @@ export const setSpeed =
       .sort((a, b) => b.start_frame - a.start_frame)
     const groups = new Map<string, Set<string>>()
     for (const { id, link_id = id } of clips) groups.set(link_id, (groups.get(link_id) ?? new Set()).add(id))
-    // From the last one on, so that what is pushed is pushed once by each.
+    // Begins with the last clip, so that each longer clip pushes the following ones back only once.
     return [...groups.values()].reduce((scene, group) => {
       const own = scene.tracks.filter(({ id }) => group.has(id))
       const next = new Map(own.map(clip => [clip.id, sped(clip, scene.fps, speed)]))
-      // What grows pushes what follows as far as it must.
+      // Clips that become longer push the following ones back only as far as necessary.
       const behind = (clip: Clip) =>
         scene.tracks.filter(other => laneKey(other) === laneKey(clip) && other.start_frame >= clip.end_frame)
       const by = Math.max(
@@ -116,7 +117,7 @@ export const setSpeed =
     }, scene)
   }
 
-// The picture seen at a frame stays for a while, and what follows is pushed.
+// Freezes the picture at a frame for a while and pushes the following clips back.
 export const freeze =
   (id: string, frame: number, length?: number): Edit =>
   scene => {

@@ -1,4 +1,5 @@
-// Where a clip lies in the picture. A value that has keys gets one where the playhead is; else it changes for all time.
+// The place of a clip in the picture. Values with keys get one at the playhead, and all others change for the whole
+// clip.
 import { transformAt } from '../../../frames/player/transform'
 import type { Placement } from '../../../kit/picture/geometry'
 import type { Clip, Edit, Scene, Transform } from '../scene'
@@ -32,7 +33,7 @@ export const setPlace =
     return edits.reduce((scene, edit) => edit(scene), scene)
   }
 
-// A clip's own pixels, from the top left of its box, and how they come to lie in the scene.
+// Describes how a clip is placed in the scene, with the top left corner of its box as the origin of its pixels.
 const boxOf = ({ transform }: Clip, { width, height }: Scene): [number, number] => [
   (width * (transform?.widthPct ?? 100)) / 100,
   (height * (transform?.heightPct ?? 100)) / 100,
@@ -50,7 +51,7 @@ export function placementOf(clip: Clip, frame: number, scene: Scene): Placement 
     anchorY: at.anchorY * height,
   }
 }
-// What a drag changed, as the clip tells it.
+// Converts the result of a drag into the clip's own values.
 export function placeOf(placement: Placement, clip: Clip, scene: Scene): Partial<Place> {
   const [width, height] = boxOf(clip, scene)
   const round = (value: number, by: number) => Math.round(value * by) / by

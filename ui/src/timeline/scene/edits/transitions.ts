@@ -1,4 +1,4 @@
-// Cuts between clips that touch, and how one gives way to the next.
+// Transitions between clips that touch.
 import { isCaption, isSound } from '../clips'
 import { laneKey, lanesOf } from '../lanes'
 import type { Clip, Edit, Scene, Transition } from '../scene'
@@ -33,11 +33,11 @@ export const cutsOf = (clips: readonly Clip[]): Cut[] =>
   })
 const allCuts = (scene: Scene) => lanesOf(scene).flatMap(({ clips }) => cutsOf(clips))
 
-// Up to half of the clips on both sides.
+// Transitions can't be longer than half of each clip on both sides.
 const longest = ({ left, right }: Cut) =>
   2 * Math.floor(Math.min(left.end_frame - left.start_frame, right.end_frame - right.start_frame) / 2)
 
-// On the cuts before these clips; only what is given changes.
+// Adds or changes transitions before the given clips. Only given members change, and null removes the transition.
 export const putTransition =
   (later: readonly string[], change: Partial<Transition> | null): Edit =>
   scene => {
@@ -62,7 +62,7 @@ export const putTransition =
     }
   }
 
-// A transition is gone when its two clips come apart, and never longer than they allow.
+// Removes transitions between clips that have been separated, and shortens those that have become too long.
 export function keptTransitions(scene: Scene): Scene {
   if (!scene.tracks.some(clip => clip.transition_in)) return scene
   const byEnd = new Map(scene.tracks.map(clip => [`${laneKey(clip)} ${clip.end_frame}`, clip]))

@@ -1,4 +1,4 @@
-// What clips say about themselves: names, places, looks, loudness, the values of their modules.
+// Changes the values of clips and of the scene: names, places, looks, volume and the values of modules.
 import { editClips, linkedWith, mapClips, newId } from '../clips'
 import { lanesOf } from '../lanes'
 import type { Clip, Edit, Look, Marker, Scene, Transform } from '../scene'
@@ -22,7 +22,7 @@ export const setLook = (ids: readonly string[], change: Partial<Look>) =>
   all(ids, clip => ({ ...clip, look: { ...clip.look, ...change } }))
 export const setTransform = (ids: readonly string[], change: Partial<Transform>) =>
   all(ids, clip => ({ ...clip, transform: { ...clip.transform, ...change } }))
-// A locked clip can only be unlocked.
+// Locked clips can be unlocked, but not edited otherwise.
 export const lockClips =
   (ids: readonly string[], locked: boolean): Edit =>
   scene =>
@@ -76,7 +76,7 @@ export const removeMarker =
   (marker: Marker): Edit =>
   scene => ({ ...scene, markers: scene.markers?.filter(mark => mark !== marker) })
 
-// All stays at its time, to the nearest frame.
+// Everything keeps its time, rounded to the nearest frame.
 export const setRate =
   (fps: number): Edit =>
   scene => {
