@@ -1,5 +1,5 @@
-// Accounts with agents, in a real browser: added, logged in by the agent's own program, used up, chosen and removed.
-// PAGE_SERVER names the program that serves the pages; the agents are stand-ins.
+// Accounts of agents in a real browser: adding one, logging in through the agent's own program, reaching its limit,
+// choosing and removing it. PAGE_SERVER names the program that serves the pages. The agents are simulated.
 import assert from 'node:assert/strict'
 import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'

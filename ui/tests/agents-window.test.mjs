@@ -1,5 +1,5 @@
-// What agents see of the editor, and how they work in it, in the program's own window: pictures of its areas, the
-// timeline, its buttons, and drawing along. APP_DRIVER names the program; PICTURES a folder for what they saw.
+// What agents see and do in the program's own window: pictures of the editor's areas, the timeline, its buttons, and
+// drawing. APP_DRIVER names the program, PICTURES a folder for screenshots.
 import assert from 'node:assert/strict'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -40,7 +40,7 @@ async function look(area) {
 
 test('an agent works in the open editor', { timeout: 180000 }, async () => {
   await until(`window.hear && document.body.innerText.length > 20`)
-  // Another page can't answer, and says which one can.
+  // Other pages can't answer, but say which page can.
   assert.match((await call('stage_timeline')).content[0].text, /\/editor/)
   await run(`history.pushState(null, '', '/editor'); dispatchEvent(new PopStateEvent('popstate')); 1`)
   await until(`document.querySelector('[data-area=timeline]')`)
@@ -146,7 +146,7 @@ test('an agent works in the open editor', { timeout: 180000 }, async () => {
   })
   assert.deepEqual([failed.code, failed.lane, failed.step], ['cursor_failed', 1, 1])
 
-  // With its conversation a plan ends that is being drawn.
+  // Ending the conversation also ends a plan that is still being drawn.
   const stopped = refused('stage_cursor', {
     base_revision: drawn.revision,
     lanes: [
@@ -161,7 +161,7 @@ test('an agent works in the open editor', { timeout: 180000 }, async () => {
   assert.match((await stopped).message, /중지/)
   assert.equal((await use('stage_summary')).revision, drawn.revision)
 
-  // An older plan is carried out unless what it names has changed.
+  // An older plan is carried out unless the layers that it names have changed.
   const edited = await use('stage_apply', {
     base_revision: drawn.revision,
     command: { op: 'set_layer', layer: 'hill', name: '언덕' },
@@ -182,9 +182,9 @@ test('an agent works in the open editor', { timeout: 180000 }, async () => {
   assert.equal((await use('stage_timeline', { time: 2, seek: true })).time, 2)
 
   for (const area of ['editor', 'viewer', 'timeline', 'inspector', 'library']) await look(area)
-  // Its calls stand in the list that a person sees.
+  // The agent's calls appear in the list that people see.
   await run(`history.pushState(null, '', '/mcp'); dispatchEvent(new PopStateEvent('popstate')); 1`)
   await until(`document.body.innerText.includes('함께 그리기')`)
-  await sleep(300) // painted
+  await sleep(300) // until it has been painted
   await shot('agent-calls')
 })

@@ -1,5 +1,5 @@
-// Command-line agents on the running program, through the protocol's own client: they read the film, make one out of
-// nothing, and are refused what they may not do. APP_DRIVER names the program.
+// Command-line agents work with the running program through the official client of the protocol. They read a film, make
+// one from scratch, and are refused what isn't allowed. APP_DRIVER names the program.
 import assert from 'node:assert/strict'
 import { readFileSync, readdirSync } from 'node:fs'
 import http from 'node:http'
@@ -24,7 +24,7 @@ async function connect(path = '/mcp') {
   await client.connect(new StreamableHTTPClientTransport(new URL(path, address)))
   return client
 }
-// A tool's answer: its JSON, or its whole content where that holds a picture.
+// Returns the answer of a tool: its JSON, or all of its content if there is a picture.
 async function use(client, name, args = {}) {
   const { content, isError } = await client.callTool({ name, arguments: args })
   assert.ok(!isError, `${name}: ${content[0].text}`)
@@ -35,7 +35,7 @@ async function refused(client, name, args = {}) {
   assert.ok(isError, `${name} wasn't refused: ${content[0].text}`)
   return content[0].text.startsWith('{') ? JSON.parse(content[0].text) : content[0].text
 }
-// Stands for the editor's page, which answers what only it can do.
+// Simulates the editor's page, which answers the questions that only it can.
 const page = {
   stage_screenshot: { jpeg: '/9j/4AAQ' },
   stage_timeline: { x: 0 },
@@ -179,7 +179,7 @@ test('agents without addresses use the script', async () => {
   await client.close()
 })
 
-// The status of a request as it stands, or nothing when the server hangs up.
+// Returns the status of a request exactly as it is written, or nothing if the server closes the connection.
 const send = (head, body = '', from = '127.0.0.1') =>
   new Promise(resolve => {
     const socket = net.connect(new URL(address).port, from, () => socket.write(`${head.join('\r\n')}\r\n\r\n${body}`))
@@ -218,7 +218,7 @@ test('strangers are refused', { timeout: 60000 }, async () => {
     assert.match(await post(headers, body), answer, headers.join(' ').slice(0, 200))
   assert.match(await send(['GET /mcp HTTP/1.1', host]), /^HTTP\/1.1 405.*Allow: POST, OPTIONS/s)
   assert.match(await send(['GET /health?x HTTP/1.1', host]), /"ok":true/)
-  // Some programs speak IPv4 through IPv6 sockets.
+  // Some programs use IPv4 through IPv6 sockets.
   assert.match(await send(['GET /health HTTP/1.1', host], '', '::ffff:127.0.0.1'), /"ok":true/)
   assert.match(await send(['OPTIONS /x HTTP/1.1', host]), /^HTTP\/1.1 204/)
   assert.match(await send(['POST /mcp/stage/nobody HTTP/1.1', host, json]), /^HTTP\/1.1 404/)
@@ -278,7 +278,7 @@ test('twelve agents never see half an edit', { timeout: 120000 }, async () => {
     base_revision: (await use(first, 'stage_summary')).revision,
     discard: true,
   })
-  // Each edit adds a scene and the layer that belongs to it.
+  // Each edit adds a scene and its layer.
   const edit = (base, id) => ({
     base_revision: base,
     commands: [

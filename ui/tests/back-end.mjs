@@ -1,5 +1,5 @@
-// Stands for the product's own service. It refuses each request that isn't just as agreed, and `fault` makes it "slow",
-// "cut" (its answers break off), "full", "broken" or "hostile"; `forgetLogins` ends all sessions.
+// Simulates the product's own service. It refuses every request that isn't exactly as agreed. `fault` makes it "slow",
+// "cut" (answers break off), "full", "broken" or "hostile". `forgetLogins` ends all sessions.
 import { randomBytes } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { startService } from './services.mjs'
@@ -28,7 +28,7 @@ const search = { query: text, top_k: value => value === 20, domain: maybe(text),
 const question = { question: value => text(value) && value.length <= 990, mcp: maybe(text) }
 const messages = listOf(record({ role: text, text }))
 
-// Fits every request, and means harm: names that lead elsewhere, and members of other kinds.
+// An answer to any request that tries to do harm, with paths that lead elsewhere and members of wrong types.
 const harm = {
   servers: [5, { slug: '../../elsewhere', public_id: 'stew', name: 7, videos: 'v', hide_names: [1], prompt: [] }],
   ...{ state: 'ready', notes: [null, { status: 'done', kind: 'note', body: 5 }], data: 'x', count: -1, image: 5 },
@@ -61,7 +61,7 @@ export async function startBackEnd(password) {
   const picture = { image: greyDot, model: 'painter', left: 3 }
   const found = () => ({ data: [...videos].map(([id, { title }]) => ({ video: id, title, score: 0.5 })) })
 
-  // What the body must be (null: there is none), and the answer. ID is a name in the path.
+  // The expected body, or null if there is none, and the answer. ID stands for a name in the path.
   const routes = {
     'PUT /v1/video-data/videos/ID': [video, keepVideo],
     'POST /v1/video-data/search': [record({ ...search, kind: maybe(text) }), found],
@@ -102,7 +102,7 @@ export async function startBackEnd(password) {
       const isRight = fits ? fits(body) && headers['content-type'] === 'application/json' : !body
       return isRight ? [200, answer(body, match[1])] : refuse(400, `잘못된 요청: ${asked}`)
     }
-    return null // a road that it doesn't have
+    return null // the service has no such address
   }
 
   const backEnd = { videos, servers, knowledge, tokens, fault: '', forgetLogins: () => tokens.clear() }

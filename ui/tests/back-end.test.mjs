@@ -1,5 +1,6 @@
-// The product's own service, from the first login to an answer of a knowledge server that was just built, and what happens
-// when the service fails. ffmpeg is real; recogniser, agents and the vectors' packages play. APP_DRIVER names the program.
+// The product's own service, from the first login to an answer from a new knowledge server, and with failures of the
+// service. ffmpeg is real. The speech model, the agents and the packages for vectors are simulated. APP_DRIVER names
+// the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, openSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
@@ -66,7 +67,7 @@ test('a knowledge server is built and answers', { timeout: 180_000 }, async () =
   assert.equal(await logIn(), '민지')
   assert.deepEqual(await call('video_api_status'), { username: '민지', api_url: backEnd.address })
 
-  // A video goes up by itself once it is read.
+  // A video is uploaded by itself once it has been analysed.
   const [id] = await call('video_analyze_many', { sources: [film], domain: 'food' })
   await jobWhen(job => job.vector_count > 0)
   assert.equal(backEnd.videos.get(id).title, '김치찌개 정리')
@@ -109,14 +110,14 @@ test('a service that fails takes nothing along', { timeout: 120_000 }, async () 
   assert.equal((await call('video_mcp_list')).servers.length, 1)
   backEnd.fault = ''
 
-  // The login ends there, while this computer still believes in it: what it knows goes on answering.
+  // The service ends the login without telling this computer. What is stored here can still be used.
   backEnd.forgetLogins()
   await build(/Mivex 로그인이 풀렸어요. 다시 로그인해 주세요/)
   assert.equal((await ask('stew')).knowledge, true)
   await logIn()
   await call('video_mcp_list')
 
-  // Another address is another login, and hears nothing of this one.
+  // Another address needs another login and gets nothing from this one.
   const stranger = await startService()
   await call('video_set_api_url', { url: `${stranger.address}/` })
   await refused('video_mcp_list', {}, /먼저 Mivex에 로그인해 주세요/)

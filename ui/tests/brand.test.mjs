@@ -1,4 +1,5 @@
-// A brand is made by hand, goes onto an open film, and the film into other forms. PAGE_SERVER names the program.
+// Makes a brand by hand, applies it to an open film, and converts the film to other formats. PAGE_SERVER names the
+// program.
 import assert from 'node:assert/strict'
 import { join } from 'node:path'
 import { before, test } from 'node:test'

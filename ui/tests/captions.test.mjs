@@ -1,5 +1,5 @@
-// Captions out of what is said, by hand and by an agent, with a stand-in for the recogniser: they are corrected, styled and
-// divided anew, and stay on their words when speech is cut. PAGE_SERVER names the program.
+// Makes captions from speech, by hand and through an agent. They are corrected, styled and divided again, and stay on
+// their words when speech is cut. The speech model is simulated. PAGE_SERVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
@@ -13,7 +13,7 @@ import { placeModel } from './services.mjs'
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
 after(() => rmSync(home, { recursive: true, force: true, maxRetries: 10 }))
 
-// A word each 0.4 s; "/" is a second of silence.
+// Makes a word every 0.4 seconds. "/" stands for a second of silence.
 const said = '첫 베는 내가 보내지. / 어 서른한 해째야. / 하루도 안 빠졌어.'.split(' ')
 const words = []
 let length = 0.2
@@ -31,7 +31,7 @@ before(async () => {
   placeModel(program.data)
 })
 
-// A film in which a tone speaks.
+// A film with a tone in place of speech.
 function film() {
   const path = join(program.data, 'talk.mp4')
   const loud = words.map(({ from }) => `between(t,${from},${from + 0.4})`).join('+')
@@ -48,7 +48,7 @@ test('captions', { timeout: 120000 }, async () => {
   await page.goto(new URL(`/editor?project=${id}`, address).href)
   await page.getByText('talk', { exact: true }).first().dblclick()
 
-  // By hand: heard, put, corrected.
+  // By hand: transcribe, add captions, correct them.
   await page.getByRole('tab', { name: '말', exact: true }).click()
   await button('받아 적기').click()
   await button('자막 넣기').last().click()
@@ -72,7 +72,7 @@ test('captions', { timeout: 120000 }, async () => {
   }
   await stored(['첫 배는 내가 보내지. 상자', '서른한 해째야. 상자', '하루도 안 빠졌어. 상자'])
 
-  // An agent goes on from there.
+  // An agent continues.
   const tool = await useTools('manage_captions')
   const use = args => tool('manage_captions', args)
   const texts = ({ captions }) => captions.map(({ text }) => text)
@@ -86,7 +86,7 @@ test('captions', { timeout: 120000 }, async () => {
     '서른한 해째야.',
   ])
 
-  // Pauses and a word go; what is left lies where it is said.
+  // Cuts out the pauses and a word. The remaining captions must be on their words.
   const { seconds_saved } = await use({ action: 'find_cuts', fillers: true })
   assert.ok(seconds_saved > 1.5, `${seconds_saved}`)
   assert.equal((await use({ action: 'tidy', fillers: true })).seconds_saved, seconds_saved)

@@ -1,6 +1,6 @@
-// A conversation with an agent, in a real browser: a message changes the film, and neither a page that is loaded anew
-// nor a program that is killed loses what was shown. PAGE_SERVER names the program; the agent is a stand-in. PICTURES
-// names a folder for what it looks like.
+// A conversation with an agent in a real browser. A message changes the film, and nothing that was shown is lost when
+// the page is reloaded or the program killed. PAGE_SERVER names the program, PICTURES a folder for screenshots. The
+// agent is simulated.
 import assert from 'node:assert/strict'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -144,7 +144,7 @@ test(
     await page.goto('about:blank')
     await start('--data', data)
     await page.getByRole('dialog', { name: '되살린 영상' }).getByRole('button', { name: '나중에' }).click()
-    // Another address is another origin, which doesn't remember what was open.
+    // A different address is a different origin, which doesn't remember what was open.
     await page.getByRole('button', { name: '에이전트', exact: true }).click()
     await page.getByRole('button', { name: /지난 대화/ }).click()
     await page

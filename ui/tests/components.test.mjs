@@ -1,4 +1,4 @@
-// Components in HTML become films that look as a browser draws them, whatever their code tries. PAGE_SERVER names the
+// HTML components become films that look as in a browser, whatever their code tries to do. PAGE_SERVER names the
 // program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
@@ -21,7 +21,7 @@ before(async () => {
   copyFileSync(file('../../examples/film/media/sea.mp4'), join(projects, 'assets/sea.mp4'))
 })
 
-// Several may run at once, as those of a page do.
+// Several may run at once, just as in a page.
 async function call(name, args) {
   const answer = await fetch(new URL(`/ipc/${name}`, address), {
     method: 'POST',
@@ -55,7 +55,7 @@ const pixels = (input, ...options) =>
   })
 const frameOf = (path, frame) => pixels(join(projects, path), '-vf', `select=eq(n\\,${frame})`, '-frames:v', '1')
 
-// What Chromium draws in the same frame, by the same runtime.
+// Draws the same frame in Chromium, with the same runtime.
 async function photograph(source, frame) {
   const { width, height, fps, html, css, script } = source,
     time = (frame * fps.den) / fps.num
@@ -112,7 +112,7 @@ async function photograph(source, frame) {
   return pixels(picture)
 }
 
-// The mean difference of a value, once the alpha is in it, and the share of pixels that are plainly others.
+// Returns the mean difference of the colours, multiplied by alpha, and the share of pixels that clearly differ.
 function compare(a, b) {
   assert.equal(a.length, b.length)
   let sum = 0,
@@ -172,7 +172,7 @@ for (const [name, more] of Object.entries(components)) {
   })
 }
 
-// The first pixel that is seen in a frame.
+// Returns the first visible pixel of a frame.
 const cornerOf = frame => {
   const at = frame.findIndex((value, index) => index % 4 === 3 && value > 127) >> 2
   return [at % 320, Math.floor(at / 320)]
@@ -219,7 +219,7 @@ test('code that goes too far is stopped with a message', { timeout: 240000 }, as
       error => error.message.includes(message) || assert.fail(`${script}: ${error.message}`),
     )
   }
-  // Its size is the film's, whatever it does.
+  // Its size is that of the film, whatever its code does.
   const grown = await render(
     component({
       html: '<i></i>',
@@ -240,9 +240,9 @@ const children = () =>
 test('cancelling leaves nothing behind', { timeout: 60000 }, async () => {
   const before = readdirSync(join(projects, 'assets')),
     id = newId()
-  await program.ask({ do: 'events' }) // those before
+  await program.ask({ do: 'events' }) // discards earlier events
   const rendering = call('stage_html_render', { id, source: component({ frames: 9000 }), progress: { channel: 7 } })
-  await program.ask({ do: 'events', wait: 30 }) // the first frames are there
+  await program.ask({ do: 'events', wait: 30 }) // waits for the first frames
   await call('stage_html_cancel', { id })
   await assert.rejects(rendering, /^Error: 렌더 취소$/)
   assert.deepEqual(readdirSync(join(projects, 'assets')), before)

@@ -1,6 +1,6 @@
-// A film of half a minute in the program's own window, with real keys and a real pointer: three films, a picture, a song and
-// a title, cut to the beat, with steps undone and an earlier version brought back. APP_DRIVER names the program, PICTURES a
-// folder for a picture of each state.
+// Makes a film of half a minute in the program's own window, with real keys and a real pointer: three films, a picture,
+// a song and a title, cut to the beat. Steps are undone and an earlier version restored. APP_DRIVER names the program,
+// PICTURES a folder for screenshots.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
@@ -11,7 +11,7 @@ import { call, program, run, shot, startWindow, until } from './program.mjs'
 before(() => startWindow())
 
 const keys = text => program.ask({ do: 'key', keys: text })
-// The middle of the first element with this text that can be seen.
+// Returns the centre of the first visible element with this text.
 const place = (selector, text = '') =>
   until(`(() => {
     const found = [...document.querySelectorAll(${JSON.stringify(selector)})].find(each => each.textContent.includes(${JSON.stringify(text)}) && each.getClientRects().length)
@@ -29,7 +29,8 @@ async function click(selector, text) {
     ],
   })
 }
-// Out of the library onto the lanes, at a second. They show 4 % and a second more than a film of `length` seconds.
+// Drags something from the library to a second in the lanes. These show 4 % and one second more than a film of `length`
+// seconds.
 async function put(name, second, length) {
   const from = await place('.card', name)
   const [x, y, width] = await run(
@@ -79,7 +80,7 @@ test('half a minute, cut to the beat', { timeout: 300000 }, async () => {
   await run('setTimeout(() => location.reload()); 1')
   await sleep(500)
   const files = count => scene => scene.tracks.filter(({ kind }) => kind === 'media').length === count
-  await put('dawn', 3, 9) // the first clip begins the film, wherever it falls
+  await put('dawn', 3, 9) // the first clip goes to the beginning, wherever it is dropped
   await when('cut-first', files(1))
   await put('deck', 9.7, 9.7)
   await when('cut-second', files(2))
@@ -90,7 +91,7 @@ test('half a minute, cut to the beat', { timeout: 300000 }, async () => {
   await put('song', 0, 34.1)
   await when('cut-song', ({ tracks }) => tracks.some(({ label }) => label.startsWith('song')))
 
-  // Every cut comes to lie on a beat, of which there are two a second.
+  // Moves every cut onto a beat, of which there are two per second.
   await click('button', '박자 찾기')
   await click('button', '맞추기')
   const onBeats = ({ tracks, fps }) =>
@@ -105,7 +106,7 @@ test('half a minute, cut to the beat', { timeout: 300000 }, async () => {
 
   await put('글', 1, 40)
   await when('cut-title', ({ tracks }) => tracks.some(({ module_id }) => module_id === 'basic-text'))
-  // Words that are being typed stay when another clip is pressed, which takes their field away.
+  // Text that is being typed is kept when another clip is pressed, although its field disappears.
   await click('[data-words]')
   await until(`document.activeElement.matches('[data-words]')`)
   await run(`document.execCommand('insertText', false, '첫 배'); 1`)
@@ -123,7 +124,7 @@ test('half a minute, cut to the beat', { timeout: 300000 }, async () => {
   await shot('cut-playing', 'main')
   await keys('space')
 
-  // A version is kept, all is thrown away, and the version brings it back.
+  // Saves a version, deletes everything and restores the version.
   await keys('ctrl+s')
   const kept = (await scene()).tracks.length
   await keys('ctrl+a')

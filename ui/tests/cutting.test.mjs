@@ -1,5 +1,6 @@
-// A cut film from its first clip on, in a real browser on the real program: files come in, are cut, moved and written on,
-// an agent works along, and all of it is there again afterwards. PAGE_SERVER names the program.
+// A cut film from its first clip on, in a real browser on the real program. Files are imported, cut, moved and given
+// titles while an agent works on the same film, and everything is still there afterwards. PAGE_SERVER names the
+// program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
@@ -11,7 +12,7 @@ before(() => startPages('/'))
 
 const lanes = () => page.locator('canvas[aria-label="클립"]')
 
-// The stored scene, as the lanes show it: "v1 0-60, v1 60-90 | v1 0-60 …".
+// Describes the stored scene as the lanes show it: "v1 0-60, v1 60-90 | v1 0-60 …".
 let id
 const stored = () => call('foundry_get_composition', { jobId: id })
 const told = ({ tracks }) =>
@@ -35,7 +36,7 @@ async function becomes(wanted) {
   assert.equal(last, wanted)
 }
 
-// A film of 2 s, 60 pictures a second.
+// A film of 2 seconds at 60 frames per second.
 function film(name, color) {
   const path = join(program.data, name)
   const sound = ['-f', 'lavfi', '-i', 'sine=frequency=440:duration=2']
@@ -43,7 +44,7 @@ function film(name, color) {
   execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, '-pix_fmt', 'yuv420p', path])
   return path
 }
-// A frame's place in the lanes. A film of 240 frames shows 4 % and a second more.
+// Returns the position of a frame in the lanes. They show 4 % and one second more than the film's 240 frames.
 async function at(frame, y, length) {
   const box = await lanes().boundingBox()
   return [box.x + 16 + (frame / (length * 1.04 + 60)) * (box.width - 32), box.y + y]
@@ -67,16 +68,16 @@ test('a cut film', { timeout: 180000 }, async () => {
   assert.deepEqual(
     listed.map(({ path }) => path),
     paths,
-  ) // as they were chosen
+  ) // in the order in which they were chosen
   await page.reload()
   for (const name of ['one', 'two']) {
     await page.getByText(name, { exact: true }).first().dblclick()
-    await page.keyboard.press('End') // what comes next follows
+    await page.keyboard.press('End') // the next clips are placed at the playhead
   }
   await becomes('V1 0-120 120-240 | A0 0-120 120-240')
   await shot('placed')
 
-  // Cut at 0:30, taken out with its gap, and back again.
+  // Splits a clip at 0:30, removes a part with its gap, and undoes it.
   const go = async time => {
     await page.locator('button.time').click()
     await page.keyboard.type(time)
@@ -93,14 +94,14 @@ test('a cut film', { timeout: 180000 }, async () => {
   await becomes('V1 0-30 30-120 120-240 | A0 0-30 30-120 120-240')
   await page.keyboard.press('Control+z')
 
-  // An end is pulled, a clip goes to a lane of its own; its sound goes along in time.
+  // Trims a clip and moves another to a lane of its own. Its sound moves along in time.
   await drag(await at(239.5, 40, 240), await at(199.5, 40, 240))
   await becomes('V1 0-120 120-200 | A0 0-120 120-200')
   await drag(await at(160, 40, 200), await at(80, -20, 200))
   await becomes('V1 0-120 | A0 0-120 | V2 40-120 | A1 40-120')
   await shot('moved')
 
-  // A title: its words, and keys for its size.
+  // Adds a title, changes its text and gives its size keys.
   await page.keyboard.press('Home')
   await page.getByText('글', { exact: true }).first().dblclick()
   await page.getByRole('textbox', { name: '글', exact: true }).fill('첫 배')
@@ -122,7 +123,7 @@ test('a cut film', { timeout: 180000 }, async () => {
   )
   await shot('title')
 
-  // An agent changes the title while the user goes on: both stay.
+  // An agent changes the title while the user goes on. Both changes are kept.
   await page.mouse.click(...(await at(10, 150, 200)))
   await page.keyboard.press('m')
   await call('editor_mcp_status')
@@ -136,15 +137,15 @@ test('a cut film', { timeout: 180000 }, async () => {
   const both = await stored()
   assert.deepEqual([both.tracks.at(-1).label, both.markers.length], ['agent', 1])
 
-  // All of it is there after the page was.
-  await page.mouse.click(...(await at(10, 150, 200))) // the agent chose its own clip
+  // Everything is still there when the page is opened again.
+  await page.mouse.click(...(await at(10, 150, 200))) // the agent had selected its own clip
   await page.keyboard.press('Control+d')
   await button('처음 화면').click()
   const last = 'V1 0-120 120-240 | A0 0-120 120-240 | V2 40-120 | A1 40-120 | V3 0-180'
-  await becomes(last) // at once, not after 2 s
+  await becomes(last) // at once, not after 2 seconds
   const away = await stored()
   away.tracks.pop()
-  await call('editor_project_save', { id, spec: away, manual: false }) // as a tool does while no page shows it
+  await call('editor_project_save', { id, spec: away, manual: false }) // as tools do while no page shows it
   await page.locator('.film').filter({ hasText: '컷 편집' }).click()
   await lanes().waitFor()
   await button('되돌리기: 다른 곳에서 바뀜').click()

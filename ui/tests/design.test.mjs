@@ -1,5 +1,5 @@
-// A poster from nothing by keys and pointer, in a real browser on the real program. PAGE_SERVER names the program that
-// serves the pages; PICTURES a folder for a picture of each state.
+// Makes a poster from scratch with keys and pointer, in a real browser on the real program. PAGE_SERVER names the
+// program that serves the pages, PICTURES a folder for screenshots.
 import assert from 'node:assert/strict'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -15,7 +15,7 @@ const value = async name =>
   Number(await page.getByRole('spinbutton', { name, exact: true }).first().getAttribute('aria-valuenow'))
 const layer = name => page.getByRole('treeitem', { name, exact: true })
 
-// Places are px of the canvas element.
+// Positions are pixels of the canvas element.
 async function at([x, y]) {
   const box = await page.locator('[data-canvas]').boundingBox()
   return [box.x + x, box.y + y]
@@ -34,7 +34,7 @@ async function pull(selector, [dx, dy]) {
   await page.mouse.move(x + dx, y + dy, { steps: 6 })
   await page.mouse.up()
 }
-// Whether something of that colour is seen there: the picture comes a moment after the edit.
+// Waits until the colour is visible there, since the picture follows an edit after a moment.
 async function seen(place, [r, g, b]) {
   const [x, y] = await at(place)
   for (let left = 60; left > 0; left--) {
@@ -56,7 +56,7 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await page.goto(new URL('/design', address).href)
   await page.locator('[data-canvas]').waitFor()
 
-  // A frame with its ground, and a moon in it.
+  // Draws a frame with a background, and a moon in it.
   await press('f')
   await drag([200, 60], [600, 620])
   await step('프레임 그리기')
@@ -68,7 +68,7 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await step('타원 그리기')
   assert.deepEqual([await value('너비'), await value('높이')], [160, 160])
 
-  // It snaps to the frame's middle, and goes back in one step.
+  // The moon snaps to the centre of the frame, and one undo step moves it back.
   await drag([380, 230], [402, 228], async () => {
     await page.locator('.guide').first().waitFor({ state: 'attached' })
     await shot('snapping')
@@ -81,12 +81,13 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await press('Control+Shift+z')
   await seen([400, 230], [217, 217, 217])
 
-  // Escape takes a drag back.
+  // Escape cancels a drag.
   await drag([400, 230], [500, 330], () => press('Escape'))
   await page.mouse.up()
   assert.equal(await value('위치 X'), 120)
 
-  // Grown by a corner with the ratio kept, turned, with a shadow whose size is dragged and typed.
+  // Enlarges it by a corner while keeping its proportions, rotates it, and gives it a shadow whose size is dragged and
+  // typed.
   await page.keyboard.down('Shift')
   await pull('[data-grip="1,1"] rect', [40, 10])
   await page.keyboard.up('Shift')
@@ -100,7 +101,7 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await press('Enter')
   assert.equal(await value('그림자 흐림'), 40)
 
-  // Korean, syllable by syllable as a keyboard sends it.
+  // Types Korean syllable by syllable, as a keyboard sends it.
   await press('t')
   await page.mouse.click(...(await at([230, 480])))
   const keyboard = await page.context().newCDPSession(page)
@@ -122,7 +123,7 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   for (const keys of ['End', 'Shift+ArrowLeft', 'Shift+ArrowLeft']) await press(keys)
   await page.locator('.group button', { hasText: /^글자\s*2$/ }).waitFor()
   await shot('writing')
-  // They get a colour of their own, and what was typed stays.
+  // The letters get a colour of their own, and the text stays.
   await page.getByLabel('글자 색', { exact: true }).fill('ffc2ae')
   await press('Enter')
   await step('글자 색 바꾸기')
@@ -136,7 +137,7 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await page.getByLabel('채우기 색', { exact: true }).fill('f3e6d0')
   await press('Enter')
 
-  // A picture's worth of shapes, cut by a mask.
+  // Fills a picture with shapes that are cut by a mask.
   await press('r')
   await drag([200, 420], [600, 620])
   await press('Shift+[')
@@ -152,7 +153,7 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await press('Control+z')
   await press('Control+z')
 
-  // Motion: the moon rises.
+  // Animates the moon, so that it rises.
   await layer('타원').click()
   await press('Shift+m')
   const play = async () => {
@@ -161,7 +162,7 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
     await page.waitForFunction(() => parseFloat(document.querySelector('.play .time')?.textContent) > 0.3)
     await press('Space')
   }
-  // Taken by its middle, where its only key lies, it gets another one.
+  // Dragging it at its only key gives it a second one.
   await page.getByRole('button', { name: '위치 X 키 넣기' }).click()
   await play()
   await pull('polygon.line', [40, 0])
@@ -185,7 +186,7 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await shot('motion')
   await press('Shift+m')
 
-  // Copies beside it, aligned, in front and behind.
+  // Copies it, aligns the copies and changes their order.
   await layer('프레임').click()
   await press('Control+d')
   assert.equal(await layer('프레임').count(), 2)
@@ -194,12 +195,12 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   assert.deepEqual(faults, [])
 })
 
-// The gallery, and what happens to files behind the page's back.
+// Tests the gallery, and changes to files while they are open.
 test('designs are kept, found again and never lost', { timeout: 180000 }, async () => {
   const card = name => page.getByRole('link', { name, exact: true })
   const said = text => page.locator('.toast', { hasText: text }).waitFor()
 
-  // A picture comes in, and fills the frame that is in sight.
+  // Imports a picture, which fills the visible frame.
   await program.ask({
     do: 'dialog',
     paths: [fileURLToPath(new URL('../../examples/film/media/lake.webp', import.meta.url))],
@@ -217,13 +218,13 @@ test('designs are kept, found again and never lost', { timeout: 180000 }, async 
     await page.waitForTimeout(50)
   }
 
-  // Unsaved work is asked about before another design takes its place.
+  // Asks about unsaved work before another design is opened.
   await press('Control+d')
   await page.getByRole('button', { name: '여름밤, 저장하지 않은 변경' }).click()
   await page.getByRole('menuitem', { name: '새 디자인' }).click()
   await page.getByRole('dialog', { name: '저장할까요?' }).getByRole('button', { name: '취소' }).click()
 
-  // Somebody else wrote the file meanwhile: nothing is overwritten unasked.
+  // Somebody else has written the file in the meantime. It must not be overwritten without asking.
   await call('design_files_rename', { from: '여름밤', to: '다른 이름' })
   await press('Control+s')
   await page.getByRole('dialog', { name: '파일이 바뀌었습니다' }).getByRole('button', { name: '다른 이름으로' }).click()
@@ -234,7 +235,7 @@ test('designs are kept, found again and never lost', { timeout: 180000 }, async 
   await press('Enter')
   await page.getByRole('button', { name: '둘째', exact: true }).waitFor()
 
-  // A page that is loaded again goes on where it was.
+  // A reloaded page continues where it was.
   await page.reload()
   await layer('lake').first().waitFor()
 
@@ -269,7 +270,7 @@ test('designs are kept, found again and never lost', { timeout: 180000 }, async 
   await card('둘째').click()
   await layer('lake').first().waitFor()
 
-  // What leaves: a picture, in the place that its person chose.
+  // Exports a picture to the place that the user chooses.
   const target = join(program.data, 'poster.png')
   await program.ask({ do: 'dialog', paths: [target] })
   await press('Control+Shift+e')
@@ -279,7 +280,7 @@ test('designs are kept, found again and never lost', { timeout: 180000 }, async 
   assert.deepEqual(faults, [])
 })
 
-// Into the film, changed on both sides, and into it again.
+// Sends a design to the film, changes it on both sides, and sends it again.
 test('a poster goes to the film twice', { timeout: 180000 }, async () => {
   const stage = (name, args = {}) => program.ask({ do: 'call', name: 'stage_document', args: { name, args } })
   const moon = async () =>
@@ -310,7 +311,7 @@ test('a poster goes to the film twice', { timeout: 180000 }, async () => {
   const first = await moon()
   assert.ok(first, 'no moon in the film')
 
-  // The film moves it; the design does, too, and gives it another size.
+  // The film moves it. The design moves it too and changes its size.
   const { revision } = await stage('stage_read')
   await stage('stage_batch', {
     base_revision: revision,
@@ -332,7 +333,7 @@ test('a poster goes to the film twice', { timeout: 180000 }, async () => {
   assert.equal(second.id, first.id)
   assert.notEqual(second.props['position.x'], 50)
 
-  // Its motion as a film.
+  // Exports its animation as a film.
   const target = join(program.data, 'poster.mp4')
   await program.ask({ do: 'dialog', paths: [target] })
   await press('Control+Shift+e')
@@ -346,7 +347,7 @@ test('a poster goes to the film twice', { timeout: 180000 }, async () => {
   assert.deepEqual(faults, [])
 })
 
-// What agents ask of the page, as the program hands it on.
+// Tests what the program asks the page on behalf of agents.
 test('agents work on the open design', { timeout: 60000 }, async () => {
   const replies = new Map()
   await page.route('**/ipc/editor_mcp_rpc_reply', route => {
@@ -398,7 +399,7 @@ test('agents work on the open design', { timeout: 60000 }, async () => {
   await page.getByLabel('레이어 찾기').fill('별 하')
   await layer('별 하나').waitFor()
   await page.getByLabel('레이어 찾기').fill('')
-  await page.locator('.hist [aria-current=true] .i').waitFor() // told from a person's steps
+  await page.locator('.hist [aria-current=true] .i').waitFor() // differs from the user's steps
   const moves = await tool('design_motion', {
     base_revision: moved.revision,
     id: star,
@@ -418,7 +419,7 @@ test('agents work on the open design', { timeout: 60000 }, async () => {
   const redone = await tool('design_redo', { base_revision: undone.revision })
   assert.match((await ask('design_undo', { base_revision: revision })).error, /stale_revision/)
 
-  // A film's settings are filled in; the person decides.
+  // The settings of the film are filled in, and the user decides.
   const frame = created[0]
   assert.equal(
     (await tool('design_export_video', { base_revision: redone.revision, id: frame, fps: 24 })).status,

@@ -1,5 +1,5 @@
-// What the program's windows bear on people's desktops: larger text, and pages that end or hang. APP_DRIVER names the
-// program.
+// How the program's windows cope with people's desktops: larger text, and pages that crash or hang. APP_DRIVER names
+// the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
@@ -12,7 +12,7 @@ const larger = 1.25
 const large = await startDisplay('1600x1000')
 after(() => large.stop())
 
-// How far the middle of what has this colour is from the middle of a part of the page, in pixels of the window.
+// Returns the distance between the centre of a colour and the centre of a part of the page, in pixels of the window.
 async function offCentre(color, part) {
   const [left, top, width, height] = part.map(length => Math.round(length * larger))
   const out = join(program.data, 'window.png')

@@ -1,5 +1,5 @@
-// Files as phones, cameras, browsers and other programs make them: both editors take them in, and every picture of an
-// export is the right one, in its colours. APP_DRIVER names the program.
+// Imports files from phones, cameras, browsers and other programs into both editors. Every frame of an export must be
+// the right one, in the right colours. APP_DRIVER names the program.
 import assert from 'node:assert/strict'
 import { execFile, execFileSync } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
@@ -10,8 +10,8 @@ import { promisify } from 'node:util'
 import { call, program, startWindow } from './program.mjs'
 
 const [width, height, fps] = [320, 180, 20]
-// Forty pictures in two seconds: the left half tells the number of each, the right one is red. Of clear films the lower
-// half is missing, and the ground shows there, blue.
+// Makes forty frames in two seconds. The left half shows the number of the frame, the right half is red. In transparent
+// films the lower half is empty, so that the blue background is visible.
 const picture = `geq=r='if(lt(X,W/2),20+5*N,200)':g='if(lt(X,W/2),20+5*N,60)':b='if(lt(X,W/2),20+5*N,40)'`
 const solid = `color=red:s=${width}x${height}:r=${fps}:d=2,format=gbrp,${picture}`
 const clear = `color=red:s=${width}x${height}:r=${fps}:d=2,format=gbrap,${picture}:a='if(lt(Y,H/2),255,0)'`
@@ -29,12 +29,12 @@ const files = {
   'sticker.png': ['-f', 'apng', '-pix_fmt', 'rgba'],
   'sticker.webp': ['-c:v', 'libwebp_anim', '-lossless', '1', '-pix_fmt', 'bgra'],
 }
-// One of a phone, all red.
+// A photo from a phone, all red.
 const photo =
   'AAAAHGZ0eXBoZWljAAAAAG1pZjFoZWljbWlhZgAAAUJtZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAAAAAAA5waXRtAAAAAAABAAAAImlsb2MAAAAAREAAAQABAAAAAAFmAAEAAAAAAAAAHgAAACNpaW5mAAAAAAABAAAAFWluZmUCAAAAAAEAAGh2YzEAAAAAwmlwcnAAAACkaXBjbwAAAHhodmNDAQNwAAAAAAAAAAAAHvAA/P34+AAADwMgAAEAGEABDAH//wNwAAADAJAAAAMAAAMAHroCQCEAAQArQgEBA3AAAAMAkAAAAwAAAwAeoCCBBZbqSSmubgQEDAgAAAMACAAAAwAIQCIAAQAHRAHBcrAiQAAAABRpc3BlAAAAAAAAAEAAAABAAAAAEHBpeGkAAAAAAwgICAAAABZpcG1hAAAAAAAAAAEAAQOBAoMAAAAmbWRhdAAAABooAa8E+EEyadv/mV///+4BvZf0aNJPRxg2/A=='
 const isPhoto = name => name.endsWith('.heic')
 const isClear = name => /^(title|sticker)/.test(name)
-const ofLayers = name => !name.startsWith('sticker') // there they are stills, which have a test of their own
+const ofLayers = name => !name.startsWith('sticker') // layered films treat these as stills, which have their own test
 
 let folder
 before(async () => {
@@ -49,7 +49,7 @@ before(async () => {
   )
 })
 
-// Half a second of each file, from its first second on.
+// Uses half a second of each file, from its first second on.
 const part = 10
 function check(path, names) {
   const raw = execFileSync('ffmpeg', ['-v', 'error', '-i', path, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'], {

@@ -1,5 +1,5 @@
-// One font everywhere: a brand has it, a template wears it in a cut film, a design is set in it, and so is the layered
-// film that the design goes to. Each draws the same letter. APP_DRIVER names the program.
+// The same font everywhere: a brand has it, a template uses it in a cut film, and so do a design and the layered film
+// that the design is sent to. All must draw the same letter. APP_DRIVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
@@ -17,7 +17,7 @@ const press = (name, within = 'button, a') =>
     return found && !found.disabled
   })()`)
 
-// How much of each of 16 x 16 parts is covered by the letter that stands alone in a picture.
+// Returns how much of each field is covered by the only letter of a picture, on a grid of 16 x 16.
 function shapeOf(picture) {
   const width = readFileSync(picture).readUInt32BE(16)
   const pixels = execFileSync('ffmpeg', ['-v', 'error', '-i', picture, '-f', 'rawvideo', '-pix_fmt', 'gray', '-'], {
@@ -84,5 +84,5 @@ test('from a template to brand, design, layered and cut film', { timeout: 240000
   await program.ask({ do: 'call', name: 'stage_still', args: { revision, frame: 0 }, out: file('layered.png') })
 
   const [cut, ...others] = ['cut', 'design', 'layered'].map(name => shapeOf(file(`${name}.png`)))
-  for (const other of others) assert.ok(differ(cut, other) < 0.08, `${differ(cut, other)}`) // other fonts: 0.2
+  for (const other of others) assert.ok(differ(cut, other) < 0.08, `${differ(cut, other)}`) // other fonts differ by 0.2
 })

@@ -1,5 +1,5 @@
-// A design goes to the film of the running program, which must take all of it and give it back as it was sent.
-// APP_DRIVER names the program.
+// Sends a design to the film of the running program, which must accept everything and return it unchanged. APP_DRIVER
+// names the program.
 import assert from 'node:assert/strict'
 import { after, before, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
@@ -81,7 +81,7 @@ test('a poster sent twice, with changes on both sides', { timeout: 120000 }, asy
   assert.equal((await tool('stage_get', { id: 'moon' })).item.props.rotation, 20)
 })
 
-// The program sees to styles itself when a text changes, and takes keys only for letters that are there.
+// The program adjusts styles itself when a text changes, and only accepts keys for existing letters.
 test('a text whose letters appear in turn becomes longer and shorter', { timeout: 120000 }, async () => {
   let design = parts.readDesign(parts.example)
   const titled = (text, end) => {

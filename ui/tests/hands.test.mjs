@@ -1,5 +1,5 @@
-// What a hand does a hundred times a day in the film editor: typing from field to field, drags and arrows on the
-// picture, letters that come one by one. PAGE_SERVER names the program that serves the pages.
+// Things that people do a hundred times a day in the film editor: typing in one field after another, drags and arrow
+// keys in the picture, and letters that are animated one by one. PAGE_SERVER names the program that serves the pages.
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
 import { faults, page, program, startPages } from './program.mjs'
@@ -45,7 +45,7 @@ test('a rectangle is sized, moved by arrows and copied on the picture', { timeou
   await step('위치 옮기기')
   assert.equal((await layers())[0].props['position.x'], sized.props['position.x'] + 10)
 
-  // The copy lies on top, and the next one goes as far again.
+  // The copy is on top, and the next one is moved by the same distance again.
   await drag([x + 150, y + 150], [x + 350, y + 150], 'Alt')
   await step('레이어 복사')
   await page.keyboard.press('Control+d')
@@ -59,11 +59,11 @@ test('a rectangle is sized, moved by arrows and copied on the picture', { timeou
 test('Tab opens the next field, and a scale keeps its proportion', { timeout: 60000 }, async () => {
   await field('위치 X').hover()
   await page.mouse.down()
-  await page.keyboard.press('3') // quick hands don't wait for the button
+  await page.keyboard.press('3') // fast users don't wait for the button
   await page.mouse.up()
   await page.keyboard.type('00')
   await page.keyboard.press('Tab')
-  await page.keyboard.press('Control+a') // of the field, not of the film
+  await page.keyboard.press('Control+a') // selects the text of the field, not the film's layers
   await page.keyboard.type('200')
   await page.keyboard.press('Tab')
   await page.keyboard.type('50')
@@ -73,7 +73,7 @@ test('Tab opens the next field, and a scale keeps its proportion', { timeout: 60
   assert.equal(changed.length, 1)
   const { 'position.y': y, 'scale.x': width, 'scale.y': height } = changed[0].props
   assert.deepEqual([y, width, height], [200, 0.5, 0.5])
-  // An open field in which nothing was typed lets the film's last step go.
+  // If nothing was typed in the open field, Ctrl+Z undoes the last step of the film.
   await page.keyboard.press('Tab')
   await page.keyboard.press('Control+z')
   await page.locator('.hist [aria-current=true]', { hasText: '위치 Y 바꾸기' }).waitFor()
@@ -162,7 +162,7 @@ test('a press means the shape that is drawn there, and its group', { timeout: 60
     await page.mouse.click(x + dx, y + dy)
     return Number(await field('위치 X').getAttribute('aria-valuenow'))
   }
-  const [upper, lower] = [await place(500, 330), await place(510, 340)] // in both boxes
+  const [upper, lower] = [await place(500, 330), await place(510, 340)] // both points are in both boxes
   assert.ok(upper < lower)
 
   const selected = name => page.getByRole('treeitem', { name, selected: true }).waitFor()

@@ -1,5 +1,5 @@
-// Hangul by ibus, as Debian installs it: it takes every key, and those that it sends back must reach the page.
-// APP_DRIVER names the program.
+// Typing Korean with ibus, as installed by Debian. It receives every key, and those that it sends back must reach the
+// page. APP_DRIVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync, spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
@@ -30,7 +30,7 @@ async function startHangul() {
   start('ibus-daemon', '--panel', 'disable', '--emoji-extension', 'disable', '--config', '/usr/libexec/ibus-memconf')
 }
 
-// As a hand does it: keys that are faster than the answers of ibus come in another order.
+// When somebody types faster than ibus answers, the keys arrive in another order.
 async function press(...keys) {
   for (const key of keys)
     for (const act of ['keydown', 'keyup']) {
@@ -58,7 +58,7 @@ test('keys that Hangul has no use for', { timeout: 120000, skip: missing }, asyn
   const typed = () => run(`document.querySelector('#typed').value`)
   await until(() => run('!!window.hear && document.body.innerText.length > 20'), true)
   await run(`document.body.innerHTML = '<textarea id="typed"></textarea>'; document.querySelector('#typed').focus()`)
-  await program.ask({ do: 'key', keys: 'a' }) // gives the window the keyboard
+  await program.ask({ do: 'key', keys: 'a' }) // gives the window the focus
   await until(typed, 'a')
   const choose = async () => String(execFileSync('ibus', ['engine', 'hangul'], { env: inside(), stdio: 'pipe' }))
   await until(choose, '')

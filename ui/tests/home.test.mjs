@@ -1,4 +1,5 @@
-// The first page, in a real browser: how films look there, and exports that go on. PAGE_SERVER names the program.
+// The first page in a real browser: how it shows films, and exports that are still running. PAGE_SERVER names the
+// program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
@@ -20,7 +21,7 @@ async function open(name) {
   await page.waitForURL('**/editor')
 }
 const home = () => button('처음 화면').click()
-// The strip as soon as it is another one.
+// Waits until the strip has changed.
 async function next(name, old) {
   for (let tries = 0; tries < 100; ++tries) {
     const now = await strip(name)

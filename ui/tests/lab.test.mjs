@@ -1,4 +1,4 @@
-// The page that measures the viewer, in a real browser: its film opens and answers, and every way brings frames.
+// The page that measures the viewer, in a real browser. Its film opens and reacts, and every method delivers frames.
 import assert from 'node:assert/strict'
 import { existsSync, readFileSync } from 'node:fs'
 import { before, test } from 'node:test'

@@ -1,5 +1,5 @@
-// Sound over a cut film with one press: what is laid, where it is loudest, and that one step takes it back. PAGE_SERVER
-// names the program.
+// Adds sound to a cut film with one press: what is added, where it is loudest, and that one undo step removes it.
+// PAGE_SERVER names the program.
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
 import { button, call, faults, page, program, shot, startPages } from './program.mjs'
@@ -22,7 +22,7 @@ test('sound is laid and taken back', { timeout: 120000 }, async () => {
   await page.goto(new URL(`/editor?project=${id}`, page.url()).href)
   await button('소리').click()
   await button('소리 깔기').click()
-  await page.getByText('목소리는 넣지 않았습니다').waitFor() // nobody has a key here
+  await page.getByText('목소리는 넣지 않았습니다').waitFor() // there is no key for a voice service
   await shot('laid')
 
   const sounds = async () => {
@@ -37,7 +37,7 @@ test('sound is laid and taken back', { timeout: 120000 }, async () => {
     const { hit } = sfx.find(({ key }) => key === sound.key)
     return Math.round(start_frame + (hit - source_offset) * film.fps)
   })
-  assert.deepEqual(loudest, [0, 60, 150]) // it comes, is tapped, and gives way
+  assert.deepEqual(loudest, [0, 60, 150]) // when the title appears, is tapped, and leaves
   const [music] = laid.filter(({ sound }) => sound.role === 'bgm')
   assert.deepEqual([music.start_frame, music.end_frame], [0, 300])
 

@@ -1,5 +1,5 @@
-// A title film of three scenes, made from nothing by keys and pointer alone: an imported picture and song, a drawn
-// path, a mask, text that moves, an effect; then exported. PAGE_SERVER names the program that serves the pages.
+// Makes a title film of three scenes from scratch with keys and pointer alone: an imported picture and song, a drawn
+// path, a mask, animated text and an effect. Then it is exported. PAGE_SERVER names the program that serves the pages.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
@@ -26,7 +26,7 @@ const film = async () =>
 const step = label => page.locator('.hist [aria-current=true]', { hasText: label }).waitFor()
 const press = keys => page.keyboard.press(keys)
 
-// Places are parts of the picture's width and height.
+// Positions are parts of the picture's width and height.
 async function at([x, y]) {
   const box = await page.locator('.room canvas').boundingBox()
   return [box.x + box.width * x, box.y + box.height * y]
@@ -46,7 +46,7 @@ async function carry(name, to) {
   await page.mouse.up()
 }
 
-// The file that the engine alone makes from the same edits.
+// Returns the file that the engine makes from the same edits on its own.
 function sameByEngine(files) {
   const media = files.values()
   const added = ({ id, kind, path }) => [{ op: 'add_media', id, kind, path }]
@@ -73,7 +73,7 @@ test('a film from nothing', { timeout: 240000 }, async () => {
   await page.getByRole('button', { name: /^새 영상, 가로/ }).click()
   await page.getByRole('button', { name: /^장면 1/ }).waitFor()
 
-  // The first scene: a picture with an effect, cut out by a mask.
+  // The first scene is a picture with an effect, cut out by a mask.
   await program.ask({ do: 'dialog', paths: [media('lake.webp'), media('music.ogg')] })
   await press('Control+i')
   await step('2개 가져오기')
@@ -89,7 +89,7 @@ test('a film from nothing', { timeout: 240000 }, async () => {
   await step('점 옮기기')
   await press('Escape')
 
-  // The second: a path from the pen, its line bent. Escape takes a drag back.
+  // The second one is a path drawn with the pen, with a bent line. Escape cancels a drag.
   await press('End')
   await page.locator('[data-action=add_scene]').click()
   await page.getByRole('button', { name: /^장면 2/ }).waitFor()
@@ -115,7 +115,7 @@ test('a film from nothing', { timeout: 240000 }, async () => {
   await step('곡선 바꾸기')
   await press('Escape')
 
-  // The third: a title, typed as Korean is, that comes in from the side.
+  // The third one is a title, typed in Korean, that moves in from the side.
   await press('End')
   await page.locator('[data-action=add_scene]').click()
   await page.getByRole('button', { name: /^장면 3/ }).waitFor()
@@ -139,13 +139,13 @@ test('a film from nothing', { timeout: 240000 }, async () => {
     .first()
     .click()
   await step('위치 키 넣기')
-  await page.getByRole('treeitem', { name: /첫눈/ }).click() // from the timeline, arrows go through time
+  await page.getByRole('treeitem', { name: /첫눈/ }).click() // from here, arrow keys move through time
   for (let count = 0; count < 3; count++) await press('Shift+ArrowRight')
   await drag([0.23, 0.5], [0.5, 0.4])
   await step('위치 옮기기')
   await page.locator('[data-stop="1"]').waitFor()
 
-  // A song below all of it.
+  // Adds a song below everything else.
   await page.getByRole('tab', { name: '자료', exact: true }).click()
   await page.getByRole('button', { name: 'music.ogg' }).click({ button: 'right' })
   await page.getByRole('menuitem', { name: '영상 전체에 깔기' }).click()
@@ -197,7 +197,7 @@ test('on the picture', { timeout: 60000 }, async () => {
   await page.getByRole('button', { name: /^장면 1/ }).waitFor()
   const board = async () => (await film()).artboards[0]
 
-  // What is typed right after a click belongs to the text, also in a film that has just begun.
+  // Text that is typed right after a click belongs to the new text layer, even in a film that was just created.
   await press('t')
   await click([0.4, 0.2])
   await page.keyboard.type('first snow')
@@ -206,7 +206,7 @@ test('on the picture', { timeout: 60000 }, async () => {
   assert.equal((await board()).layers[0].props.text.text, 'first snow')
   await press('Control+z')
 
-  // A line that begins outside of the picture is found where it is drawn.
+  // A line that begins outside the picture can be clicked where it was drawn.
   await press('p')
   for (const place of [
     [0.3, -0.02],
@@ -221,7 +221,7 @@ test('on the picture', { timeout: 60000 }, async () => {
   await page.getByRole('treeitem', { name: '펜', selected: true }).waitFor()
   await press('Control+z')
 
-  // A click means what is drawn there, not the canvas of what was drawn last.
+  // A click selects what is drawn there, not the canvas of the last drawing.
   await press('r')
   await drag([0.1, 0.1], [0.6, 0.6])
   await step('사각형 그리기')
@@ -231,7 +231,7 @@ test('on the picture', { timeout: 60000 }, async () => {
   await click([0.3, 0.3])
   await page.getByRole('treeitem', { name: '사각형', selected: true }).waitFor()
 
-  // A group moves as one thing, and its layers stay where they are when it goes, whatever was done to it.
+  // A group moves as a whole. When it is dissolved, its layers stay where they are, whatever was done to the group.
   await press('Control+a')
   await press('Control+g')
   await step('그룹으로 묶기')
@@ -263,7 +263,7 @@ test('on the picture', { timeout: 60000 }, async () => {
   assert.equal(after.length, 16)
   after.forEach((value, index) => assert.ok(Math.abs(value - before[index]) < 0.01))
 
-  // A file that is dropped there is one step.
+  // Dropping a file is one undo step.
   const [{ media: known }, { layers }] = [await film(), await board()]
   const [x, y] = await at([0.5, 0.5])
   await page.evaluate(

@@ -1,4 +1,4 @@
-// Somebody changes the code of a module, and an agent goes on. PAGE_SERVER names the program.
+// Somebody edits the code of a module, and an agent continues. PAGE_SERVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
@@ -51,7 +51,7 @@ test('a draft is tried, mended and saved as a copy', { timeout: 120000 }, async 
   assert.ok(await button('저장').isDisabled())
   await shot('stopped')
 
-  // It is there again in the next run of the page.
+  // The draft is still there when the page is opened again.
   await page.reload()
   await page.locator('canvas[aria-label="클립"]').click({ position: { x: 60, y: 12 } })
   await button('코드').click()
@@ -148,7 +148,7 @@ test('a new module of each kind is seen and runs', { timeout: 120000 }, async ()
       await button('모듈').click()
       continue
     }
-    // A name and a value of its own
+    // Changes the name and adds a value.
     await button('모듈 이름 바꾸기').click()
     await page.keyboard.type('배지')
     await page.keyboard.press('Enter')

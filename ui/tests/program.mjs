@@ -1,4 +1,4 @@
-// What the journeys begin with: a program that is asked line by line, its pages in a real browser, or its own windows.
+// Used by all journeys: a program that answers requests line by line, its pages in a real browser, and its own windows.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
@@ -10,9 +10,10 @@ import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/
 import { chromium } from 'playwright-core'
 import { startDisplay, startProgram } from './start.mjs'
 
-// What a file's tests work with: the functions below fill it in, and it ends with them.
+// The program and page that the tests of a file share. The functions below fill this in, and everything ends with the
+// tests.
 export let program, address, browser, page
-export const faults = [] // of the page, and of the program beneath it
+export const faults = [] // errors of the page and of the program
 let display
 
 after(async () => {
@@ -22,7 +23,7 @@ after(async () => {
   display?.stop()
 })
 
-// A picture of the page or window as it is now, where PICTURES names a folder for them.
+// Saves a screenshot of the page or window if PICTURES names a folder.
 export async function shot(name, window) {
   const folder = process.env.PICTURES
   if (!folder) return
@@ -33,7 +34,7 @@ export async function shot(name, window) {
 
 // Pages in a real browser
 
-// CHROMIUM names another one than Debian's.
+// CHROMIUM names a browser other than Debian's.
 export async function openBrowser({ width = 1440, height = 900 } = {}) {
   browser = await chromium.launch({
     executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
@@ -55,18 +56,18 @@ export async function startPages(path, { args, env, ...size } = {}) {
   if (path) await page.goto(new URL(path, address).href, { waitUntil: 'domcontentloaded' })
 }
 
-// By its whole name, or by a part of it.
+// Finds an element by its whole name or a part of it.
 export const button = (name, exact = true) => page.getByRole('button', { name, exact })
 
-// The program's own windows, on a display that nobody sees
+// The program's own windows, on a virtual display
 
-// APP_DRIVER names the program. After its end it is started again with the same data.
+// APP_DRIVER names the program. If it has ended, it is started again with the same data.
 export async function startWindow({ env, size = '1600x1000' } = {}) {
   display ??= await startDisplay(size)
   program = await startProgram(process.env.APP_DRIVER, [], { ...display.env, ...env }, program?.data)
 }
 
-// Where the pointer is.
+// The position of the pointer.
 const click = button => execFileSync('xdotool', ['click', button], { env: { ...process.env, ...display.env } })
 export const middleClick = () => click('2')
 export const rightClick = () => click('3')
@@ -76,19 +77,19 @@ export async function until(text, window, seconds = 60) {
   for (let left = seconds * 20; left > 0; --left) {
     const value = await run(text, window).catch(error => {
       fault = error.message
-    }) // the window may not be there yet
+    }) // the window may not exist yet
     if (value) return value
     await sleep(50)
   }
   assert.fail(`never true: ${text}\n${fault}`)
 }
 
-// What a page would ask of the program
+// Requests that a page would send to the program
 export const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 
-// An agent's tools, once `wanted` is among them: a page has to tell the program of its own first.
+// Returns the tools of an agent as soon as `wanted` is among them, since a page has to register its own first.
 export async function useTools(wanted) {
-  await call('editor_mcp_status') // starts the server
+  await call('editor_mcp_status') // this starts the server
   const client = new Client({ name: 'tests', version: '1' })
   const { mcp } = await program.ask({ do: 'info' })
   await client.connect(new StreamableHTTPClientTransport(new URL('/mcp', mcp)))
@@ -96,6 +97,6 @@ export async function useTools(wanted) {
   return async (name, args = {}) => {
     const { content, isError } = await client.callTool({ name, arguments: args }, undefined, { timeout: 120000 })
     assert.ok(!isError, `${name}: ${content[0].text}`)
-    return JSON.parse(content.at(-1).text) // behind a picture
+    return JSON.parse(content.at(-1).text) // the text comes after any picture
   }
 }

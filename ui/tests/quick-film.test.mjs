@@ -1,5 +1,5 @@
-// A film worth sending, from nothing: a template in own words and the brand's look, speech with its captions, sound, another
-// form, and the file. APP_DRIVER names the program.
+// Makes a film that is good enough to send, from scratch: a template with one's own text and brand, speech with
+// captions, sound, another format, and the exported file. APP_DRIVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
@@ -13,7 +13,7 @@ import { placeModel } from './services.mjs'
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
 after(() => rmSync(home, { recursive: true, force: true, maxRetries: 10 }))
 
-// A stand-in for the recogniser, and a tone that speaks.
+// A simulated speech model, and a tone in place of speech.
 const words = ['내일', '첫', '배로', '오세요.'].map((text, at) => ({ text, from: 0.5 + at * 0.4 }))
 before(async () => {
   mkdirSync(join(home, '.local/bin'), { recursive: true })
@@ -50,7 +50,7 @@ test('from a template to the film', { timeout: 300000 }, async () => {
   await write('까닭', '새 책이 왔습니다')
   await shot('quick-template', 'main')
   await press('영상 만들기')
-  // Twelve films are drawn on that page first, by a processor that may be busy.
+  // That page draws twelve films first, perhaps on a busy processor.
   await until(`location.pathname === '/editor' && location.search.includes('project=')`, 'main', 90)
 
   const use = await useTools('manage_captions')

@@ -1,5 +1,5 @@
-// Films out of scenes, as the real web view draws them: every frame is there once and in its place, with the sound on its
-// sample, whatever happens to the pages that draw. APP_DRIVER names the program.
+// Exports films from scenes with the real web view. Every frame must be there once and in its place, with the sound
+// exactly in time, whatever happens to the pages that draw. APP_DRIVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
@@ -14,7 +14,7 @@ const width = 640,
   fps = 30
 const ffmpeg = (...args) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { maxBuffer: 1 << 30 })
 
-// Shows its frame number as cells, the lowest bit first.
+// Shows the number of its frame as black and white cells, the lowest bit first.
 const cell = 40
 const counter = {
   id: 'counter',
@@ -81,7 +81,7 @@ const spec = (name, to, more = {}) => ({
   ...more,
 })
 
-// The job's last word.
+// Returns the state of a job when it has ended.
 async function finished(id, seconds = 90) {
   for (let left = seconds * 10; left > 0; --left) {
     const job = (await call('editor_render_list')).find(job => job.id === id)
@@ -96,7 +96,7 @@ async function exported(given) {
   return job
 }
 
-// The number that each frame of a film shows.
+// Returns the number that each frame of a film shows.
 function numbers(path) {
   const row = ffmpeg('-i', path, '-vf', 'crop=640:2:0:180', '-f', 'rawvideo', '-pix_fmt', 'gray', '-')
   return Array.from({ length: row.length / 1280 }, (_, frame) =>
@@ -115,7 +115,7 @@ test('a film has every frame', { timeout: 120000 }, async () => {
   assert.deepEqual(left(), [])
 })
 
-// Those below a process whose names begin so.
+// Returns the processes below another one whose names begin with a text.
 function below(pid, name, all = processes()) {
   return all
     .filter(one => one.parent === pid)
@@ -127,7 +127,7 @@ const processes = () =>
       const [, name, parent] = readFileSync(`/proc/${+pid}/stat`, 'utf8').match(/\((.*)\) \S (\d+)/s)
       return [{ pid: +pid, name, parent: +parent }]
     } catch {
-      return [] // no process, or one that has ended
+      return [] // not a process, or one that has just ended
     }
   })
 
@@ -143,7 +143,7 @@ test('pages and their processes may die meanwhile', { timeout: 180000 }, async (
     'SIGKILL',
   )
   await at(200)
-  // Another than the one whose page is gone: that ends by itself.
+  // Ends another process than that of the closed page, which ends by itself.
   const drawing = below(program.child.pid, 'exe').find(one => below(one, 'WebKitWebProces').length)
   process.kill(drawing, 'SIGKILL')
   assert.equal((await finished(id)).state, 'done')
@@ -151,7 +151,7 @@ test('pages and their processes may die meanwhile', { timeout: 180000 }, async (
 })
 
 test('sound lies on its sample', { timeout: 120000 }, async () => {
-  // A click after a second, and a low tone for what is ducked.
+  // A click after one second, and a low tone for music that becomes quieter.
   const click = join(program.data, 'click.wav'),
     tone = join(program.data, 'tone.wav')
   ffmpeg('-f', 'lavfi', '-i', 'aevalsrc=if(eq(n\\,48000)\\,0.9\\,0):s=48000:d=3', click)
@@ -174,7 +174,7 @@ test('sound lies on its sample', { timeout: 120000 }, async () => {
     const { path } = await exported(spec(`out-${name}`, 90, { format, audio: [clip(idOf('click.wav'), 1.5, 0.5, 2)] }))
     assert.equal(loudest(heard(path, 0, 3)), 96000, name)
   }
-  // Forty sentences, each with what it does to the tone beneath it; and more clips than one run takes.
+  // Forty sentences, which each lower the tone, and more clips than one run of ffmpeg takes.
   const gain = Array.from({ length: 40 }, (_, n) => [
     [2 * n + 0.4, 1],
     [2 * n + 0.5, 0.1],
@@ -193,7 +193,7 @@ const folder = () => join(program.data, 'films')
 const blur = { shutter_samples: 4, shutter_angle: 180 }
 
 test('each form of a film', { timeout: 180000 }, async () => {
-  // Half the frames, smaller, from the middle on.
+  // Exports half of the frames in a smaller size, from the middle on.
   const part = { from: 20, out_fps: 15, out_width: 320, out_height: 180 }
   const told = path => execFileSync('ffprobe', ['-v', 'error', '-show_streams', path], { encoding: 'utf8' })
   const half = await exported(spec('half.mp4', 80, part))
@@ -212,7 +212,7 @@ test('each form of a film', { timeout: 180000 }, async () => {
     numbers(join(folder(), 'large.mkv')),
     upTo(30).map(frame => 20 + 2 * frame),
   )
-  // A look that needs layers is painted another way.
+  // Effects that need layers are drawn in another way.
   const layered = { ...scene(30), modules: [{ ...counter, css: '/* perspective */' }] }
   assert.deepEqual(numbers((await exported(spec('layers.mp4', 30, { scene: layered }))).path), upTo(30))
   const gif = await exported(spec('a.gif', 12, { format: 'gif' }))
@@ -222,7 +222,7 @@ test('each form of a film', { timeout: 180000 }, async () => {
   const finished = await exported(spec('cover.mp4', 12, cover))
   assert.deepEqual([finished.encoder, finished.note], ['libx265 + cpu-optics', ''])
   assert.match(told(finished.path), /codec_name=hevc[^]*attached_pic=1/)
-  assert.deepEqual(numbers(finished.path), upTo(12)) // a moment of a frame shows the number of the frame
+  assert.deepEqual(numbers(finished.path), upTo(12)) // every moment of a frame shows its number
   assert.deepEqual(numbers(join(folder(), 'cover.jpg')), [5])
   assert.deepEqual(left(), [])
 })
@@ -255,7 +255,7 @@ test('what goes wrong leaves nothing behind', { timeout: 180000 }, async () => {
   await refused(spec('a.m4a', 9, { format: 'audio' }), /내보낼 소리가 없어요/)
   await refused(spec('cover.mp4', 9, { cover_frame: 1, cover_file: true }), /이미 파일이 있어요: .*cover\.jpg/)
 
-  // Another file takes the cover's name meanwhile.
+  // In the meantime, another file gets the name of the cover.
   const covered = await call('editor_render_enqueue', {
     spec: spec('taken.mp4', 300, { cover_frame: 5, cover_file: true }),
   })
@@ -265,7 +265,7 @@ test('what goes wrong leaves nothing behind', { timeout: 180000 }, async () => {
   assert.deepEqual([taken.state, taken.note], ['done', '표지 그림은 따로 저장하지 못했어요'])
   assert.equal(readFileSync(join(folder(), 'taken.jpg'), 'utf8'), 'mine')
 
-  // Cancelled while it runs, and while it waits.
+  // Cancels one export while it runs and another while it waits.
   const [first, second] = [
     await call('editor_render_enqueue', { spec: spec('first.mp4', 900) }),
     await call('editor_render_enqueue', { spec: spec('second.mp4', 900) }),
@@ -321,7 +321,7 @@ test('from the editor', { timeout: 180000 }, async () => {
   await run(`document.querySelector('[data-action=export]').click()`)
   await until(`document.querySelector('dialog img')`)
 
-  // Twice with the offered name, one while the other waits: two files.
+  // Exports twice under the suggested name while the first one is waiting. That makes two files.
   for (const waiting of [1, 2]) {
     await press('내보내기')
     await until(`document.querySelectorAll('dialog .job').length === ${waiting}`)
@@ -337,7 +337,7 @@ test('from the editor', { timeout: 180000 }, async () => {
   const told = execFileSync('ffprobe', ['-v', 'error', '-show_streams', jobs[1].path], { encoding: 'utf8' })
   assert.match(told, /codec_name=h264[^]*nb_frames=60[^]*codec_name=aac/)
 
-  // As one file for any browser.
+  // Exports a single file that any browser can play.
   const html = join(dirname(jobs[1].path), '첫 배.html')
   const down = `new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true })`
   for (let left = 5; left > 0; --left) {
@@ -348,7 +348,7 @@ test('from the editor', { timeout: 180000 }, async () => {
   await until(`document.querySelector('.toasts').innerText.includes('첫 배.html')`)
   await press('닫기')
 
-  // The first page shows it as it was left.
+  // The first page shows the film as it was last seen.
   await run(`document.querySelector('[aria-label="처음 화면"]').click()`)
   await until(
     `document.querySelector('.film .strip span')?.style.getPropertyValue('--picture').includes('data:image/jpeg')`,
@@ -381,5 +381,5 @@ test('a program that ends in the middle leaves no half film', { timeout: 120000 
   await startWindow()
   assert.ok(!readdirSync(folder()).includes('ended.mp4'))
   await exported(spec('ended.mp4', 10))
-  assert.deepEqual(left(), []) // the next film clears away what the one before had begun
+  assert.deepEqual(left(), []) // the next export deletes the unfinished files of the last one
 })

@@ -1,4 +1,4 @@
-// The frame that plays the scenes of the timeline: drawing, places, and what strangers' code may not do.
+// The frame that plays scenes of the timeline: how it draws, where things are, and what other people's code can't do.
 import assert from 'node:assert/strict'
 import { createServer } from 'node:http'
 import { readFileSync } from 'node:fs'
@@ -41,7 +41,7 @@ before(async () => {
       })
     if (pathname.endsWith('.js'))
       return route.fulfill({ contentType: 'text/javascript', body: pathname === '/pages.js' ? pages : player })
-    if (pathname.startsWith('/ipc')) return route.fulfill({ body: '' }) // fonts
+    if (pathname.startsWith('/ipc')) return route.fulfill({ body: '' }) // requests for fonts
     return route.fulfill({ body: readFileSync(join(ui, 'static', pathname)) })
   })
   await page.goto('http://localhost/')
@@ -62,7 +62,7 @@ const clip = (module_id, more = {}) => ({
   params: {},
   ...more,
 })
-// Opens a scene in the place of the one before; `more` are modules besides those of the fixtures.
+// Opens a scene in place of the last one. `more` are modules in addition to the fixtures.
 const open = (tracks, more = []) =>
   page.evaluate(
     async ([tracks, more]) => {
@@ -89,13 +89,13 @@ const open = (tracks, more = []) =>
     [tracks, more],
   )
 const draw = frame => page.evaluate(frame => window.frame.draw(frame), frame)
-// A browser shows canvases a refresh later.
+// Browsers show changes to a canvas one refresh later.
 const look = async () => {
   await page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))))
   return page.screenshot()
 }
 
-// The mean difference of what pixels are made of: a browser may paint the edges of letters a little differently.
+// Returns the mean difference of the colours, since browsers may draw the edges of letters slightly differently.
 const differ = (a, b) =>
   page.evaluate(
     async pictures => {
@@ -193,7 +193,7 @@ test('what lies where, also when it is moved, turned and seen by a camera', asyn
 
   await open([clip('dot', { transform: { rotation: 90 } }), clip('push-in', { kind: 'camera', params: { zoom: 3 } })])
   await draw(60)
-  // A quarter's turn about the middle, then twice as large; the dot has come 250 pixels far.
+  // After a quarter turn about the centre and scaling by two, the dot has moved by 250 pixels.
   assert.deepEqual(await boxOf('dot'), [
     [1360, -420],
     [1360, -220],

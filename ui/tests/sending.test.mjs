@@ -1,5 +1,5 @@
-// A design with a picture and with letters of two fonts goes to the film, twice, and becomes an MP4: in a real browser on
-// the real program. PAGE_SERVER names the program that serves the pages; PICTURES a folder for a picture of each state.
+// Sends a design with a picture and two fonts to the film, twice, and exports it as an MP4, in a real browser on the
+// real program. PAGE_SERVER names the program that serves the pages, PICTURES a folder for screenshots.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { readdirSync, writeFileSync } from 'node:fs'
@@ -86,7 +86,7 @@ test('a design in the film, and as a film', { timeout: 180000 }, async () => {
     assets = filesOf('assets')
   assert.deepEqual([fonts.length, assets.length], [2, 1])
 
-  // Nothing comes twice, and the film isn't changed by what it has.
+  // Nothing is imported twice, and whatever the film has already stays unchanged.
   assert.deepEqual(await send('second'), first)
   assert.deepEqual([filesOf('fonts'), filesOf('assets')], [fonts, assets])
 

@@ -1,4 +1,4 @@
-// Stand-ins for the services outside: they note what they are asked, and answer as they are told.
+// Simulates external services. They record all requests and give the answers that they are told to.
 import { execFileSync, spawnSync } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
@@ -11,7 +11,7 @@ export const tone = (seconds = 1, pitch = 440) =>
     { maxBuffer: 1 << 24 },
   ).stdout
 
-// What the recogniser needs, as far as the program looks at it.
+// The files of the speech model, as far as the program checks them.
 export function placeModel(data) {
   mkdirSync(join(data, 'models'), { recursive: true })
   writeFileSync(join(data, 'models/ggml-large-v3-turbo-q5_0.bin'), 'lmgg')
@@ -23,9 +23,9 @@ export function drawFilm(path, seconds, { size = '640x360', rate = 30 } = {}) {
   execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-pix_fmt', 'yuv420p', path])
 }
 
-// `otherwise` answers what `answers` doesn't.
+// `otherwise` answers requests that `answers` doesn't have.
 export async function startService(otherwise) {
-  const answers = new Map() // "METHOD /path" without its query: [status, body], or a function of the request
+  const answers = new Map() // "METHOD /path" without the query: [status, body], or a function of the request
   const asked = []
   const server = createServer(async (request, response) => {
     const body = Buffer.concat(await request.toArray())

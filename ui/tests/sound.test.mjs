@@ -1,5 +1,5 @@
-// Through the pages of sounds in a real browser: find, hear, bring in, rename, delete, keep music of one's own length.
-// PAGE_SERVER names the program that serves the pages; CHROMIUM another browser than Debian's.
+// The pages for sounds in a real browser: search, play, import, rename, delete, and keep music in a chosen length.
+// PAGE_SERVER names the program that serves the pages, CHROMIUM a browser other than Debian's.
 import assert from 'node:assert/strict'
 import { copyFileSync, existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -29,7 +29,7 @@ test('sounds that come with the program', { timeout: 120000 }, async () => {
   await page.getByText('찾는 소리가 없습니다').waitFor()
   await page.getByLabel('소리 찾기').press('Escape')
 
-  // By keys alone: down to the next one, and it plays.
+  // With keys alone: moves down to the next sound, which plays.
   await page.getByRole('tab', { name: '효과음' }).click()
   await row('팝').click()
   await page.keyboard.press('ArrowDown')
@@ -91,7 +91,8 @@ test('music in the length that a film needs', { timeout: 120000 }, async () => {
   await page.getByText('12.5초').waitFor()
 })
 
-// From the click on a tab until its sounds show. The best of several: the machine has other work too.
+// Measures the time from the click on a tab until its sounds are visible. Takes the best of several, since the machine
+// may be busy.
 const switchTime = () =>
   page.evaluate(async () => {
     const show = async (tab, title) => {

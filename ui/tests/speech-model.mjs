@@ -1,17 +1,17 @@
-// A model for the real recogniser that has learned one sentence: whatever sounds, it writes that down. It is as small as
-// the recogniser takes one.
+// Makes a model for the real speech recogniser that has learned a single sentence and writes it whatever it hears. It
+// is as small as the recogniser accepts.
 
-// The recogniser tells by these numbers what each token means.
+// The recogniser uses these numbers to know what each token means.
 const tokens = 51866
-const first = { end: 50257, begin: 50258, korean: 50264, write: 50360, time: 50365 } // time: 0.00 s, each next one 0.02 s later
+const first = { end: 50257, begin: 50258, korean: 50264, write: 50360, time: 50365 } // time: 0.00 s, then steps of 0.02 s
 
 export const said = '안녕하세요 오늘은 그릇을 굽습니다'
 const words = said.split(' ').map(word => ` ${word}`)
-// Each token calls up the next one.
+// Each token leads to the next one.
 const order = [first.begin, first.korean, first.write, first.time, ...words.keys(), first.time + 100, first.end]
 
 const size = 16
-// Rows of a Hadamard matrix and their opposites: no two of them are alike in any part.
+// Rows of a Hadamard matrix and their negatives, which are clearly different from one another in every part.
 const code = at =>
   Array.from({ length: size }, (_, column) => {
     let bits = ((at % (size - 1)) + 1) & column
@@ -23,7 +23,7 @@ const code = at =>
 const whole = (...values) => Buffer.from(Int32Array.from(values).buffer)
 const text = value => Buffer.from(value)
 
-// As 16 bits. Only small whole numbers come.
+// As 16-bit numbers. There are only small whole numbers.
 function half(value) {
   if (!value) return 0
   const power = Math.floor(Math.log2(Math.abs(value)))
@@ -32,12 +32,12 @@ function half(value) {
 
 export function speechModel() {
   const heads = size
-  const layers = 4 // the recogniser knows none with fewer
+  const layers = 4 // the recogniser accepts no fewer
   const moments = 1500
   const pieces = [
     whole(0x67676d6c, tokens, moments, size, heads, layers, 448, size, heads, layers, 1, 1),
     whole(1, 201),
-    Buffer.alloc(201 * 4), // it is deaf
+    Buffer.alloc(201 * 4), // zeros, so that it ignores the sound
     whole(words.length + 1),
     ...[...words, ' '].flatMap(word => [whole(text(word).length), text(word)]),
   ]

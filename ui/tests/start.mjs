@@ -1,5 +1,5 @@
-// Starts the program for tests and benchmarks: it is asked line by line, and its windows stand on a display that nobody
-// sees.
+// Starts the program for tests and benchmarks. It answers requests line by line, and its windows are on a virtual
+// display.
 import assert from 'node:assert/strict'
 import { spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import readline from 'node:readline'
 
-// `log`: an open file for what it says about itself.
+// `log` is an open file for the program's own messages.
 export async function startProgram(path, args = [], env = {}, data = undefined, log = 'inherit') {
   data ??= mkdtempSync(join(tmpdir(), 'stage-test-'))
   assert.ok(path && existsSync(path), `${path}: there is no such program`)
@@ -29,18 +29,18 @@ export async function startProgram(path, args = [], env = {}, data = undefined, 
     },
     stop() {
       child.kill('SIGKILL')
-      rmSync(data, { recursive: true, force: true, maxRetries: 10 }) // its web view may write for another moment
+      rmSync(data, { recursive: true, force: true, maxRetries: 10 }) // its web view may still be writing for a moment
     },
   }
 }
 
-// `env` is for programs that show windows there.
+// `env` is the environment for programs that show windows there.
 export async function startDisplay(size) {
   const display = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-noreset'], {
     stdio: ['ignore', 'pipe', 'ignore'],
   })
   const { value } = await readline.createInterface({ input: display.stdout })[Symbol.asyncIterator]().next()
-  // The web view's sandbox needs user namespaces, which test machines may lack.
+  // The sandbox of the web view needs user namespaces, which test machines may lack.
   const env = {
     DISPLAY: `:${value.trim()}`,
     GDK_BACKEND: 'x11',

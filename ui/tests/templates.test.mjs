@@ -1,5 +1,5 @@
-// A film out of a template: by hand on the page, and by an agent with own words and an own picture. PAGE_SERVER names the
-// program.
+// Makes films from a template: by hand on the page, and through an agent with its own text and picture. PAGE_SERVER
+// names the program.
 import assert from 'node:assert/strict'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
@@ -22,7 +22,7 @@ test('words, form and sound as they were chosen', async () => {
   await page.getByLabel('버튼', { exact: true }).fill('')
   await page.getByRole('button', { name: '1:1', exact: true }).click()
   await page.getByRole('switch', { name: '효과음' }).click()
-  // All of them stand while one writes.
+  // All templates stay visible while somebody types.
   for (const picture of pictures) assert.ok(await picture.evaluate(({ isConnected }) => isConnected))
   await shot('templates')
   await page.getByRole('button', { name: '8초 영상 만들기' }).click()
@@ -65,7 +65,7 @@ test('an agent fills in what it knows', async () => {
   assert.equal((await call('editor_project_list')).length, projects + 1)
   await shot('templates-agent')
 
-  // A sample is cut to what matters in it, as the page shows it; a picture of one's own is seen in its middle.
+  // Sample pictures are cropped to their most important part, as on the page. The user's own pictures are centred.
   const cuts = async values => {
     const { project_id: jobId } = await use({
       action: 'create',

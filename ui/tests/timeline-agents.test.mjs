@@ -1,5 +1,5 @@
-// An agent and a person on one cut film at the same time: neither loses anything. PAGE_SERVER and APP_DRIVER name
-// the program.
+// An agent and a person work on the same cut film at the same time, and neither loses anything. PAGE_SERVER and
+// APP_DRIVER name the program.
 import assert from 'node:assert/strict'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
@@ -11,13 +11,14 @@ before(() => startPages('/'))
 
 const edits = Number(process.env.EDITS ?? 60)
 
-// A person drags the lower clip to and fro, writes into it and sets markers far behind it, until it is over.
+// Simulates a person who drags the lower clip back and forth, edits its text and adds markers far behind it until the
+// agent has finished.
 async function worksAlong(isOver) {
   const box = await page.locator('canvas[aria-label="클립"]').boundingBox()
   const at = frame => [box.x + 16 + (frame / (540 * 1.04 + 60)) * (box.width - 32), box.y + 45]
   let [written, marks, place] = ['', 0, 0]
   await page.mouse.click(...at(60))
-  await page.keyboard.press('s') // nothing draws the clip to other places
+  await page.keyboard.press('s') // turns off snapping to other clips
   await page.keyboard.press('End')
   while (!isOver()) {
     await page.mouse.move(...at(place + 60))
@@ -38,7 +39,7 @@ async function worksAlong(isOver) {
   return { written, marks, place }
 }
 
-// What only the page can tell or do.
+// Tests requests that only the page can answer.
 async function asksThePage(use, track_id) {
   const { layers } = await use('get_node_info', { track_id, layer_query: '안녕' })
   assert.ok(layers.rows.length, JSON.stringify(layers))
@@ -60,7 +61,7 @@ async function asksThePage(use, track_id) {
   assert.deepEqual([modules[0].id, modules[0].favorite], ['basic-shape', true])
 }
 
-// What the editor's own buttons do.
+// Tests the editor's own buttons.
 async function pressesButtons(use, track_id) {
   const commands = await use('run_command')
   assert.ok(commands.some(({ command, enabled }) => command === 'duplicate' && enabled))
@@ -120,7 +121,7 @@ test('an agent works along', { timeout: 180000 }, async () => {
   const { node: own } = await use('upsert_node', { ...text, layer: 2, params: { text: '' }, end_frame: 120 })
   await page.locator('canvas[aria-label="클립"]').waitFor()
 
-  // The agent edits its own clip and the person's, and adds others.
+  // The agent edits both its own clip and the person's, and adds others.
   let over = false
   const person = worksAlong(() => over)
   for (let edit = 1; edit <= edits; ++edit) {
@@ -149,13 +150,13 @@ test('an agent works along', { timeout: 180000 }, async () => {
   assert.deepEqual([mine.transform.y, mine.keyframes.length], [edits - (edits % 3), Math.floor(edits / 10)])
   await shot('both')
 
-  await page.reload() // with a history that begins anew
+  await page.reload() // which starts a new undo history
   await page.locator('canvas[aria-label="클립"]').waitFor()
   await use('upsert_node', { track_id: node.id, label: 'again' })
   await asksThePage(use, node.id)
   await pressesButtons(use, node.id)
 
-  // The agent goes to another film, and the page with it.
+  // The agent opens another film, and the page follows.
   const spec = { ...scene, title: 'other', tracks: [] }
   const other = await call('editor_project_create', { spec })
   assert.equal((await use('list_projects_and_models', { switch_job_id: other })).active_job_id, other)
@@ -185,7 +186,7 @@ test('an edit, then quitting at once, and the page has no time to save', { timeo
   assert.equal(stored.title, 'last')
 })
 
-// Pages in a browser have nobody who draws films: only the program's own windows do.
+// Pages in a browser can't render films: only the program's own windows can.
 test('an agent sees the film', { timeout: 90000 }, async () => {
   program.stop()
   await startWindow()

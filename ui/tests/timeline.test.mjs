@@ -1,5 +1,5 @@
-// The timeline and the properties as a person uses them: keys, curves, bars, layers, scenes, markers and parts.
-// PAGE_SERVER names the program that serves the pages; PICTURES a folder for a picture of each state.
+// The timeline and the properties as people use them: keys, curves, bars, layers, scenes, markers and parts.
+// PAGE_SERVER names the program that serves the pages, PICTURES a folder for screenshots.
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
 import { faults, page, program, shot, startPages } from './program.mjs'
@@ -57,7 +57,7 @@ async function at(seconds, name) {
   ]
   return [lanes.x + 16 + (seconds / 5) * (lanes.width - 32), line ? line.y + line.height / 2 : lanes.y]
 }
-// `held`: keys that stay down; `escape` takes the drag back.
+// `held` are keys that are held down. `escape` cancels the drag.
 async function drag([x, y], [toX, toY], { held = [], escape = false, name } = {}) {
   await page.mouse.move(x, y)
   await page.mouse.down()
@@ -69,7 +69,7 @@ async function drag([x, y], [toX, toY], { held = [], escape = false, name } = {}
   await page.mouse.up()
   for (const key of held) await page.keyboard.up(key)
 }
-// What an edit leaves, as soon as the program has it.
+// Returns the result of an edit as soon as the program has it.
 async function comes(read, wanted) {
   let seen
   for (let left = 100; left > 0; left--) {
@@ -82,7 +82,7 @@ async function comes(read, wanted) {
 
 test('keys move, stop at lines, come back and go', async () => {
   const before = await steps()
-  await drag(await at(2, /^위치/), await at(2.97, /^위치/), { name: 'keys' }) // 3 s, where another key is
+  await drag(await at(2, /^위치/), await at(2.97, /^위치/), { name: 'keys' }) // 3 s, where another value has a key
   await comes(
     () => keys('moon', 'position.x'),
     [
@@ -144,7 +144,7 @@ test('curves bend and change their kind', async () => {
   await page.getByRole('button', { name: '스프링', exact: true }).click()
   await comes(async () => (await layer('moon')).channels['position.x'].keys[1].interp.type, 'spring')
 
-  // Width and height grow alike: their handles lie on one another, and one pull bends both.
+  // Width and height grow equally, so their handles are in the same place and one drag changes both curves.
   const { revision } = await tool('stage_read')
   const commands = ['scale.x', 'scale.y'].map(prop => channel('hill', prop, [1, 1], [4, 2]))
   await tool('stage_batch', { base_revision: revision, label: '준비', commands })
@@ -210,7 +210,7 @@ test('parts lie within parts, and effects take their picture from others', async
   await page.getByRole('button', { name: '채우기', exact: true }).last().click()
   await page.getByRole('button', { name: '채우기 안에 더하기' }).click()
   await pick('선형 그러데이션')
-  const star = async () => (await layer('hill')).parts.shapes[1] // behind the rectangle that was there
+  const star = async () => (await layer('hill')).parts.shapes[1] // behind the existing rectangle
   await comes(async () => (await star()).children[1].children?.[0].kind, 'shape_linear')
   await page.getByRole('button', { name: /색 단계 고치기/ }).click()
   const ramp = await page.locator('.steps .ramp').boundingBox()

@@ -1,4 +1,4 @@
-// What agents answer about videos, as full as real answers are: a play for each question about each kind of video.
+// The answers of agents about videos, as detailed as real ones, for each question about each kind of video.
 const answers = (asked, reply) => ({ program: 'claude', asked, steps: [{ reply }] })
 const scene = (id, name, from, to, layout, transition_in, headline, metric_value = '') => ({
   id,
@@ -217,7 +217,7 @@ const dataset = tags => ({
   shots: [{ second: 1, on_screen_text: '00:01', visual: '색 막대와 큰 숫자가 가운데에 있다.' }],
 })
 
-// Words that only the question about that kind of video holds.
+// Words that only appear in the question about that kind of video.
 const questions = {
   food: '레시피로 정리해라',
   tech: '나온 제품과 정보를',
@@ -247,7 +247,7 @@ const entry = (kind, name, meaning, more) => ({
   status: '확인됨',
   ...more,
 })
-// The products of a fashion video, and what the dictionary says of it.
+// The products in a fashion video, and the entries of the dictionary for it.
 const productAnswers = [
   answers('위 프레임(1초 간격으로 뽑은 화면)', {
     items: [
@@ -291,7 +291,7 @@ const productAnswers = [
 ]
 export const videoAnswers = [
   ...productAnswers,
-  // The last kind has no name, so its words are in every such question.
+  // The last kind has no name, so its words appear in every question of this type.
   ...Object.entries(labels)
     .sort(([, a], [, b]) => b.length - a.length)
     .map(([domain, label]) => answers(`${label} 영상 분석 결과와 첨부된`, datasets[domain])),

@@ -1,6 +1,7 @@
-// What the library learned, in a real browser: looked through before it leaves, asked in plain words on this computer, then
-// with the product's own service: a knowledge server that answers, and a picture of an outfit. ffmpeg, Python and pip are
-// real; recogniser, agents, the vectors' packages and the service play. PAGE_SERVER names the program.
+// What the library has learned, in a real browser. It is checked before it is uploaded, and questions about it are
+// answered on this computer and then by the product's own service, with a knowledge server and a picture of an outfit.
+// ffmpeg, Python and pip are real. The speech model, the agents, the packages for vectors and the service are
+// simulated. PAGE_SERVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { copyFileSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
@@ -100,10 +101,10 @@ test('a question brings the tool, then steps, an answer, and what lies near', { 
   await shot('video-chat-steps')
   await page.locator('strong', { hasText: '마지막에' }).waitFor({ timeout: 60000 })
   await page.locator('aside').getByText('두부는 마지막에 넣어야 부서지지 않는다').first().waitFor()
-  assert.equal(await button('그려 보기').count(), 0) // nobody here draws
+  assert.equal(await button('그려 보기').count(), 0) // nothing here can draw
   await shot('video-chat')
 
-  // What it asks back is answered by a click, and both stay when the page is left.
+  // Questions from the agent are answered by a click. Both are kept when the page is left.
   await button('찌개용 두부').click()
   await page.locator('strong', { hasText: '마지막에' }).nth(1).waitFor({ timeout: 60000 })
   await page.reload()
@@ -114,13 +115,13 @@ test('a question brings the tool, then steps, an answer, and what lies near', { 
   await choose(/^두부 언제/)
   await page.locator('.me', { hasText: '두부 언제 너어요?' }).waitFor()
 
-  // A question that fails returns to its field.
+  // If a question fails, its text returns to the field.
   await field.fill('그 냄비 셋은요?')
   await field.press('Enter')
   await text(/^답을 만들지 못했어요/).waitFor({ timeout: 60000 })
   assert.equal(await field.inputValue(), '그 냄비 셋은요?')
 
-  // By words alone, without an answer.
+  // Searches by words only, without an answer.
   await page.getByLabel('뜻으로 찾기').fill('묵은 김치')
   await page.keyboard.press('Enter')
   await page
@@ -129,7 +130,7 @@ test('a question brings the tool, then steps, an answer, and what lies near', { 
     .click()
   await page.getByRole('heading', { name: '돼지고기 김치찌개' }).waitFor()
 
-  // What is learned later can be asked by itself.
+  // Videos that are analysed later can be searched on their own.
   await page.keyboard.press('Escape')
   await page.goto(new URL('/video', page.url()).href)
   const later = join(home, 'later.mp4')

@@ -1,5 +1,6 @@
-// What the library keeps of a fashion video, in a real browser: its products, the words that it uses, what viewers say,
-// its channel, and how much of it stays when the disk is freed. ffmpeg is real; yt-dlp, recogniser and agents play.
+// What the library stores about a fashion video, in a real browser: its products and vocabulary, viewers' comments, its
+// channel, and what remains when disk space is freed. ffmpeg is real. yt-dlp, the speech model and the agents are
+// simulated.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
@@ -53,7 +54,7 @@ after(() => {
 
 const tab = name => page.getByRole('tab', { name })
 const heading = name => page.getByRole('heading', { name, exact: true })
-// As if it had been added by its address, which nothing here can download.
+// Adds it as if it had been downloaded from its address.
 const cameFrom = url => {
   const change =
     'import sqlite3, sys; d = sqlite3.connect(sys.argv[1]); d.execute("UPDATE video_jobs SET webpage_url = ?", (sys.argv[2],)); d.commit()'
@@ -70,7 +71,7 @@ test('a fashion video leads to products, words, viewers and its channel', { time
   cameFrom(address)
   await page.getByRole('link', { name: /재킷/ }).click()
 
-  // A product shows where it stands in the picture, and what the web knows of it.
+  // A product shows where it is in the picture, and what is known about it on the web.
   const jacket = page.getByRole('button', { name: /들판 워크 재킷/ })
   await jacket.last().click()
   await page.getByText('주머니가 셋이다.').waitFor()
@@ -81,7 +82,7 @@ test('a fashion video leads to products, words, viewers and its channel', { time
   assert.ok(Math.abs((await page.locator('video').evaluate(film => film.currentTime)) - 1.5) < 0.1)
   await shot('video-products')
 
-  // Its words lead to the dictionary, whose meanings lead on.
+  // Its words lead to the dictionary, whose entries lead to others.
   await page.getByRole('button', { name: /^들판“?.*면 트윌로/ }).click()
   await heading('들판').waitFor()
   await page.locator('aside').getByRole('button', { name: '면 트윌' }).click()
@@ -99,7 +100,7 @@ test('a fashion video leads to products, words, viewers and its channel', { time
   await page.keyboard.press('Escape')
   await page.getByRole('link', { name: /재킷.*광고/ }).waitFor()
 
-  // A channel that is named among the videos brings its list.
+  // The channel of a video opens a list of its videos.
   await field.fill('@field')
   await field.press('Enter')
   await page.getByRole('button', { name: /배움.*워크 재킷/ }).waitFor()
@@ -111,7 +112,7 @@ test('a fashion video leads to products, words, viewers and its channel', { time
   await button('더하기').click()
   await page.getByRole('alert').getByText('nothing to play').waitFor()
 
-  // Without its film there is still all that was learned.
+  // Everything that was learned is still there without the film.
   await button('준비').click()
   await page.locator('[data-area="spent"]').getByText(/번$/).first().waitFor()
   await page.getByRole('button', { name: /MB 비우기/ }).click()

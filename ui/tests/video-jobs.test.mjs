@@ -1,5 +1,6 @@
-// The library's work on videos, from their address to what they teach: for each kind of video, with the program killed in
-// the middle, and with sources that mean harm. yt-dlp and ffmpeg are real, recogniser and agents play.
+// How the library works on videos, from their address to what it learns from them: for each kind of video, with the
+// program killed halfway, and with malicious sources. yt-dlp and ffmpeg are real. The speech model and the agents are
+// simulated.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import {
@@ -51,7 +52,7 @@ const heard = [
   [2.5, 4.5, '십 분 더 끓입니다'],
 ]
 const hears = { program: 'whisper-cli', heard }
-// A library of its own, whose programs do what `plays` says.
+// Starts a library of its own, whose tools do what `plays` says.
 async function openLibrary(plays) {
   const home = mkdtempSync(join(folder, 'home-'))
   const env = installAgents(home, { plays: [...plays, hears, { program: 'claude' }] }, ['claude', 'whisper-cli'])
@@ -64,7 +65,7 @@ async function openLibrary(plays) {
       library.program = await startProgram(process.env.APP_DRIVER, ['--no-window'], env, data)
     },
     call: (name, args = {}) => library.program.ask({ do: 'call', name, args }),
-    // Once `ready` says so of all jobs.
+    // Waits until `ready` is true for the jobs.
     async jobs(ready = jobs => jobs.every(job => job.done)) {
       for (const end = Date.now() + 120_000; ; await sleep(50)) {
         const jobs = await library.call('video_jobs')
@@ -91,7 +92,7 @@ test('videos of each kind are read to their end', async () => {
   const corrects = {
     program: 'claude',
     asked: '잘못 들은 말과 오타',
-    // The second line is none of this video's.
+    // The second line isn't about this video.
     steps: [
       {
         reply: {
@@ -121,7 +122,7 @@ test('videos of each kind are read to their end', async () => {
     const notes = ['브랜드 · 용어 2개를 사전에 넣었어요', '비슷한 이미지 도구가 없어서 건너뛰었어요 (준비에서 설치)']
     assert.deepEqual(learned.notes, job.domain === 'fashion' ? notes : [])
     assert.equal(learned.frame_scan.frames.length, 6)
-    // All that was answered is kept, and nothing of other kinds.
+    // All answers are stored, and nothing that belongs to other kinds of video.
     const holds = (record, answer) => assert.deepEqual(record, { ...record, ...answer })
     holds(learned.dataset, datasets[job.domain])
     assert.deepEqual([learned.final.v, learned.skips.lines], [2, heard.length])
@@ -146,10 +147,11 @@ test('videos of each kind are read to their end', async () => {
     .split('\n')
   assert.equal(lines.length, Object.keys(datasets).length)
   assert.equal((await fetch(await library.call('video_media_url', { id: ids.food }))).status, 200)
-  // The same film again is the one that is there.
+  // Adding the same film again leads to the existing one.
   assert.equal(await library.call('video_analyze', { source: `${site.address}/film.mp4?food` }), ids.food)
 
-  // What they teach is found by its meaning, once the tool for that is there. It ends with the program.
+  // What was learned can be searched by its meaning once the tool for that is installed. The tool ends with the
+  // program.
   const question = { query: '김치찌개에 두부는 언제 넣나요?' }
   assert.match(await refusal(library, 'video_local_search', question), /먼저 설치해 주세요/)
   execFileSync(join(import.meta.dirname, '../../app/driver/stand_ins/python_packages.py'), ['ready', library.data])
@@ -159,7 +161,7 @@ test('videos of each kind are read to their end', async () => {
   assert.deepEqual([hit.video, /두부/.test(hit.text)], [ids.food, true])
   assert.equal((await library.call('video_local_status')).chunks, built.embedded)
 
-  // And it answers questions, which the page keeps with their answers.
+  // It also answers questions. The page keeps them with their answers.
   const asked = { question: '두부는 마지막에 넣어야 부서지지 않나요?', history: [] }
   const reply = await library.call('video_chat', asked)
   assert.deepEqual([reply.answer, reply.suggestions], ['두부는 마지막에 넣어요.', ['김치는 얼마나 볶아요?']])
@@ -179,7 +181,7 @@ test('videos of each kind are read to their end', async () => {
   await ended(library)
 })
 
-// What still runs of a library, by its home in the environment.
+// Finds processes of a library that are still running, by the home folder in their environment.
 const running = home =>
   readdirSync('/proc').filter(id => {
     try {
@@ -194,7 +196,7 @@ async function ended(library, step) {
   assert.deepEqual(running(library.home), [], step)
 }
 
-// A program that hangs while `words` stand in its command line, for the first run of the library.
+// Simulates a program that hangs if `words` are in its command line, but only when the library is first started.
 const hangingProgram = (name, words) =>
   `#!/bin/sh\ncase "$*" in *"${words}"*) [ -e "$HOME/again" ] || sleep 60;; esac\nexec /usr/bin/${name} "$@"\n`
 
@@ -264,7 +266,7 @@ test('what a user puts right outlives the run that is under way, and the next on
   await until('learning')
   const motion = { title: '내 것' }
   await library.call('video_save_motion', { id, motion })
-  // The next start takes the run up from its beginning.
+  // The next start begins the run again.
   await library.program.ask({ do: 'quit' })
   await ended(library)
   await library.start()
@@ -291,7 +293,7 @@ test('a step that fails leaves a note, and the others go on', async () => {
     ['프레임별 이미지 분석 실패', '레시피 정리 실패'],
   )
   assert.ok(learned.dataset && !learned.recipe)
-  // Once the agent answers again, the job is gone over anew.
+  // The job is repeated once the agent answers again.
   writeFileSync(
     join(library.home, 'agents.json'),
     JSON.stringify({ notes: '/dev/null', plays: [{ program: 'claude' }] }),
@@ -303,7 +305,7 @@ test('a step that fails leaves a note, and the others go on', async () => {
 })
 
 test('products of fashion videos are checked, described and explained', async () => {
-  // A page on this machine, which no model may have the program open.
+  // A page on this machine. No model may make the program open it.
   const pages = { n: 0, name: '워크 재킷', product_pages: [`${site.address}/inner`] }
   const verifies = { program: 'claude', asked: '상품 목록이다. 미국', steps: [{ reply: { items: [pages] } }] }
   const library = await openLibrary([verifies, ...videoAnswers])
@@ -333,7 +335,7 @@ test('products of fashion videos are checked, described and explained', async ()
     assert.match(await refusal(library, name), /에이전트|CLI/)
 })
 
-// Why the program doesn't do what it is asked.
+// Tests that the program explains why it can't do something.
 const refusal = (library, name, args) =>
   library.call(name, args).then(
     () => null,
@@ -365,7 +367,7 @@ test('sources that mean harm do none', async () => {
   assert.match(gone.error, /^영상을 내려받지 못했어요\nERROR: .*404/s)
   assert.deepEqual(readdirSync(join(library.data, 'videos', gone.id)).sort(), ['frames', 'meta.json', 'status.json'])
 
-  // A site that says 50 MB about its film, and one that broadcasts.
+  // One site reports a film of 50 MB, the other is a live broadcast.
   const says = { title: '긴 설명', ext: 'mp4', description: 'x'.repeat(50 << 20) }
   writeFileSync(join(library.home, 'info.json'), JSON.stringify(says))
   const program = `#!/bin/sh
@@ -415,7 +417,7 @@ test('commands refuse what they can not do, and change nothing', async () => {
   await library.call('video_set_domain', { id, domain: 'food' })
   await library.call('video_open_folder', { id })
   await library.call('video_save_motion', { id, motion: { title: '내 것' } })
-  // Eight pictures a second of one second, in place of those of the analysis.
+  // Eight pictures of one second, in place of those from the analysis.
   const scan = await library.call('video_analyze_frames', { id, fps: 8, startSec: 2, endSec: 3 })
   assert.deepEqual([scan.frames.length, scan.frames[1].time_sec, scan.mode], [8, 2.13, '8fps (2.0s ~ 3.0s)'])
   assert.ok(scan.frames.every(frame => existsSync(frame.path)))
@@ -425,9 +427,9 @@ test('commands refuse what they can not do, and change nothing', async () => {
   const learned = library.learned(id)
   assert.deepEqual([learned.frame_scan.frames.length, learned.motion.title, 'recipe' in learned], [6, '내 것', true])
 
-  // A clean-up leaves few stills: what was seen in all of them stays.
+  // Cleaning up leaves only a few pictures, but everything that was seen in the others is kept.
   let clean
-  // The job is free once what follows its enrichment is over.
+  // The job is free once the steps after the enrichment have ended.
   while (!(clean = await library.call('video_cleanup_preview')).jobs) await sleep(50)
   assert.deepEqual(await library.call('video_cleanup_run'), clean)
   assert.deepEqual([clean.jobs, clean.files], [1, 7])
@@ -437,7 +439,7 @@ test('commands refuse what they can not do, and change nothing', async () => {
   assert.equal(library.learned(id).frame_scan.frames.length, 6)
   assert.equal((await library.call('video_analyze_frames', { id, fps: 1 })).frames.length, 6)
 
-  // The video is a file: it has no viewers, and its facts have said that it's no advertisement.
+  // The video is a file, so it has no comments, and it has already been recognised as no advertisement.
   assert.equal(await library.call('video_comments_fetch', { id }), null)
   assert.deepEqual(await library.call('video_comments_fetch_missing'), { done: 1, failed: 0 })
   assert.deepEqual(await library.call('video_detect_ads'), { checked: 0, ads: 0 })

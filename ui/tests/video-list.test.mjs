@@ -1,12 +1,12 @@
-// A library of many videos, in a real browser: one comes back to where one was, its tools stay in sight, and what it hasn't
-// got is looked for in what it has learned. PAGE_SERVER names the program.
+// A library with many videos, in a real browser. It returns to the same place, its tools stay visible, and the search
+// also covers what was learned from the videos. PAGE_SERVER names the program.
 import assert from 'node:assert/strict'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import { address, button, faults, page, program, startPages } from './program.mjs'
 
-// The program takes in folders that come from elsewhere.
+// Imports folders from elsewhere.
 function addVideo(number) {
   const id = `v${number}`
   const folder = join(program.data, 'videos', id)
@@ -38,7 +38,7 @@ test('a long list keeps its place and its tools', { timeout: 120000 }, async () 
   await page.getByText('영상 320').waitFor()
   assert.equal(await list.evaluate(box => box.scrollTop), place)
 
-  // What stands above the rows goes, without any scrolling.
+  // When something above the list disappears, other rows become visible without any scrolling.
   await list.evaluate(box => box.firstElementChild.insertAdjacentHTML('beforeend', '<p style="height: 3000px">'))
   await list.evaluate(box => box.scrollTo(0, 3000))
   await page.getByText('영상 399').waitFor()

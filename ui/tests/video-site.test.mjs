@@ -1,4 +1,4 @@
-// Reels are collected in a window of their site: here from a page that tries to reach what is ours, and hands over what
+// Collects reels in a window that shows their site. Here it is a page that tries to access the program and reports what
 // it found as captions of its pictures.
 import assert from 'node:assert/strict'
 import { mkdtempSync, rmSync } from 'node:fs'

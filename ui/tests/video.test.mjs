@@ -1,5 +1,6 @@
-// A person's first video in the library, in a real browser: added by its address, watched while it is read, and its recipe
-// read beside it. yt-dlp and ffmpeg are real; recogniser and agents play. PAGE_SERVER names the program.
+// Somebody's first video in the library, in a real browser: added by its address, watched while it is being analysed,
+// and its recipe read beside it. yt-dlp and ffmpeg are real. The speech model and the agents are simulated. PAGE_SERVER
+// names the program.
 import assert from 'node:assert/strict'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -53,7 +54,7 @@ const now = () => page.locator('video').evaluate(film => film.currentTime)
 test('a video is added, read, and teaches its recipe', { timeout: 180000 }, async () => {
   await page.getByText('좋은 영상에서 배웁니다').waitFor()
 
-  // What can't be added stays in its field.
+  // An address that can't be added stays in the field.
   const field = page.getByLabel('영상 주소')
   await field.fill('/없는 영상.mp4')
   await button('분석').click()
@@ -65,7 +66,7 @@ test('a video is added, read, and teaches its recipe', { timeout: 180000 }, asyn
   await choose('요리')
   await field.press('Enter')
 
-  // It shows how far it is, and what is there of it already.
+  // Shows the progress and everything that is known already.
   await button('kimchi').click()
   await page.getByText('받아쓴 자막의 오타와 잘못 들은 말을 고치는 중').waitFor()
   await shot('video-reading')
@@ -74,7 +75,7 @@ test('a video is added, read, and teaches its recipe', { timeout: 180000 }, asyn
   await page.getByText('오늘은 김치찌개를 끓입니다').waitFor()
   await shot('video-recipe')
 
-  // A step of the recipe leads to its place.
+  // A step of the recipe leads to its place in the video.
   await button('0:04–0:06').click()
   await page.waitForFunction(() => document.querySelector('video').currentTime > 4.4)
   await page.keyboard.press('Space')
@@ -84,7 +85,7 @@ test('a video is added, read, and teaches its recipe', { timeout: 180000 }, asyn
   await page.getByRole('button', { name: /^0:02본문/ }).click()
   assert.ok(Math.abs((await now()) - 2.5) < 0.1)
 
-  // Escape takes a drag along the strip back, and leaves the video open.
+  // Escape cancels a drag along the strip and keeps the video open.
   const strip = await page.getByRole('slider', { name: '자리' }).boundingBox()
   await page.mouse.move(strip.x + 10, strip.y + 10)
   await page.mouse.down()
@@ -94,7 +95,7 @@ test('a video is added, read, and teaches its recipe', { timeout: 180000 }, asyn
   await page.mouse.up()
   assert.ok(Math.abs((await now()) - 2.5) < 0.1)
 
-  // A closer look goes on while one reads something else.
+  // A closer analysis continues while the user reads something else.
   await button('자세히 보기').click()
   await tab('정리').click()
   await tab(/^화면 ?16/).click()
@@ -110,12 +111,12 @@ test('a video is added, read, and teaches its recipe', { timeout: 180000 }, asyn
   await page.getByLabel('찾기').fill('파스타')
   await page.getByText('찾는 영상이 없습니다').waitFor()
 
-  // The same address again leads to the video that is there.
+  // Adding the same address again opens the existing video.
   await field.fill(`${site.address}/kimchi.mp4`)
   await button('분석').click()
   await page.getByText('이미 있는 영상입니다').waitFor()
 
-  // Another film is made as this one is.
+  // Makes another film in the same style.
   await button('보기').click()
   await button('이 짜임으로 만들기').click()
   await page.getByText('만드는 중').waitFor()

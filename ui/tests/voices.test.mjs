@@ -1,5 +1,5 @@
-// Sounds and voices from words, with stand-ins for the services, and captions from what the real recogniser hears.
-// PAGE_SERVER names the program that serves the pages.
+// Makes sounds and voices from text with simulated services, and captions with the real speech recogniser. PAGE_SERVER
+// names the program that serves the pages.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
@@ -82,7 +82,7 @@ test('voices read, with a key and without', { timeout: 120000 }, async () => {
   await page.locator('footer').getByRole('button', { name: '멈추기' }).waitFor()
   assert.equal(service.asked.filter(({ name }) => name.includes('text-to-speech')).length, 1)
 
-  // The service is away: whoever can read still does.
+  // The service fails, but other voices are still offered.
   service.answers.set('GET /v2/voices', [500, ''])
   await page.reload()
   await page.getByText('ElevenLabs 오류 500 Internal Server Error').waitFor()
@@ -142,7 +142,7 @@ test('what is said becomes captions', { timeout: 120000 }, async () => {
   await page.getByRole('button', { name: 'talk.wav' }).dblclick()
   await page.locator('.hist [aria-current=true]', { hasText: '“talk” 놓기' }).waitFor()
 
-  // The recogniser came along, its model is downloaded once.
+  // The recogniser is already installed. Its model is downloaded once.
   await button('자막 만들기').click()
   const dialog = page.getByRole('dialog', { name: '자막 만들기' })
   service.answers.set('GET /model', [200, speechModel()])
@@ -150,7 +150,7 @@ test('what is said becomes captions', { timeout: 120000 }, async () => {
   await dialog.getByRole('button', { name: '듣기', exact: true }).click()
   assert.equal(await dialog.getByLabel('자막 1', { exact: true }).inputValue(), said)
 
-  // Whoever has one of their own hears with that.
+  // If the user has installed another recogniser, that one is used.
   mkdirSync(join(home, '.local/bin'), { recursive: true })
   const tokens = [
     { text: ' 안녕하세요', t_dtw: 30 },

@@ -1,6 +1,6 @@
-// One afternoon in the program's own window: a video teaches how it is made, a film is made after it, an agent makes another
-// in the brand's colours, and a design, a sound and what is said go into that one, which is exported. Downloads,
-// recogniser and models play. APP_DRIVER names the program.
+// An afternoon with the program in its own window. A video shows how it was made, and a film is made in the same way.
+// An agent makes another one in the colours of the brand, to which a design, a sound and captions are added before it
+// is exported. Downloads, the speech model and the agents are simulated. APP_DRIVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
@@ -59,7 +59,7 @@ after(() => {
 
 const found = (selector, text) =>
   `[...document.querySelectorAll('${selector}')].find(each => !each.disabled && each.getClientRects().length && (each.ariaLabel ?? each.innerText).includes('${text}'))`
-// With the pointer, once it keeps still.
+// Clicks an element once it has stopped moving.
 async function press(selector, text = '') {
   const place = () =>
     until(
@@ -103,10 +103,10 @@ test('from a video that teaches to a film of one’s own', { timeout: 300000 }, 
   await until(`document.body.innerText.includes('앱 출시 쇼츠')`, 'main', 90)
   await press('button', '이 짜임으로 만들기')
   await until(`location.pathname === '/editor' && document.body.innerText.includes('본뜬 영상')`)
-  await useTools('use_template') // there are as many once a cut film was open
+  await useTools('use_template') // the number of tools is complete once a cut film has been opened
   await shot('whole-after', 'main')
 
-  // It is among one's films. An agent makes the next one, and goes on talking beside it.
+  // The film is in the list. An agent makes the next one while the conversation continues beside it.
   await call('brand_save', { brand: { name: '파도책방', colors: brand, font: '', body_font: '' } })
   await goHome('본뜬 영상')
   await write('textarea', '여는 날을 알리는 영상을 만들어 주세요')
@@ -137,9 +137,9 @@ test('from a video that teaches to a film of one’s own', { timeout: 300000 }, 
   const voice = join(program.data, 'voice.wav')
   ffmpeg('-f', 'lavfi', '-i', "sine=f=220:d=3,volume='between(t,0.5,2.5)':eval=frame", voice)
   await program.ask({ do: 'dialog', paths: [voice] })
-  await press('[data-action=agent]') // there is no room for the library beside it
+  await press('[data-action=agent]') // there is no room for it beside the library
   await keys('Control+i')
-  await until(`(card => card && !card.focus())(${found('.card', 'voice')})`) // as by the Tab key
+  await until(`(card => card && !card.focus())(${found('.card', 'voice')})`) // as with the Tab key
   await keys('Return')
   await until(`document.querySelector('[data-area=inspector]').innerText.includes('voice')`)
   await press('[role=tab]', '말')
@@ -148,7 +148,7 @@ test('from a video that teaches to a film of one’s own', { timeout: 300000 }, 
   await until(`document.body.innerText.includes('자막 1줄')`)
   await shot('whole-film', 'main')
 
-  // The file shows the brand and the design, and is heard.
+  // The exported file shows the brand and the design, and has sound.
   await keys('Control+m')
   await press('dialog button', '확인용')
   await press('dialog [type=submit]')

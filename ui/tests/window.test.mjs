@@ -1,6 +1,6 @@
-// The same program in its own window, with real keys and a real pointer: open an example, play it, select a layer
-// in the picture, change a value by dragging its number, undo, save, export. APP_DRIVER names the program;
-// PICTURES a folder for a picture of each state.
+// The program in its own window, with real keys and a real pointer: open an example, play it, select a layer in the
+// picture, change a value by dragging its number, undo, save, export. APP_DRIVER names the program, PICTURES a folder
+// for screenshots.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
@@ -18,7 +18,7 @@ before(async () => {
   ])
 })
 
-// The middle of an element, found by a selector and perhaps its text.
+// Returns the centre of an element, found by a selector and optionally by its text.
 const place = (selector, text = '') =>
   until(`(() => {
     const found = [...document.querySelectorAll(${JSON.stringify(selector)})].find(each => each.textContent.includes(${JSON.stringify(text)}) && each.getClientRects().length)
@@ -40,9 +40,9 @@ const opacity = `document.querySelector('[role=spinbutton][aria-label="불투명
 
 test('an example in the window', { timeout: 240000 }, async () => {
   await until(`window.hear && document.body.innerText.length > 20`)
-  await run('window.old = true; setTimeout(() => location.reload(), 50); 1') // the films came after the program
+  await run('window.old = true; setTimeout(() => location.reload(), 50); 1') // the films are newer than the page
   await until('!window.old')
-  // A link that a hand drags away by mistake doesn't keep the next press from the page.
+  // Dragging a link by mistake must not take the next click from the page.
   const link = await place('nav a', '디자인')
   await pointer([[...link, 'down']])
   for (let by = 10; by <= 150; by += 10) await pointer([[link[0] + by, link[1] + by]])
@@ -67,7 +67,7 @@ test('an example in the window', { timeout: 240000 }, async () => {
   await until(`document.querySelector('[role=treeitem][aria-selected=true]')`)
   await shot('selected')
 
-  // The scroll bar has a place of its own: over the buttons beside it, it would take their presses.
+  // The scroll bar must not cover the buttons beside it, or it would take their clicks.
   const bar = `(({ offsetWidth, clientWidth }) => offsetWidth - clientWidth)(document.querySelector('.ins > .scroll'))`
   assert.equal(await run(bar), 10)
 
@@ -77,7 +77,7 @@ test('an example in the window', { timeout: 240000 }, async () => {
     [x, y, 'down'],
     [x - 5, y],
   ])
-  for (let by = 10; by <= 60; by += 5) await pointer([[x - by, y]]) // a hand isn't faster
+  for (let by = 10; by <= 60; by += 5) await pointer([[x - by, y]]) // people don't move faster
   await pointer([[x - 60, y, 'up']])
   await until(`${opacity} !== '${before}'`)
   await until(`document.querySelector('.hist button')`)
@@ -85,12 +85,12 @@ test('an example in the window', { timeout: 240000 }, async () => {
   await keys('Control+z')
   await until(`${opacity} === '${before}'`)
 
-  // A text field's menu keeps the release of the right button; the press after it counts all the same.
+  // The context menu of a text field takes the release of the right button. The next click must still work.
   const time = `document.querySelector('button.time').textContent`
   const [left, middle] = await place('.axis')
   await pointer([await place('.find')])
   rightClick()
-  await sleep(300) // it is the system's own
+  await sleep(300) // it is drawn by the system
   await keys('Escape')
   const old = await run(time)
   await pointer([
@@ -156,7 +156,7 @@ test('unsaved work outlives its page and the program', { timeout: 120000 }, asyn
   await until(`!window.old && ${title}`)
 
   const ended = once(program.child, 'exit')
-  program.child.kill('SIGTERM') // as the desktop does
+  program.child.kill('SIGTERM') // like the desktop when somebody logs out
   assert.deepEqual(await ended, [0, null])
   await startWindow()
   await until(`document.querySelector('[role=dialog]')?.textContent.includes('hello')`)

@@ -1,4 +1,5 @@
-// A cut film changed in words: models play, one of them badly. PAGE_SERVER names the program.
+// Changes a cut film by requests in words. The models are simulated, and one of them gives bad answers. PAGE_SERVER
+// names the program.
 import assert from 'node:assert/strict'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -64,7 +65,7 @@ test('a clip, the film and a module are asked for in words', { timeout: 120000 }
   await page.getByRole('tab', { name: '모듈' }).click()
   await button('글').dblclick()
 
-  // What is no answer leaves all as it is, and the words stand there still.
+  // An unusable answer changes nothing, and the request stays in the field.
   await wish('클립에 바라는 것', '아무 말이나')
   await page.getByText('AI가 타임라인을 돌려주지 않았어요. 다시 시켜 주세요').waitFor()
   await shot('words-refused')
