@@ -1,5 +1,6 @@
-// Draws the library's pictures of effects: node ui/effects/draw.mjs STAGE-DRIVER [kind…]. Each is a small film, made
-// from the scene below and what effects.json says of it; `start` there is what the effect begins with in a real film.
+// Draws the library's pictures of effects: node ui/effects/draw.mjs STAGE-DRIVER [kind…]. Each picture comes from a small
+// film with the scene in scene.json and the parts given in effects.json. `start` there isn't for the picture: it has the
+// initial values of an effect that users add.
 import { execFileSync, spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -16,8 +17,8 @@ const work = mkdtempSync(join(tmpdir(), 'effects-'))
 let count = 0
 const part = ({ children, ...rest }) => ({ id: `effect-${count++}-part`, enabled: true, ...rest, ...(children && { children: children.map(part) }) })
 
-// On the card, on a pane of glass before it, on a layer that fills the night, or in the space before that.
-function film(kind, { on = 'card', time = 0, list = 'effects', parts }) {
+// `on` chooses the layer with the effect: the card, a pane of glass in front of it, the night sky, or space.
+function film(kind, { on = 'card', time = 0, list = 'effects', parts = [{}] }) {
   const text = structuredClone(scene)
   const main = text.artboards.find(board => board.id === 'main')
   const shown = { ground: true, card: on === 'card' || on === 'pane' }
@@ -36,7 +37,7 @@ async function ask(request) {
   return ok
 }
 for (const [kind, effect] of Object.entries(effects)) {
-  if (wanted.length && !wanted.includes(kind)) continue
+  if (effect.hidden || (wanted.length && !wanted.includes(kind))) continue
   const picture = join(work, `${kind}.png`)
   try {
     await ask({ do: 'load', text: JSON.stringify(film(kind, effect)) })

@@ -1,5 +1,5 @@
-// A person's first film, in a real browser on the real program: begin, draw, change, undo, play, save, export.
-// PAGE_SERVER names the program that serves the pages; CHROMIUM another browser than Debian's.
+// Somebody's first film, in a real browser on the real program: create, draw, change, undo, play, save, export.
+// PAGE_SERVER names the program that serves the pages, CHROMIUM a browser other than Debian's.
 import assert from 'node:assert/strict'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -55,7 +55,8 @@ test('a first film', { timeout: 180000 }, async () => {
 })
 
 test('every property, part and choice has a short name', async () => {
-  const labels = JSON.parse(readFileSync(new URL('../src/film/document/labels.json', import.meta.url), 'utf8'))
+  const read = path => JSON.parse(readFileSync(new URL(path, import.meta.url), 'utf8'))
+  const labels = { ...read('../src/film/document/labels.json'), ...read('../effects/effects.json') }
   const known = (...names) => names.some(name => name in labels)
   const missing = []
   const look = (defs, part) => {

@@ -71,8 +71,8 @@ export async function putBoard(board: Artboard, place: Partial<DropPlace> = {}) 
 
 // Effects
 
-// The effects with a picture, in the library's order.
-export const offered = Object.keys(cards)
+// The library's effects in their order. Hidden ones are only used by designs.
+export const offered = Object.entries(cards).flatMap(([kind, card]) => ('hidden' in card ? [] : kind))
 // Initial values for effects whose defaults would change nothing.
 const start = (kind: string): Props | undefined => (cards as Record<string, { start?: Props }>)[kind]?.start
 

@@ -1,9 +1,11 @@
 // Short Korean names for properties, parts and choices. The labels in the program's tables are whole sentences, which
 // serve as tooltips.
 import { pathOf } from './document'
+import effects from '../../../effects/effects.json'
 import labels from './labels.json'
 
-const all = labels as Record<string, string>
+const effectNames = Object.entries(effects).map(([kind, { name }]) => [kind, name])
+const all: Record<string, string> = { ...labels, ...Object.fromEntries(effectNames) }
 
 export function propLabel(name: string, part?: string): string {
   const { prop, sub } = pathOf({ id: '' }, name)
