@@ -1,4 +1,4 @@
-// Times of two things in one run, as ratios: other work on the machine slows down both.
+// Compares the times of two things within one run, since other work on the machine slows down both.
 #pragma once
 
 #include <algorithm>
@@ -6,7 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-// Runs it once and keeps the shorter time, in milliseconds.
+// Runs the work once and keeps the shorter time, in milliseconds.
 template <class Work>
 void keep_best(double& best, Work&& work) {
     auto start = std::chrono::steady_clock::now();
@@ -15,7 +15,7 @@ void keep_best(double& best, Work&& work) {
     best = std::min(best, std::chrono::duration<double, std::milli>(end - start).count());
 }
 
-// The best of several runs. `work` gives true when it failed.
+// Returns the best time of several runs. `work` returns true if it failed.
 template <class Work>
 double best_time(Work&& work) {
     double best = 1e9;
@@ -27,7 +27,7 @@ double best_time(Work&& work) {
     return best;
 }
 
-// Prints how long something took, and tells whether that is at most so many times the other.
+// Prints a time, and returns whether it is at most the given multiple of the other one.
 inline bool compare(const char* name, double time, double most, double other) {
     std::printf("%s: %.1f ms, %.2f times (at most %.0f)\n", name, time, time / other, most);
     return time <= most * other;

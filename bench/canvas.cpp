@@ -1,6 +1,6 @@
 // link: stage-gpu
-// Blends layers of 1920 x 1080 onto a canvas, with the processor's loops and with passes of the GPU. Where
-// the GPU is a software driver, the loops must need at most an eighth of its time for the plain blend.
+// Blends layers of 1920 x 1080 onto a canvas, with the processor's loops and with passes of the GPU. If the
+// GPU is a software driver, the loops may take at most an eighth of its time for the normal blend mode.
 #include "stage-gpu/canvas/canvas.h"
 #include "best_time.h"
 #include "stage-gpu/canvas/fill.h"
@@ -15,20 +15,20 @@ constexpr uint32_t width = 1920, height = 1080;
 Picture make_picture(StageGpu& gpu, PixelRepresentation representation) {
     const size_t bytes = size_t(width) * height * bytes_per_pixel(representation);
     auto pixels = create_pixel_memory(gpu, bytes);
-    // Half floats of 0.5 to 0.9, or bytes between the two of them.
+    // These bytes make half floats from about 0.5 to 0.9. As a picture of bytes, any values will do.
     for (size_t i = 0; i < bytes; ++i)
         pixels.get()[i] = i % 2 ? 0x38 + i % 4 : uint8_t(i * 2654435761u >> 24) & 0x3f;
     return Picture(pixels, width, height, representation);
 }
 
-// The best of several runs, in milliseconds: other work on the machine only ever adds time.
+// Returns the best time of several runs in milliseconds, since other work on the machine only adds time.
 template <class Work>
 double measure(StageGpu& gpu, Work&& work) {
     double best = 1e9;
     for (int i = 0; i < 12; ++i)
         keep_best(best, [&] {
             const auto made = work();
-            if (made) made->draw(gpu);  // loops draw when somebody needs the pixels
+            if (made) made->draw(gpu);  // loops only draw when the pixels are needed
             gpu_finish(gpu, std::chrono::seconds(30));
             if (!made) std::puts(fmt_gpu_resource_error(made.error()).c_str()), std::abort();
         });

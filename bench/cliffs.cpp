@@ -1,7 +1,7 @@
 // link: stage-engine
-// Films grow without cliffs: each row makes one film in two sizes and tells what the larger one costs beside
-// the smaller. Each film is drawn by a process of its own, so that its memory can be told; both take turns.
-// With words as arguments only the rows whose names hold one of them are run.
+// Checks that the cost of films grows evenly. Each row makes a film in two sizes and prints how much more the
+// larger one costs. Every film is drawn in its own process, so that its memory can be measured, and the two
+// take turns. With arguments, only rows whose names contain one of them are run.
 #include <sys/resource.h>
 
 #include <thread>
@@ -31,7 +31,7 @@ void make_files(const std::filesystem::path& folder) {
     std::vector<std::jthread> threads;
     for (int i = 0; i < 10; ++i) {
         threads.emplace_back([&, i] {
-            const int seconds = i == 0 ? 12 : 4;  // the first one is a whole film
+            const int seconds = i == 0 ? 12 : 4;  // the first file is as long as the film
             run(ffmpeg, {"-f", "lavfi", "-i",
                          fill("testsrc2=s=1920x1080:r=30,hue=h={},trim=duration={}", i * 36, seconds),
                          "-pix_fmt", "yuv420p", "-c:v", "libx264", "-preset", "veryfast", "-crf", "18",
@@ -67,7 +67,7 @@ DocLayer clip_layer(Project& project, int file, int number) {
     return test_layer(fill("layer-{}", number), layer_kind::Media{id});
 }
 
-// One after the other, ten seconds in all.
+// One clip after another, ten seconds in total.
 Project clips_in_a_row(int count) {
     Project project = film_of({});
     for (int i = 0; i < count; ++i) {
@@ -79,7 +79,7 @@ Project clips_in_a_row(int count) {
     return project;
 }
 
-// One recording, of which a little is left out between the pieces. It has few keyframes.
+// A single recording with few keyframes, with short parts cut out between the pieces.
 Project interview(int pieces) {
     Project project = film_of({});
     for (int i = 0; i < pieces; ++i) {
@@ -105,7 +105,7 @@ Project videos_at_once(int count) {
     return project;
 }
 
-// Two pictures flow into each other: of two recordings, or of two times of one.
+// A dissolve between two recordings, or between two parts of one.
 Project dissolve(int recordings) {
     Project project = film_of({});
     for (int i = 0; i < 2; ++i) {
@@ -117,7 +117,7 @@ Project dissolve(int recordings) {
     return project;
 }
 
-// A table of photographs of 24 megapixels, all of which move and grow a little.
+// A grid of photos with 24 megapixels, which all move and grow slowly.
 Project photos(int count) {
     Project project = film_of({});
     for (int i = 0; i < count; ++i) {
@@ -134,7 +134,7 @@ Project photos(int count) {
     return project;
 }
 
-// A slide show: each fills the picture and grows a little, for a second.
+// A slide show. Each photo fills the picture and grows slowly for one second.
 Project slides(int count) {
     Project project = film_of({});
     for (int i = 0; i < count; ++i) {
@@ -148,7 +148,7 @@ Project slides(int count) {
     return project;
 }
 
-// ---- What they cost
+// ---- Measuring
 
 using Clock = std::chrono::steady_clock;
 
@@ -171,7 +171,7 @@ double first_picture(Drawing& film) {
     return seconds_since(start);
 }
 
-// The frame in the middle, by its time, of those that follow each other.
+// Returns the median time of consecutive frames.
 double each_frame(Drawing& film) {
     std::vector<double> times;
     for (int i = 0; i < 40; ++i) {
@@ -183,8 +183,8 @@ double each_frame(Drawing& film) {
     return times[times.size() / 2];
 }
 
-// Plays it by the clock: how many frames there are for each that is shown. That needs a quiet machine: what
-// keeps all cores busy makes each file open seconds later.
+// Plays the film in real time and returns how many frames it has for each one that was shown. This needs a
+// quiet machine: if all cores are busy, files open seconds later.
 double played(Drawing& film) {
     constexpr int frames = 300;
     constexpr double rate = 30;
@@ -208,7 +208,7 @@ struct Row {
     Project (*film)(int size);
     double (*cost)(Drawing& film);
     int small, large;
-    double most;  // times what the smaller one costs
+    double most;  // the allowed multiple of the smaller film's cost
 };
 constexpr Row rows[] = {
     {"playing one clip, and ten with cuts", clips_in_a_row, played, 1, 10, 1 / 0.95},
@@ -232,7 +232,7 @@ constexpr Row rows[] = {
 
 // ---- The comparison
 
-// Prints what the film costs, and its memory in MB.
+// Prints the cost of a film and its memory in MB.
 int draw_film(const Row& row, int size, const std::filesystem::path& folder) {
     EngineCaches caches;
     Drawing film{check(prepare_engine_document(

@@ -1,5 +1,5 @@
 // link: stage-3d
-// A cloud of a million points, from its numbers to the picture, on a machine without a GPU.
+// Draws a cloud of a million points, from numbers to the picture, on a machine without a GPU.
 #include <cstdlib>
 
 #include "base/parallel.h"

@@ -1,5 +1,5 @@
 // link: curve benchmark::benchmark
-// Flattening and stroking 1,000 long curves, beside a plain recursive flattener.
+// Flattens and strokes 1,000 long curves, compared with a plain recursive flattener.
 #include <benchmark/benchmark.h>
 
 #include <random>
@@ -18,7 +18,7 @@ std::vector<Path> long_curves() {
     std::vector<Path> paths(1000);
     for (Path& path : paths) {
         path.move_to({place(random), place(random)});
-        // Each curve goes on in the direction of the last one.
+        // Each curve continues in the direction of the last one.
         Point handle{place(random) / 5, place(random) / 5};
         for (int i = 0; i < 10; ++i) {
             const Point from = path.points.back(), to{place(random), place(random)};

@@ -1,5 +1,5 @@
 // link: editor_audio editor_speech
-// The sound while cutting: what the callback, a change, the cache and the beats cost.
+// Measures the sound of cut films: the audio callback, a change, the cache and finding beats.
 #include "base/message.h"
 #include "best_time.h"
 #include "editor_audio/device/test_device.h"
@@ -22,7 +22,7 @@ bool report(const char* what, double ratio, double most) {
     return ratio <= most;
 }
 
-// 64 of 1,000 voices sound at any time, each with fades and a curve.
+// Of 1,000 voices, 64 play at any time. Each has fades and a volume curve.
 bool mix_voices() {
     constexpr int64_t length = 10 * mix_rate, step = length / 64;
     const auto samples = std::make_shared<std::vector<PcmFrame>>(length, PcmFrame{0.01f, 0.01f});

@@ -1,5 +1,5 @@
-// How fast the design page is in the real window, on a display of its own: a canvas of 10,000 items, each figure beside
-// its floor from the same run, the same window with a single item.
+// Measures the design page in the real window, on a display of its own, with a canvas of 10,000 items. Each figure is
+// printed beside that of the same window with a single item.
 //   node bench/design.mjs build/release/app/driver/app-driver [runs] [open,pan,zoom,drag,follow]
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -10,7 +10,7 @@ import { startDisplay, startProgram } from '../ui/tests/start.mjs'
 const [, , driver, runs = '3', parts = 'open,pan,zoom,drag,follow'] = process.argv
 const display = await startDisplay('1920x1200')
 
-// Frames of a hundred boxes, circles, ramps and words.
+// Each frame contains a hundred boxes, circles, gradients and words.
 function designOf(count) {
   const item = at => {
     const place = { id: `i${at}`, x: 20 + (at % 10) * 60, y: 20 + (Math.floor(at / 10) % 10) * 50, w: 50, h: 40 }
@@ -61,7 +61,7 @@ async function until(ask, seconds = 30) {
   throw new Error(`never true: ${ask}`)
 }
 
-// The processor's time that the page's own thread has taken, in ms.
+// Returns the processor time of the page's own thread in ms.
 function pageTime(program) {
   const stat = id => {
     try {
@@ -128,7 +128,7 @@ async function opened(count) {
   return { program, run, stop, open: shown - begin, box: { x, y, width, height, zoom } }
 }
 
-// How many pictures come in a second while a gesture goes on, and what each costs the page.
+// Measures how many pictures per second appear during a gesture, and what each costs the page.
 async function rated({ program }, gesture) {
   const rates = []
   const costs = []
@@ -144,7 +144,7 @@ async function rated({ program }, gesture) {
   }
   return [rates, costs]
 }
-// A wheel that turns at each picture of the screen, for a second.
+// Turns the wheel with every picture of the screen, for one second.
 const turned =
   ({ run, box }, change) =>
   async () => {
@@ -161,7 +161,7 @@ const turned =
   })()`)
     await sleep(1000)
   }
-// The first item, with the pointer on it.
+// Returns the first item, with the pointer on it.
 const itemIn = ({ box: { x, y, width, height, zoom } }, count) => {
   const [w, h] = count > 100 ? [9 * 680 + 640, 9 * 580 + 540] : [640, 540]
   return [x + width / 2 + (45 - w / 2) * zoom, y + height / 2 + 8 + (40 - h / 2) * zoom]
@@ -178,7 +178,7 @@ const gestures = {
           x + 100 * Math.sin(step / 10),
           y + 60 * Math.sin(step / 7),
         ])
-        await program.ask({ do: 'pointer', steps: [[x, y, 'down'], ...way, [x, y], [x, y, 'up']] }) // 50 a second
+        await program.ask({ do: 'pointer', steps: [[x, y, 'down'], ...way, [x, y], [x, y, 'up']] }) // 50 per second
       },
   ],
 }
@@ -190,18 +190,18 @@ for (const count of [10000, 1]) {
   if (parts.includes('open')) console.log(`${name}: opened in ${window.open.toFixed(0)} ms`)
   for (const [part, [label, gesture]] of Object.entries(gestures)) {
     if (!parts.split(',').includes(part)) continue
-    await program.ask({ do: 'key', keys: 'shift+1' }) // all is seen
+    await program.ask({ do: 'key', keys: 'shift+1' }) // zooms to show everything
     await sleep(300)
     const [rates, costs] = await rated(window, gesture(window))
     told(`${name}, ${label}`, rates, 'pictures a second', 1)
     told('    of the page for each', costs, 'ms', 1)
   }
-  // How long after a move of the pointer it is seen.
+  // Measures the time from a move of the pointer until it is visible.
   if (parts.includes('follow')) {
     const [x, y] = window.item
     await program.ask({ do: 'key', keys: 'shift+1' })
     await sleep(300)
-    // A program whose first event was heard late tells times of events that are still to come.
+    // If the program received its first event late, some events seem to come from the future.
     await run(
       `addEventListener('pointermove', event => { window.moved ||= performance.timeOrigin + Math.min(event.timeStamp, performance.now()) }, true)`,
     )
@@ -215,7 +215,7 @@ for (const count of [10000, 1]) {
     const times = []
     for (let at = 0; at < 15; at++) {
       do await sleep(100)
-      while ((await program.ask({ do: 'shown' })).length) // of the move before
+      while ((await program.ask({ do: 'shown' })).length) // left over from the previous move
       await run('window.moved = 0')
       await program.ask({ do: 'pointer', steps: [[x + 30 + 7 * at, y + 5 * (at % 3)]] })
       const moved = await until(() => run('window.moved'))

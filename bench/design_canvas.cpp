@@ -1,6 +1,6 @@
 // link: design_preview
-// A canvas of 10,000 items as the design page sends it: opened, panned, zoomed, and one item dragged over it,
-// in 1920 x 1080. Each figure is the time from the packet's text to the picture.
+// A canvas of 10,000 items as sent by the design page, in 1920 x 1080: opened, panned, zoomed, and with one
+// item dragged across it. Each figure is the time from the text of the packet to the picture.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -18,10 +18,10 @@ using namespace app::preview;
 
 namespace {
 
-constexpr int columns = 125, rows = 80;  // of items, 12 of them to a frame
+constexpr int columns = 125, rows = 80;  // of items, with 12 in each frame
 constexpr double cell = 64;
 
-// Buttons, photographs' places, round marks and letters, in frames that clip them.
+// Buttons, placeholders for photos, round marks and letters, in frames that clip them.
 Item make_item(int index, std::mt19937& random) {
     std::uniform_real_distribution<double> unit;
     const auto part = [&] { return float(unit(random)); };
@@ -63,7 +63,7 @@ Item make_item(int index, std::mt19937& random) {
                  .path = "M 0 0 L 52 0 L 52 44 L 0 44 Z",
                  .color = {0, 0, 0, 1}}};
             break;
-        default:  // a word
+        default:  // text
             std::string path;
             for (int letter = 0; letter < 6; ++letter) {
                 const double at = letter * 8.5;
@@ -117,7 +117,7 @@ struct Canvas {
         return ms(end - start);
     }
 
-    // The frames of one gesture.
+    // Draws the frames of one gesture.
     void play(const char* name, int frames, const std::function<void(int)>& step) {
         std::vector<double> times;
         const std::clock_t begin = std::clock();
@@ -132,7 +132,7 @@ struct Canvas {
     }
 };
 
-// Every fiftieth item of the open frames throws a shadow, a few are blurred.
+// Every fiftieth item of the visible frames has a shadow, and a few are blurred.
 void add_effects(std::vector<Item>& items) {
     for (size_t i = 0; i < items.size(); i += 50) {
         if (!items[i].scopes.empty()) continue;

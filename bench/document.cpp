@@ -1,6 +1,6 @@
 // link: stage-doc
-// A document of 5,000 layers is read into records in at most three times the time that RapidJSON needs to
-// parse the same text, and written in at most the same time.
+// A document of 5,000 layers must be read in at most three times as long as RapidJSON takes to parse the same
+// text, and written in at most the same time.
 #include <rapidjson/document.h>
 
 #include "best_time.h"

@@ -1,7 +1,7 @@
 // link: stage-doc
-// Batches of edits on an open document, with their checks, commit, change list and snapshot. One property in
-// 5,000 layers must take less than a millisecond, and in 50,000 at most three times that; a thousand new
-// parts in 5,000 layers less than a second.
+// Edits an open document in batches, including checks, commit, list of changes and snapshot. Changing a
+// property in 5,000 layers must take less than a millisecond, and in 50,000 at most three times as long.
+// Adding a thousand parts to 5,000 layers must take less than a second.
 #include "best_time.h"
 #include "stage-doc/check/check.h"
 #include "stage-doc/session/apply.h"
@@ -11,7 +11,7 @@ using namespace stage;
 
 namespace {
 
-// A shape with some values, an animated one and an effect; every tenth is the parent of the next nine.
+// A shape with some values, an animated one and an effect. Every tenth is the parent of the next nine.
 DocLayer make_layer(size_t number) {
     DocLayer layer;
     layer.id = "layer-" + std::to_string(number);
@@ -60,7 +60,7 @@ Times measure(size_t count) {
     tell("whole check",
          best_time([&] { return !collect_check_errors(check_document(project, registry)).empty(); }));
 
-    // Every time another layer, as a user's next edit hits one that no cache holds.
+    // Changes another layer each time, since a user's next edit usually hits one that no cache holds.
     size_t edits = 0;
     auto next = [&] { return "layer-" + std::to_string(++edits * 7919 % count); };
     auto failed = [&](std::vector<Command> commands) {
@@ -77,7 +77,7 @@ Times measure(size_t count) {
         });
     };
 
-    // So short that the clock needs a hundred of them.
+    // A single edit is too short to be measured.
     constexpr int repeats = 100;
     Times times;
     times.prop =

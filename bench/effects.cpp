@@ -1,8 +1,8 @@
 // link: stage-engine
-// What wide effects on a small layer in a large frame touch, beside a copy of as many pixels. Then every
-// effect with its first preset on a picture of 1920 x 1080, beside a copy of it: a blur of any size should
-// cost no more than some ten copies. At last a film of soft things. Each is drawn by loops and by shaders,
-// where the device has both.
+// Measures how many pixels wide effects on a small layer touch in a large frame, compared with copying as
+// many. Then runs every effect with its first preset on a picture of 1920 x 1080: a blur of any size should
+// cost at most about ten copies. Finally draws a film with shadows, glows and blurs. Everything is drawn by
+// loops and by shaders if the device has both.
 #include <cmath>
 
 #include "best_time.h"
@@ -19,7 +19,7 @@ namespace {
 constexpr uint32_t width = 1920, height = 1080;
 constexpr PixelRepresentation working = PixelRepresentation::LinearPremul16F;
 
-// Soft stripes of all colours, transparent between them.
+// Soft stripes in all colours, with transparency between them.
 Picture stripes(uint32_t width, uint32_t height) {
     auto texels = std::make_shared<std::vector<_Float16>>(size_t(width) * height * 4);
     for (size_t i = 0; i < texels->size(); ++i) {
@@ -55,14 +55,14 @@ double measure_effect(EffectRuntime& runtime, const EffectTexture& input, std::s
 double measure_copy(EffectRuntime& runtime, const EffectTexture& input, const PixelRect& target) {
     return measure(runtime, [&]() -> Result<EffectTexture, EffectError> {
         PassContext run{.context = {}, .node = {}};
-        // By one texel: nothing would have to be copied otherwise.
+        // Moves it by one texel, since otherwise nothing would have to be copied.
         const PixelRect moved = {target.x + 1, target.y, target.width, target.height};
         const PassImage copy = TRY(pad_region(run, {0, input.rect()}, moved, EdgeRule::Mirror));
         return draw_passes(runtime, run, {&input, 1}, copy);
     });
 }
 
-// Prints how long something takes with loops, and with shaders alone.
+// Prints how long something takes with loops, and with shaders only.
 template <class Measure>
 void print_both(EffectRuntime& runtime, const std::string& name, Measure&& measure) {
     const double fast = measure();
@@ -71,7 +71,7 @@ void print_both(EffectRuntime& runtime, const std::string& name, Measure&& measu
     runtime.on_cpu = on_cpu;
 }
 
-// The passes of an effect and the pixels that they draw.
+// Counts the passes of an effect and the pixels that they draw.
 struct Effort {
     size_t passes = 0;
     uint64_t pixels = 0;

@@ -1,7 +1,7 @@
 // link: stage-engine
-// A program from its start to the finished film, beside ffmpeg, which only encodes the same frames and has
-// them in memory. With the path of another stage-driver as argument, that one takes part too. All take turns,
-// so that other work on the machine slows down each of them.
+// Compares an export, from starting the program to the finished film, with ffmpeg encoding the same frames
+// from memory. If the path of another stage-driver is given, that one is measured too. All take turns, so
+// that other work on the machine slows down each of them.
 #include <sys/resource.h>
 
 #include "base/files.h"
@@ -27,16 +27,16 @@ T check(Result<T, EngineError> result) {
 
 namespace {
 
-constexpr int rounds = 4;  // even: then the runners stand in their first order again
+constexpr int rounds = 4;  // even, so that the runners are back in their first order
 
-// ---- A film as people make them
+// ---- A typical film
 
 Channel keys(double from, double to, double start = 0, double end = 5) {
     return {{{.time = start, .value = from, .interp = interp::Linear{}},
              {.time = end, .value = to, .interp = interp::Linear{}}}};
 }
 
-// Comes closer all the time.
+// Slowly grows.
 DocLayer photograph() {
     DocLayer layer = test_layer("photograph", layer_kind::Media{"photo"});
     layer.props = {{"anchor.x", 1200.0}, {"anchor.y", 675.0}, {"position.x", 960.0}, {"position.y", 540.0}};
@@ -44,7 +44,7 @@ DocLayer photograph() {
     return layer;
 }
 
-// Turns and moves. Every tenth is soft, and one has a shadow.
+// Rotates and moves. Every tenth is blurred, and one has a shadow.
 DocLayer shape(int i) {
     const std::string id = fill("shape-{}", i);
     const GradientValue colors{{{0, {1, 0.2f, float(i % 5) / 5, 1}}, {1, {0.1f, float(i % 7) / 7, 1, 1}}}};
@@ -66,7 +66,7 @@ DocLayer shape(int i) {
     return layer;
 }
 
-// One character after the other.
+// Animates one character after another.
 DocLayer line(int i) {
     const std::string text = "Every letter has its own time";
     DocLayer layer = test_layer(fill("line-{}", i), layer_kind::Text{});
@@ -120,7 +120,7 @@ int64_t frame_count(const Project& project) {
     return frame_of_bound(project.fps, project.scenes[0].range.end);
 }
 
-// Its frames as yuv420p, in memory.
+// Returns its frames as yuv420p, in memory.
 void write_frames(const SharedGpu& gpu, const Project& project, const fs::path& folder) {
     const auto renderer = create_frame_renderer(gpu);
     EngineCaches caches;
@@ -144,7 +144,7 @@ void encode(const Ffmpeg& ffmpeg, const fs::path& folder) {
                  (folder / "alone.mp4").native()});
 }
 
-// An ffmpeg that is more thorough than the one that exports ask for.
+// Runs ffmpeg with more thorough settings than exports use.
 void write_thorough_ffmpeg(const Ffmpeg& ffmpeg, const fs::path& file) {
     const std::string text = fill(
         "#!/bin/sh\nfor word; do\n  [ \"$word\" = fast ] && word=medium\n  set -- \"$@\" \"$word\"\n  shift\n"
@@ -166,7 +166,7 @@ void export_film(const fs::path& program, const fs::path& folder) {
     std::puts(done ? done->output.c_str() : "the driver doesn't start"), std::exit(2);
 }
 
-// Of finished child processes.
+// Returns the processor time of child processes that have ended.
 double processor_time() {
     rusage used;
     getrusage(RUSAGE_CHILDREN, &used);
@@ -177,13 +177,13 @@ double processor_time() {
 struct Runner {
     const char* name;
     std::function<void()> run;
-    double time = 1e9, busy = 1e9;  // milliseconds; of all processors together
+    double time = 1e9, busy = 1e9;  // milliseconds, summed over all processors
 };
 
-// Gives the engine's speed, that of ffmpeg alone being 1.
+// Returns the speed of the engine relative to that of ffmpeg alone.
 double compare(const char* film, double frames, std::vector<Runner> runners) {
     for (int i = 0; i < rounds; ++i) {
-        std::ranges::reverse(runners);  // whoever comes after ffmpeg alone is a little slower
+        std::ranges::reverse(runners);  // whichever runs after ffmpeg alone is a little slower
         for (Runner& runner : runners) {
             const double before = processor_time();
             keep_best(runner.time, runner.run);

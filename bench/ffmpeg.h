@@ -1,4 +1,4 @@
-// Runs of ffmpeg, and results without which a benchmark can't go on.
+// Runs ffmpeg, and ends the benchmark if a step fails.
 #pragma once
 
 #include <cstdio>

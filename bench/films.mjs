@@ -1,6 +1,6 @@
-// A film out of a scene of the timeline at 1920 x 1080, against the slower of its two halves alone: drawing it for an
-// encoder that only swallows, and encoding such frames from a file. Then the same film with all finishing, and, where
-// `chromium-headless-shell` is installed, the same picture drawn by five of its pages.
+// Exports a scene of the timeline at 1920 x 1080 and compares that with the slower of its two halves: drawing for an
+// encoder that discards everything, and encoding such frames from a file. Then exports the same film with all finishing
+// effects. If `chromium-headless-shell` is installed, five of its pages draw the same picture.
 // Usage: node bench/films.mjs build/release/app/driver/app-driver [frames]
 import { execFileSync, spawn } from 'node:child_process'
 import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
@@ -43,7 +43,7 @@ const optics = { bloom: 0.35, lens_distortion: 0.1, chromatic_aberration: 0.12, 
 const folder = mkdtempSync(join(tmpdir(), 'films-'))
 const display = await startDisplay('1600x1000')
 
-// Frames a second from the first one on: what the windows take to start is told apart.
+// Returns the seconds from the first frame on, and separately the time until that frame.
 async function exported(env, more = {}) {
   const program = await startProgram(process.argv[2], [], { ...display.env, ...env })
   try {
@@ -76,7 +76,7 @@ function encoded() {
   return (performance.now() - begun) / 1000
 }
 
-// A headless browser with one page, which draws when it is asked to.
+// Starts a headless browser with one page, which only draws when it is asked to.
 async function browser(number) {
   const screen = ['--enable-begin-frame-control', '--run-all-compositor-stages-before-draw']
   const own = ['--no-sandbox', '--remote-debugging-pipe', `--user-data-dir=${join(folder, `browser${number}`)}`]
@@ -140,7 +140,7 @@ async function drawnByBrowsers() {
 }
 
 try {
-  const home = join(folder, 'home'), // where tools are looked for first
+  const home = join(folder, 'home'), // the first place in which tools are looked for
     idle = join(home, '.local/bin')
   mkdirSync(idle, { recursive: true })
   writeFileSync(join(idle, 'ffmpeg'), '#!/bin/bash\ncat > /dev/null\ntouch "${@: -1}"\n')

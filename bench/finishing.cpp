@@ -1,6 +1,6 @@
 // link: editor_optics
-// What the finishing of a drawn frame costs at 1920 x 1080 without a graphics card, each effect for itself
-// and all together.
+// Measures the finishing effects on a frame of 1920 x 1080 without a graphics card, each on its own and all
+// together.
 #include <ctime>
 #include <random>
 #include <vector>

@@ -1,5 +1,5 @@
 // link: stage-doc
-// Scanning a document of 20 MB must take at most as long as RapidJSON needs to parse the same text.
+// Scanning a document of 20 MB must take at most as long as RapidJSON takes to parse the same text.
 #include <rapidjson/document.h>
 
 #include "best_time.h"

@@ -1,5 +1,5 @@
-// How the lanes of cut films bear thousands of clips in sight, beside a film of 20: a drag's step, and a letter typed into
-// a title, each until the page has done all that follows from it.
+// Measures the lanes of cut films with thousands of visible clips, compared with a film of 20: one step of a drag, and
+// one letter typed into a title, each until the page has finished its work.
 //   node bench/lanes.mjs build/release/app/driver/page-server [5000]
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -11,9 +11,9 @@ import { startProgram } from '../ui/tests/start.mjs'
 
 const [, , server, most = '5000'] = process.argv
 const middle = list => [...list].sort((a, b) => a - b)[list.length >> 1]
-const length = 20 // frames of a clip
+const length = 20 // frames per clip
 
-// Films with their sounds, and a title on each second one.
+// Films with their sounds, and a title above every second one.
 function clipsOf(count, media_id) {
   const clip = (name, kind, module_id, layer, place, long, more) => ({
     id: `${name} ${place}`,
@@ -38,7 +38,7 @@ function clipsOf(count, media_id) {
       return [pictures, clip('sound', 'audio', 'audio', 0, place, 1, both), ...(place % 2 ? [] : [title])]
     }),
   )
-  // The one in hand lies above them, wide enough to be held by its middle.
+  // The dragged clip is above them, and wide enough to be held by its centre.
   const held = clip('글', 'anim-plugin', 'basic-text', 5, count * 0.15, count * 0.1, { params: { text: '제목' } })
   return [...pairs.flat(), held]
 }

@@ -1,5 +1,5 @@
-// Films of many layers, of letters that move one by one, and of what a lens, an open shutter and space do to
-// layers. `size` says how much of it.
+// Films with many layers, with letters that move one by one, and with lenses, shutters and layers in space.
+// `size` sets the amount.
 #pragma once
 
 #include "soft_film.h"
@@ -41,7 +41,7 @@ inline Project huge_shadowed_layers(int count) {
     return shadowed_layers(count, 3840, 2160);
 }
 
-// Rectangles at rest, rectangles that move, and stars with a shadow.
+// Rectangles, some of which move, and stars with a shadow.
 inline Project mixed_layers(int count) {
     std::vector<DocLayer> layers;
     for (int i = 0; i < count; ++i) {
@@ -62,7 +62,7 @@ inline Project mixed_layers(int count) {
     return film_of_layers(layers);
 }
 
-// It needs a font beside it.
+// The film needs a font beside it.
 inline Project moving_letters(int count) {
     DocLayer text = test_layer("text", layer_kind::Text{});
     std::string letters;
@@ -86,14 +86,14 @@ inline Project layers_in_space(int count) {
     return film_of_layers(layers);
 }
 
-// Each frame of several moments.
+// Draws several moments for each frame.
 inline Project open_shutter(int moments) {
     Project project = soft_film();
     project.optics.shutter_samples = uint8_t(moments);
     return project;
 }
 
-// 1: with grain, 2: seen through a lens too.
+// 1 adds grain, 2 also adds a lens
 inline Project film_grain(int steps) {
     Project project = soft_film();
     if (steps >= 1) project.optics.grain = 0.3f;

@@ -1,6 +1,6 @@
 // link: stage-media
-// A 1080p H.264 film played frame by frame, and one written from frames: each may take at most 1.3 times what
-// ffmpeg alone needs for the same film. Both take turns, so that other work on the machine slows down both.
+// Reads a 1080p H.264 film frame by frame and writes one from frames. Each may take at most 1.3 times as long
+// as ffmpeg alone. Both take turns, so that other work on the machine slows down both.
 #include "base/message.h"
 #include "best_time.h"
 #include "ffmpeg.h"

@@ -1,5 +1,5 @@
 // link: editor_synth
-// A minute of background music must be there within 1 % of the time that it plays.
+// A minute of background music must be made in at most 1 % of its playing time.
 #include "editor_synth/music.h"
 #include "best_time.h"
 

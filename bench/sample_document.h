@@ -1,9 +1,9 @@
-// A document as people make them: layers with fixed and animated properties, effects and texts.
+// A typical document: layers with fixed and animated properties, effects and text.
 #pragma once
 
 #include "stage-doc/records/records.h"
 
-// 5,000 layers make a file of about 10 MB.
+// With 5,000 layers, the file has about 10 MB.
 inline stage::Project sample_document(size_t layers) {
     using namespace stage;
     Project project;

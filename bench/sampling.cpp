@@ -1,6 +1,6 @@
 // link: stage-anim
-// What a sample of an animated number costs, by interpolation, and what a frame's many channels gain from all
-// cores.
+// Measures sampling an animated number for each kind of interpolation, and how much faster the many channels
+// of a frame are on all cores.
 #include <random>
 
 #include "base/parallel.h"
@@ -81,5 +81,5 @@ int main() {
         return false;
     });
     std::printf("an expression of %zu nodes: %.1f ns\n", expr.nodes.size(), nanoseconds(spent));
-    return sum == 0.5;  // so that nothing is left out as unused
+    return sum == 0.5;  // uses the sum, so that the compiler can't leave anything out
 }

@@ -1,5 +1,5 @@
 // link: stage-sim
-// 100,000 particles over 10 seconds, on one core and on all, and what it costs to go back afterwards.
+// Simulates 100,000 particles for 10 seconds, on one core and on all, and measures going back afterwards.
 #include <chrono>
 #include <cstdio>
 
@@ -33,7 +33,7 @@ int main() {
         ParticleSystemState state;
         size_t drawn = 0;
         double played = seconds([&] {
-            for (uint32_t step = 0; step <= 1200; step += 4) {  // 30 frames a second
+            for (uint32_t step = 0; step <= 1200; step += 4) {  // 30 frames per second
                 drawn += step_particle_system(state, 0, step, config_at)->samples.size();
             }
         });

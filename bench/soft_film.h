@@ -1,5 +1,5 @@
-// A film of soft things: a shadow, a glow and a blur on shapes that turn within their layers and move with
-// them, so that no frame can use the pictures of the one before. It needs no files.
+// A film with a shadow, a glow and a blur on shapes that rotate within their layers and move with them, so
+// that no frame can reuse the pictures of the last one. It needs no files.
 #pragma once
 
 #include "base/message.h"

@@ -1,5 +1,6 @@
 // link: stage-text
-// How long text takes to set: a long one, one that only its animator changes, and a page on all cores.
+// Measures how long it takes to lay out text: a long one, one that only its animator changes, and a page on
+// all cores.
 #include <cstdio>
 #include <ctime>
 
@@ -24,7 +25,8 @@ FontRegistry open_fonts() {
     return fonts;
 }
 
-// Korean with some Latin, cut to so many characters. Each text differs, so that nothing is known before.
+// Returns Korean text with some Latin letters in the given length. Every text is different, so that nothing
+// is cached.
 std::string words(size_t characters) {
     static size_t seed = 0;
     const std::string_view all[] = {"글자를 ", "곱게 ",    "놓는 ",       "일은 ",
@@ -50,8 +52,8 @@ TextSource source_of(std::string text, bool figma) {
     return source;
 }
 
-// The work of this thread in milliseconds. Unlike the clock it shows what the other threads took over on a
-// busy machine too.
+// Returns the processor time of this thread in milliseconds. Unlike real time, it isn't affected by a busy
+// machine and also shows how much work other threads have taken over.
 double thread_time() {
     timespec time;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);

@@ -1,5 +1,5 @@
-// How the pages bear a large film: 5,000 layers with 50,000 keys, in a real browser on the real program.
-// Prints frames a second while the timeline scrolls and zooms, and how long an edit takes to show.
+// Measures the pages with a large film, 5,000 layers with 50,000 keys, in a real browser on the real program. Prints
+// the frames per second while the timeline scrolls and zooms, and how long it takes until an edit is visible.
 //   node bench/timeline.mjs build/release/app/driver/page-server
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -15,7 +15,7 @@ const keys = (count, value, interp) => ({
   })),
 })
 
-// Most layers are hidden: this is about the timeline, not about drawing.
+// Most layers are hidden, since this measures the timeline and not the drawing.
 export function largeFilm(count = 5000) {
   const layers = Array.from({ length: count }, (_, index) => ({
     id: `layer-${index}`,
@@ -45,7 +45,7 @@ const median = list => [...list].sort((a, b) => a - b)[list.length >> 1]
 export async function measure(page) {
   await page.getByRole('treeitem', { name: '레이어 4999' }).waitFor()
   await page.waitForTimeout(1500)
-  // Turns the wheel with every frame and notes how long each took.
+  // Turns the wheel with every frame and records how long each took.
   const turn = options =>
     page.evaluate(async options => {
       const body = document.querySelector('[data-area="timeline"] .body')
@@ -74,7 +74,7 @@ export async function measure(page) {
   const scroll = rate(await turn({ deltaY: 90 }))
   const zoom = rate(await turn({ deltaY: -60, ctrlKey: true, back: true }))
 
-  // From the click on a lock until the frame after it shows.
+  // Measures from the click on a lock until the next frame is visible.
   const edits = []
   for (let at = 0; at < 21; at++) {
     edits.push(

@@ -1,4 +1,5 @@
-// How far apart picture and sound are: the window's display and a silent sound card, both with the recorder's clock.
+// Measures how well picture and sound are synchronised, by recording the window's display and a virtual sound card with
+// the same clock.
 import { execFileSync, spawn } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -20,7 +21,7 @@ export async function startCard(folder) {
   return { server: `unix:${folder}/sound`, stop: () => card.kill() }
 }
 
-// Of a film that flashes where `x` and `y` are, each time together with a click: ms between the two, for each flash.
+// The film flashes at `x` and `y`, each time together with a click. Returns the ms between the two for every flash.
 export function pictureAfterSound({ folder, display, x, y, server, seconds }) {
   const [seen, heard] = ['seen', 'heard'].map(name => join(folder, name))
   execFileSync(
@@ -70,10 +71,10 @@ export function pictureAfterSound({ folder, display, x, y, server, seconds }) {
       time / unit,
       Number(value),
     ])
-  // When a value rises above its limit.
+  // Returns the times at which a value rises above its limit.
   const rises = (rows, limit) =>
     rows.filter(([, value], at) => at && value > limit && !(rows[at - 1][1] > limit)).map(([time]) => time)
-  // The sound's samples follow each other evenly; the times that the recorder gives them jump about.
+  // The samples of the sound are evenly spaced, but the times that the recorder gives them aren't.
   const sounds = rows(heard, 48000),
     length = 96 / 48000
   const starts = sounds.map(([time], at) => time - at * length).sort((a, b) => a - b)
@@ -91,7 +92,8 @@ export function pictureAfterSound({ folder, display, x, y, server, seconds }) {
     )
 }
 
-// How many pictures a second the display shows where `x` and `y` are, when each is lighter or darker than the one before.
+// Returns how many pictures per second the display shows. At `x` and `y`, each is lighter or darker than the one
+// before.
 export function picturesShown({ folder, display, x, y, seconds }) {
   const file = join(folder, 'greys')
   const grab = `-f x11grab -framerate 60 -video_size 16x16 -t ${seconds}`.split(' ')

@@ -1,6 +1,6 @@
 // link: platform system base
-// Five unseen windows against one, for each way to paint: pictures a second at 1920 x 1080 of a title over
-// gradients. bench/unseen.mjs compares a component's with those of another browser.
+// Compares five hidden windows with one, for each way to paint: the pictures per second, at 1920 x 1080, of a
+// title over gradients. bench/unseen.mjs compares one with another browser.
 #include <atomic>
 #include <cstdio>
 #include <thread>
@@ -52,7 +52,7 @@ double pictures_a_second(int count, Painting painting) {
     const int after = taken;
     over = true;
     for (int i = 0; i < count; ++i) windows.close_render_window(std::to_string(i));
-    std::this_thread::sleep_for(1s);  // the last captures end
+    std::this_thread::sleep_for(1s);  // the last captures finish
     return (after - before) / 6.0;
 }
 

@@ -1,5 +1,5 @@
-// Pictures a second at 1920 x 1080: of a page that nobody sees, and of a headless Chromium that is photographed. Both
-// turn the same card, in one run. Then five unseen windows against one, for each way to paint (bench/unseen.cpp).
+// Compares the pictures per second of a hidden page and of a headless Chromium at 1920 x 1080. Both rotate the same
+// card, in one run. Then compares five hidden windows with one, for each way to paint (bench/unseen.cpp).
 // Usage: node bench/unseen.mjs build/release/app/driver/page-server build/release/bench/bench_unseen
 import { execFileSync } from 'node:child_process'
 import { chromium } from 'playwright-core'

@@ -1,6 +1,7 @@
 // link: stage-paint cairo
-// The vector renderer beside cairo's image surface: the same draw lists, 1920 x 1080, eight threads.
-// Each scene is drawn by both in turn, and the best runs count. `bench_vector NAME` draws only that scene.
+// Compares the vector renderer with cairo's image surface, using the same draw lists in 1920 x 1080 on eight
+// threads. Both draw each scene in turn, and their best times count. `bench_vector NAME` only draws that
+// scene.
 #include <cairo/cairo.h>
 
 #include <cstring>
@@ -126,7 +127,7 @@ DrawList small_shapes() {
     return list;
 }
 
-// The letters of some installed font, one unit an em.
+// Returns letters of an installed font, with an em of one unit.
 std::vector<Path> letters() {
     constexpr double size = 1000;
     cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1);

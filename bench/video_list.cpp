@@ -1,6 +1,5 @@
 // link: video_store
-// The library lists 2,000 analysed videos in less time than it takes to read what was learned of them, which
-// it did before.
+// Listing 2,000 analysed videos must be faster than reading everything that was learned from them.
 #include <filesystem>
 
 #include "best_time.h"
@@ -13,7 +12,7 @@ using namespace app;
 
 namespace {
 
-// 60 KB, as much as a record of every frame of a few minutes takes.
+// 60 KB, like a record of every frame of a few minutes.
 std::string learned() {
     stage::JsonValue::Array frames;
     for (int second = 0; second < 250; ++second) {

@@ -1,6 +1,7 @@
 // link: video_chat
-// A question to 100,000 texts, by its meaning and its words, against reading their vectors from memory; and
-// the next one after one video was built again against the very first, which reads all.
+// Searches 100,000 texts by meaning and by words, compared with reading their vectors from memory. Then
+// compares the search after one video was analysed again with the very first one, which has to read
+// everything.
 #include <atomic>
 
 #include "base/parallel.h"
@@ -26,7 +27,7 @@ Vector some_vector(uint32_t seed) {
     return vector;
 }
 
-// Forty words, of a thousand syllables.
+// Returns forty words made of a thousand syllables.
 std::string some_text(uint32_t seed) {
     std::string text;
     for (size_t i = 0; i < 120; ++i) {
@@ -60,7 +61,7 @@ VideoAnswer<void> fill_index(Database& database) {
     });
 }
 
-// All their bytes once, on all cores.
+// Reads all bytes once, on all cores.
 bool read_memory(const std::vector<Vector>& blocks) {
     std::atomic<uint64_t> total = 0;
     stage::parallel_for(blocks.size(), [&](size_t at) {
@@ -83,7 +84,7 @@ bool is_fast(Database& database) {
     double first = 1e9, read = 1e9, question = 1e9, next = 1e9;
     keep_best(first, ask);
     const std::vector<Vector> blocks(videos, Vector(chunks * size, 1.5f));
-    for (int i = 0; i < 50; ++i) {  // by turns, for other programs slow down all three
+    for (int i = 0; i < 50; ++i) {  // taking turns, since other programs slow down all three
         keep_best(read, [&] { return read_memory(blocks); });
         keep_best(question, ask);
         forget_indexed_video("v7");

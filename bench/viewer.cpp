@@ -1,7 +1,8 @@
 // link: stage_studio stage_bridge
-// The viewer with a page that takes every frame at once: how many of a film's frames it shows, how soon it
-// shows an edit, what an export costs beside it, and whether memory stays level. With a number of seconds as
-// argument it plays so long: ten minutes tell more about memory. With a second one it only edits.
+// Measures the viewer with a page that takes every frame at once: how many frames of a film it shows, how
+// soon an edit is visible, how much an export costs at the same time, and whether memory stays constant. The
+// first argument is the number of seconds to play, since ten minutes tell more about memory. With a second
+// argument, it only edits.
 #include <cstdio>
 #include <cstring>
 #include <ctime>
@@ -43,7 +44,7 @@ double ms_since(Clock::time_point start) {
 
 // ---- Films
 
-// Twice the size, with everything in it.
+// Has twice the size and all features.
 stage::Channel doubled(stage::Channel channel) {
     for (Key& key : channel.keys) key.value = std::get<double>(key.value) * 2;
     return channel;
@@ -119,7 +120,7 @@ struct Program {
         bridge->stop();
         fs::remove_all(folder);
     }
-    // A refusal comes from a thread that has ended, or shows as frames that are missing.
+    // Ignores errors: they come from threads that have ended, or show as missing frames.
     void call(std::string_view name, std::string args = "{}") {
         for (const CommandRow& row : stage_viewer_commands) {
             Caller caller{state, "main"};
@@ -132,7 +133,7 @@ struct Program {
     std::shared_ptr<StageSession> session;
     std::shared_ptr<StageBridge> bridge;
     std::atomic<int> frames = 0;
-    float drawing_ms = 0;  // of the last frame
+    float drawing_ms = 0;  // for the last frame
 };
 
 double memory_mb() {
@@ -211,7 +212,7 @@ bool exports_beside_viewer(const Project& film, const char* files) {
         JsonValue::Object{{"base_revision", program.session->snapshot()->revision}, {"name", "film.mp4"}};
     must(stage_render(program.state, *program.session, args));
     const auto status = render_queue(program.state)->find(1)->status;
-    double slowest = 0;  // answer of the viewer
+    double slowest = 0;  // the slowest answer of the viewer
     for (bool active = true; active;) {
         const auto asked = Clock::now();
         must(stage_request_pixels(program.state, FrameAt{0}, false, 0.1));

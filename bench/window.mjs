@@ -1,7 +1,7 @@
-// How fast the real window is, on a display of its own. Each figure stands beside its floor from the same run: a page of
-// one line, and the same window when it gets frames that are drawn already.
+// Measures the real window on a display of its own. Each figure is printed beside the best possible one from the same
+// run: a page with one line, and the same window with frames that are drawn already.
 //   node bench/window.mjs build/release/app/driver/app-driver [runs] [start,play,edit,drag,memory,sound]
-// `sound` needs PulseAudio. It takes SOUND_SECONDS (300), `memory` MEMORY_SECONDS (60).
+// `sound` needs PulseAudio. SOUND_SECONDS (300) and MEMORY_SECONDS (60) set how long `sound` and `memory` take.
 import { execFileSync } from 'node:child_process'
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -57,7 +57,7 @@ function manyLayers(count) {
     artboards: [{ id: 'board', name: 'board', ...size, layers }],
   }
 }
-// Each second it flashes and clicks at once.
+// Flashes and clicks at the same time, once a second.
 function flashing(seconds) {
   const interp = { type: 'hold' }
   const keys = [{ time: 0, value: 0, interp }]
@@ -161,7 +161,7 @@ async function play(program, seconds) {
   return rates
 }
 
-// What the whole program holds, its pages' processes included; shared memory counts once.
+// Returns the memory of the whole program, including the processes of its pages. Shared memory counts once.
 function memory(pid) {
   const children = readdirSync('/proc')
     .filter(name => /^\d+$/.test(name))
@@ -192,7 +192,7 @@ const measures = {
   async start() {
     const times = []
     for (let at = 0; at <= Number(runs); at++) times.push(await startOnce())
-    times.shift() // files were cold
+    times.shift() // the files weren't in the cache yet
     told(
       'start: a page of one line',
       times.map(([line]) => line),
@@ -248,7 +248,7 @@ const measures = {
     const times = []
     for (let at = 0; at < 31; at++) {
       await program.ask({ do: 'shown' })
-      // As the arrow keys change a focused number.
+      // Changes a focused number like the arrow keys do.
       const begin = await until(() =>
         run(
           program,
@@ -269,7 +269,7 @@ const measures = {
     await end(program)
     told('a changed number, 600 layers', times.slice(1), 'ms')
   },
-  // A box is pulled about in the picture: how often it shows where the pointer is.
+  // Drags a box in the picture and counts how often it is shown where the pointer is.
   async drag() {
     const program = await opened('many')
     const [x, y, scale] = await run(
@@ -306,7 +306,7 @@ const measures = {
         box[0] + 100 * Math.sin(step / 20),
         box[1] + 60 * Math.sin(step / 13),
       ])
-      await program.ask({ do: 'pointer', steps: way }) // 50 a second
+      await program.ask({ do: 'pointer', steps: way }) // 50 per second
       rates.push((await program.ask({ do: 'shown' })).length / ((Date.now() - begin) / 1000))
       await program.ask({ do: 'pointer', steps: [[...box, 'up']] })
       await sleep(500)
@@ -324,7 +324,7 @@ const measures = {
     await end(program)
     console.log(`memory while playing: ${sizes.map(size => size.toFixed(0)).join(', ')} MB`)
   },
-  // What the window shows against what a silent sound card gets, both with the recorder's clock.
+  // Compares the window's picture with the sound on a virtual sound card, both recorded with the same clock.
   async sound() {
     const seconds = Number(process.env.SOUND_SECONDS ?? 300)
     writeFileSync(join(projects, 'flash.stage.json'), JSON.stringify(flashing(seconds + 10)))
