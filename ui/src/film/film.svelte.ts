@@ -86,9 +86,10 @@ class Film {
     return this.#asked > 0
   }
   #arrived: Promise<unknown> = Promise.resolve()
+  // Resolves when all edits so far are in the film.
   get arrived() {
     return this.#arrived
-  } // resolves when all edits so far are in the film
+  }
   #sent = -1 // the revision after the last request
   #waiting: { revision: number; done: () => void }[] = []
   #reading: Promise<void> | null = null

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Media, Project } from '../document/document'
 import type { Command } from '../document/command'
-import { addFolder, filmSong, mediaLayer, moveToFolder, removeFolder, renameFolder, fileTitle } from './place'
+import { addFolder, fileTitle, filmSong, mediaLayer, moveToFolder, removeFolder, renameFolder } from './place'
 
 const film = { width: 960, height: 540, scenes: [], artboards: [] } as unknown as Project
 const media = (kind: Media['kind'], path: string): Media => ({ id: 'media-1', kind, path })

@@ -17,8 +17,8 @@ export interface Chosen {
   prop: string
   keys: Key[]
   picked: Key[]
-  speed?: number
-} // of its clock
+  speed?: number // how fast their own time runs
+}
 export function chosen(refs: KeyRef[], ownerOf: (id: string) => Owner | undefined): Chosen[] {
   const groups = new Map<string, Chosen>()
   for (const { owner: id, prop, time } of refs) {
