@@ -14,7 +14,7 @@ using namespace stage;
 
 namespace {
 
-// The parameter block of the shader.
+// Parameters of the shader, in its layout.
 struct Block {
     float threshold = -1, sigma = 1, bloom = 0, lens = 0, fringe = 0, overscan = 1, grain = 0, dither = 0;
     uint32_t seed = 0;
@@ -28,7 +28,7 @@ Result<StageTexture, GpuResourceError> draw(GpuCommands& commands, std::string_v
                         bytes_of(block), from);
 }
 
-// Bright parts, blurred, each time half as large.
+// Blurred bright areas, each level half as large as the one before.
 using Glow = std::array<StageTexture, 4>;
 Result<Glow, GpuResourceError> draw_glow(GpuCommands& commands, StageTexture from, Block block) {
     Glow levels;

@@ -1,5 +1,5 @@
-// The same finishing on a graphics card. Both ways look much the same, but aren't equal to the byte: a film
-// is finished by one of them alone.
+// Finishes pictures on a graphics card. The result looks like the processor's but differs in some bytes, so
+// each film uses only one of the two.
 #pragma once
 
 #include <mutex>
@@ -10,20 +10,20 @@
 
 namespace app {
 
-// Fails only when the card is lost.
+// An error means that the card is lost.
 using OpticsResult = stage::Result<void, std::string>;
 inline constexpr std::string_view optics_lost = "그래픽 카드가 응답하지 않아요";
 
-// Any thread may call it: one frame after the other is worked on.
+// Can be used from any thread. Frames are handled one at a time.
 class OpticsDevice {
   public:
-    // Of this machine. None where there is no real one, and from the moment on in which it is lost.
+    // Returns the graphics card of this machine, or nothing if there is no real one or it was lost.
     static std::shared_ptr<OpticsDevice> find();
     explicit OpticsDevice(stage::SharedGpu gpu) : gpu_(std::move(gpu)) {}
 
     std::string name() const { return gpu_->adapter_name + " (Vulkan)"; }
 
-    // The moments of a frame.
+    // The sum of the pictures that make up one frame.
     struct Sum {
         stage::StageTexture light = nullptr;
         uint32_t count = 0;

@@ -13,7 +13,7 @@ using namespace stage;
 
 constexpr FrameSize size = {96, 54};
 
-// A light square on a ramp.
+// Draws a bright square on a gradient.
 std::vector<uint8_t> picture() {
     std::vector<uint8_t> pixels(size_t(size.width) * size.height * 4, 255);
     for (uint32_t y = 0; y < size.height; ++y)
@@ -25,7 +25,7 @@ std::vector<uint8_t> picture() {
     return pixels;
 }
 
-// The mean difference of both ways, in steps of a byte.
+// Returns the mean difference between card and processor, in steps of a byte.
 double difference(OpticsDevice& device, const OpticsSpec& optics) {
     std::vector<uint8_t> here = picture(), there = here;
     apply_optics_single_frame(size, here.data(), optics, 5);

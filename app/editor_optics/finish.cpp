@@ -16,32 +16,32 @@ using namespace stage;
 
 namespace {
 
-// A picture in linear light: red, green and blue apart. Copies share its memory.
+// A picture in linear light, with separate planes for red, green and blue. Copies share its memory.
 struct Planes {
     uint32_t width, height;
     size_t stride = (width + 31) & ~15U;  // floats
-    // With room behind the last row for whoever reads two vectors.
+    // There is room after the last row, since some loops read two vectors at once.
     std::shared_ptr<float[]> values = std::make_shared_for_overwrite<float[]>(stride * height * 3 + 32);
 
     Planes(uint32_t width, uint32_t height) : width(width), height(height) {}
     float* row(int channel, uint32_t y) const { return &values[(size_t(channel) * height + y) * stride]; }
 };
 
-// From one picture to the next smaller one.
+// Makes the next smaller picture of the glow.
 struct GlowStep {
-    float threshold, knee;  // 0: all of it glows
+    float threshold, knee;  // 0: everything glows
 };
 
-// How a pixel's place becomes that of its colours: out from the middle, green by the bend, and red and blue
-// on both sides of it.
+// Tells from where each pixel takes its colours. The bend moves all of them away from or towards the centre,
+// and the fringe moves red and blue to opposite sides of green.
 struct Lens {
-    float x, y;  // the middle
-    float unit;  // 1 from there to a corner
+    float x, y;  // the centre
+    float unit;  // scales the distance to a corner to 1
     float bend, fringe, zoom;
     bool bends;
 };
 
-// The loops of one instruction set.
+// The loops compiled for one instruction set.
 struct OpticsLoops {
     void (*decode_row)(uint8_t* pixels, const float* to_linear, const Planes& to, uint32_t y);
     void (*shrink_row)(const Planes& from, const GlowStep&, const Planes& to, uint32_t y);
@@ -77,7 +77,7 @@ const std::array<float, 256>& srgb_decode_table() {
     return table;
 }
 
-// From the middle to one side.
+// The weights from the centre to one side.
 std::vector<float> glow_weights(float radius) {
     const float sigma = std::max(radius * 1.6f, 0.25f);
     const int reach = std::clamp(int(std::ceil(3 * sigma)), 1, 12);
@@ -115,7 +115,7 @@ void add_all_glow(const Planes& picture, const OpticsParams& params) {
     });
 }
 
-// Zoomed in just so far that no colour comes from beyond an edge.
+// Zooms in just enough that no colour comes from outside the picture.
 Lens lens_of(const Planes& picture, const OpticsParams& params) {
     const float x = float(picture.width - 1) / 2, y = float(picture.height - 1) / 2;
     const float across = std::max(x, 1.f), down = std::max(y, 1.f);

@@ -1,5 +1,5 @@
-// Finishing of captured pictures: by a device, or on all cores where none is given. They are opaque: blue,
-// green, red and alpha, 8 bits each, rows from the top without padding.
+// Finishes captured pictures on a graphics card, or on all cores if no card is given. Pictures are opaque,
+// with 8 bits each for blue, green, red and alpha, and rows from the top without padding.
 #pragma once
 
 #include <vector>
@@ -9,23 +9,23 @@
 
 namespace app {
 
-// The moments of a frame while its shutter is open, then the frame itself. One thread at a time.
+// Collects the pictures taken while a frame's shutter is open and makes the frame from them. Not thread-safe.
 class SubframeAccumulator {
   public:
     explicit SubframeAccumulator(stage::FrameSize size, std::shared_ptr<OpticsDevice> device = nullptr);
     OpticsResult push(const uint8_t* pixels);
-    // Their mean, finished. Once.
+    // Writes the finished mean of all pictures. Call it only once.
     OpticsResult finish(uint8_t* pixels, const OpticsSpec& optics, uint32_t seed);
 
   private:
     stage::FrameSize size_;
     std::shared_ptr<OpticsDevice> device_;
-    OpticsDevice::Sum sum_;  // its own
+    OpticsDevice::Sum sum_;  // used only with a device
     std::vector<float> colour_sums_, alpha_sums_;
     uint32_t count_ = 0;
 };
 
-// In place. Nothing happens where the settings ask for nothing.
+// Changes the picture in place. Does nothing if the settings ask for no finishing.
 OpticsResult apply_optics_single_frame(stage::FrameSize size, uint8_t* pixels, const OpticsSpec& optics,
                                        uint32_t seed, const std::shared_ptr<OpticsDevice>& device = nullptr);
 

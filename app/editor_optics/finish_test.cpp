@@ -12,7 +12,7 @@ namespace {
 using namespace stage;
 using testing::Each;
 
-constexpr FrameSize size = {61, 37};  // no whole vectors
+constexpr FrameSize size = {61, 37};  // not a multiple of the vector size
 
 using Pixels = std::vector<uint8_t>;
 Pixels picture(uint8_t ground) {
@@ -27,7 +27,7 @@ Pixels finished(Pixels pixels, const OpticsSpec& optics, uint32_t seed = 1) {
 uint8_t* pixel(Pixels& pixels, uint32_t x, uint32_t y) {
     return &pixels[(size_t(y) * size.width + x) * 4];
 }
-// The largest step between two pictures.
+// Returns the largest difference between two bytes.
 int difference(const Pixels& a, const Pixels& b) {
     int most = 0;
     for (size_t i = 0; i < a.size(); ++i) most = std::max(most, std::abs(a[i] - b[i]));
@@ -50,7 +50,7 @@ TEST(Optics, AveragesLight) {
     sums.push(picture(255).data());
     Pixels mean = picture(9);
     sums.finish(mean.data(), {.shutter_samples = 2}, 1);
-    EXPECT_NEAR(mean[0], 188, 1);  // half the light, not half the number
+    EXPECT_NEAR(mean[0], 188, 1);  // half the light, not half the byte value
     EXPECT_EQ(mean[3], 255);
 }
 
@@ -61,7 +61,7 @@ TEST(Optics, BrightPartsGlow) {
     Pixels glowing = finished(spot, {.bloom = 1});
     EXPECT_GT(*pixel(glowing, 38, 18), 20);
     EXPECT_GT(*pixel(glowing, 38, 18), *pixel(glowing, 50, 18));
-    EXPECT_LE(difference(finished(picture(120), {.bloom = 1}), picture(120)), 1);  // too dark
+    EXPECT_LE(difference(finished(picture(120), {.bloom = 1}), picture(120)), 1);  // too dark to glow
 }
 
 TEST(Optics, LensBendsAndPartsColours) {

@@ -14,7 +14,7 @@ float within(float value, float low, float high, float otherwise) {
     return std::isfinite(value) ? std::clamp(value, low, high) : otherwise;
 }
 
-// An angle that isn't a number counts as an open shutter.
+// An invalid angle counts as 180 degrees.
 double open_angle(const OpticsSpec& optics) {
     return within(optics.shutter_angle, 0, 360, 180);
 }
@@ -41,7 +41,7 @@ OpticsParams resolve_optics_params(const OpticsSpec& optics, uint32_t seed) {
                            .grain = within(optics.grain, 0, 1, 0),
                            .seed = seed};
     if (std::abs(params.lens) < least_lens) params.lens = 0;
-    // Whatever computes new colours would show bands without it.
+    // Computed colours would show bands without it.
     params.dither = optics.dither || (open_angle(optics) > 0 && optics.shutter_samples >= 2) ||
                     params.bloom > 0 || params.lens != 0 || params.aberration > 0 || params.grain > 0;
     return params;

@@ -1,4 +1,4 @@
-// The finishing of a drawn frame: what the lens and the film add to it.
+// Settings for finishing a drawn frame: the effects of shutter, lens and film.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,7 @@
 namespace app {
 
 struct OpticsSpec {
-    uint8_t shutter_samples = 0;  // pictures for each frame; 0 and 1 mean one
+    uint8_t shutter_samples = 0;  // pictures per frame; 0 and 1 both mean one
     float shutter_angle = 180;    // degrees
     float bloom = 0, bloom_threshold = 0.72F, bloom_radius = 1;
     float lens_distortion = 0, chromatic_aberration = 0, grain = 0;
@@ -32,18 +32,18 @@ constexpr auto json_record(OpticsSpec*) {
 
 struct OpticsActivity {
     uint32_t samples = 1;
-    bool finishes = false;  // otherwise the drawn picture is the frame
+    bool finishes = false;  // if false, the drawn picture is used as it is
 };
 OpticsActivity optics_activity(const OpticsSpec& optics);
-// When sample n of a frame is drawn, in frames after its begin.
+// Returns when a sample of a frame is drawn, counted in frames from its start.
 double sample_time(const OpticsSpec& optics, uint32_t sample);
 
-// The settings within their ranges, as the finishing of one frame takes them.
+// The settings for one frame, limited to their valid ranges.
 struct OpticsParams {
     float bloom = 0, threshold = 0.72F, radius = 1;
     float lens = 0, aberration = 0, grain = 0;
     bool dither = false;
-    uint32_t seed = 0;  // another for each frame, so that grain moves
+    uint32_t seed = 0;  // differs for each frame, so that the grain moves
 };
 OpticsParams resolve_optics_params(const OpticsSpec& optics, uint32_t seed);
 

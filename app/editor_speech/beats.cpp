@@ -14,7 +14,7 @@ using namespace stage;
 
 namespace {
 
-constexpr double frame_rate = 100;  // of all series below
+constexpr double frame_rate = 100;  // values per second in all series below
 using Series = std::vector<float>;
 
 struct LowPass {
@@ -25,7 +25,7 @@ struct LowPass {
 };
 
 struct Envelopes {
-    Series low, high;  // drums and basses; what clicks and hisses
+    Series low, high;  // drums and basses; clicks and hisses
 };
 
 Envelopes measure_envelopes(std::span<const int16_t> samples) {
@@ -50,7 +50,7 @@ Envelopes measure_envelopes(std::span<const int16_t> samples) {
     return envelopes;
 }
 
-// How much louder each frame is than the one before the last.
+// Returns how much louder each frame is than two frames before.
 Series envelope_rise(const Series& envelope) {
     Series rise = envelope;
     for (size_t i = 2; i < rise.size(); ++i) rise[i] = std::max(envelope[i] - envelope[i - 2], 0.0f);
@@ -64,7 +64,7 @@ float value_at(const Series& series, double position) {
     return value(at) * (1 - share) + value(at + 1) * share;
 }
 
-// The mean of a series on a grid of beats.
+// Returns the mean of the series at the beats of a grid.
 float grid_score(const Series& series, double phase, double period) {
     const double count = std::max(std::floor((double(series.size()) - 2 - phase) / period), 1.0);
     float sum = 0;
@@ -72,7 +72,7 @@ float grid_score(const Series& series, double phase, double period) {
     return sum / float(count);
 }
 
-// How alike a series and the same one some frames later are, for each whole number of them.
+// Returns how similar the series is to itself when shifted by each number of frames.
 std::vector<double> autocorrelation(const Series& series, size_t lags) {
     return parallel_map<double>(lags, [&](size_t lag) {
         double sums[4] = {};
@@ -101,12 +101,12 @@ double find_coarse_tempo(const Series& onsets) {
 }
 
 struct Grid {
-    double bpm = 0, phase = 0;  // in frames
+    double bpm = 0, phase = 0;  // the phase is in frames
     float score = -INFINITY;
     double period() const { return 60 * frame_rate / bpm; }
 };
 
-// The best of all tempos around one, `steps` to each side.
+// Tries `steps` tempos on each side of `around` and returns the best.
 Grid refine_tempo(const Series& onsets, double around, int steps, double step) {
     const auto grids = parallel_map<Grid>(size_t(2 * steps + 1), [&](size_t i) {
         Grid best = {.bpm = around + (int(i) - steps) * step};
@@ -116,10 +116,11 @@ Grid refine_tempo(const Series& onsets, double around, int steps, double step) {
         }
         return best;
     });
-    return *std::ranges::max_element(grids, {}, &Grid::score);  // the first of equals
+    return *std::ranges::max_element(grids, {}, &Grid::score);  // the first if several are equal
 }
 
-// In frames. The loudest bass of four beats; the last of equals.
+// Returns the frame where a bar begins: the one of four beats with the loudest bass, or the last if several
+// are equal.
 double find_bar(const Series& low_onsets, const Grid& grid) {
     double best = 0;
     float best_score = -INFINITY;

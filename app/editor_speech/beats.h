@@ -1,4 +1,4 @@
-// The tempo of music, and where its bars begin.
+// Finds the tempo of music and where its bars begin.
 #pragma once
 
 #include <cstdint>
@@ -9,11 +9,12 @@ namespace app {
 
 struct BeatEstimate {
     double bpm = 0;
-    double offset = 0;  // of the first bar, in seconds
-    double sure = 0;    // 0 to 1
+    double offset = 0;  // start of the first bar, in seconds
+    double sure = 0;    // confidence from 0 to 1
 };
 
-// Of one channel at `speech_rate`. None where nothing beats, or for less than four seconds.
+// Expects one channel at `speech_rate`. Returns nothing if there is no beat or less than four seconds of
+// sound.
 std::optional<BeatEstimate> detect_beats(std::span<const int16_t> samples);
 
 }  // namespace app

@@ -38,7 +38,7 @@ constexpr auto json_record(BeatEstimate*) {
 
 namespace {
 
-// ---- The film's media
+// ---- Media of layered films
 
 Answer<SpeechTranscript> stage_speech(Caller& caller, uint64_t revision, const std::string& media,
                                       double start, double duration) {
@@ -48,7 +48,7 @@ Answer<SpeechTranscript> stage_speech(Caller& caller, uint64_t revision, const s
         return fail(Refusal("분석 중 프로젝트가 바뀌었습니다. 다시 시도하세요."));
     };
     TRY(check_revision());
-    // Pages ask for stretches of 120 s, and may round up.
+    // Pages ask for 120 s at a time, and may round up.
     const bool fits = std::isfinite(start) && start >= 0 && duration > 0 && duration <= 122.000001 &&
                       start + duration <= 86400.000001;
     if (!fits) return fail(Refusal("분석 구간을 확인하세요."));
@@ -60,7 +60,7 @@ Answer<SpeechTranscript> stage_speech(Caller& caller, uint64_t revision, const s
     return transcript;
 }
 
-// ---- The timeline's media
+// ---- Media of the timeline
 
 std::string text_of(const SpeechTranscript& transcript) {
     JsonWriter out;
@@ -68,7 +68,7 @@ std::string text_of(const SpeechTranscript& transcript) {
     return out.take();
 }
 
-// What was found out about an item's sound, once for each state of its file.
+// Keeps the result for an item's sound until its file changes.
 using FoundText = Result<std::string, std::string>;
 Answer<JsonText> find_in_sound(const std::string& id, const std::string& kind,
                                FoundText find(const fs::path& file)) {
@@ -103,7 +103,7 @@ Answer<JsonText> editor_beats(Caller&, const std::string& id) {
     });
 }
 
-// ---- What hearing needs
+// ---- The speech model
 
 Answer<void> video_model_download(Caller& caller) {
     TRY(download_speech_model(caller.app));

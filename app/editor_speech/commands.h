@@ -1,4 +1,4 @@
-// Speech and beats of the film's and the timeline's media, and what hearing it needs.
+// Commands that find speech and beats in media, and that download the speech model.
 #pragma once
 
 #include "command/command.h"

@@ -18,14 +18,14 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr uint64_t progress_step = 4 << 20;
-constexpr std::string_view model_head = "lmgg";  // not the sign-in page of a hotel
+constexpr std::string_view model_head = "lmgg";  // tells the model from the login page of a hotel
 
 void emit_model_progress(App& app, uint64_t downloaded, std::optional<uint64_t> total) {
     app.events.emit("video-model-progress", fill("{\"downloaded\":{},\"total\":{}}", downloaded,
                                                  total ? std::to_string(*total) : "null"));
 }
 
-// What an earlier run left there when it was ended: half a gigabyte each.
+// Removes downloads that were interrupted when the program ended. Each may take half a gigabyte.
 void remove_unfinished(const fs::path& folder) {
     std::error_code error;
     for (fs::directory_iterator file(folder, error), end; !error && file != end; file.increment(error)) {
@@ -67,7 +67,7 @@ Result<void, std::string> download(App& app, const fs::path& model) {
     return {};
 }
 
-// What the package brings, for this processor.
+// Finds the recogniser that comes with the package and suits this processor.
 std::optional<fs::path> find_shipped_recogniser() {
     std::error_code error;
     const fs::path program = fs::read_symlink("/proc/self/exe", error).parent_path();
@@ -86,7 +86,7 @@ std::optional<fs::path> find_speech_recogniser() {
 }
 
 Result<ChildRun, std::string> run_speech_recogniser(ChildCommand command, const fs::path& model) {
-    // Its threads sleep while they wait for one another: else it takes ten times as long beside an export.
+    // Its threads sleep while waiting for each other. Otherwise it takes ten times as long during an export.
     command.environment.push_back({"OMP_WAIT_POLICY", "passive"});
     auto run = run_tool(std::move(command), "음성 인식");
     if (run || !run.error().contains("failed to initialize whisper context")) return run;

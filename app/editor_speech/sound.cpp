@@ -31,7 +31,7 @@ Result<std::vector<int16_t>, std::string> decode_mono_16k(const std::filesystem:
         samples.resize(before + size / 2);
     }
     const auto exit = child->wait();
-    // Less than 50 ms is no sound.
+    // Anything shorter than 50 ms counts as no sound.
     if (!exit || !exit->succeeded() || samples.size() < 800) return fail(std::string("소리를 읽지 못했어요"));
     return samples;
 }
@@ -63,7 +63,7 @@ std::vector<Pause> find_pauses(const std::vector<float>& loudness) {
         while (to < count && loudness[to] < threshold) ++to;
         if (to == from) continue;
         const Pause pause = {double(from) / 100, double(to) / 100};
-        // A click within a pause doesn't end it.
+        // A click during a pause doesn't end it.
         if (!pauses.empty() && pause[0] - pauses.back()[1] < 0.04) {
             pauses.back()[1] = pause[1];
         } else {

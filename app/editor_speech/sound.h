@@ -1,4 +1,4 @@
-// The sound of a file as speech is heard in it, and where nobody speaks. Errors are texts for users.
+// Reads a file's sound for speech recognition, and finds the pauses in it. Errors are texts for users.
 #pragma once
 
 #include <array>
@@ -12,16 +12,16 @@
 
 namespace app {
 
-inline constexpr size_t speech_rate = 16000;  // samples a second, of one channel
+inline constexpr size_t speech_rate = 16000;  // samples per second, in one channel
 
 struct SoundRange {
     double start = 0, duration = 0;  // seconds
 };
-using Pause = std::array<double, 2>;  // from and to, in seconds
+using Pause = std::array<double, 2>;  // start and end, in seconds
 
 stage::Result<std::vector<int16_t>, std::string> decode_mono_16k(const std::filesystem::path& file,
                                                                  std::optional<SoundRange> range = {});
-// In decibels, a number for each 10 ms.
+// Returns decibels, with one value per 10 ms.
 std::vector<float> frame_loudness_db(std::span<const int16_t> samples);
 std::vector<Pause> find_pauses(const std::vector<float>& loudness);
 

@@ -1,4 +1,5 @@
-// From tokens to words, and from a film's sound to captions with a recogniser that plays a script.
+// Tests how tokens become words, and captions from a film's sound with a recogniser that only prints a given
+// answer.
 #include <gmock/gmock.h>
 
 #include <fstream>
@@ -38,7 +39,7 @@ TEST(Words, AreJoinedAsEachLanguageIsWritten) {
         {{" 안녕", "하세요", " 반", "갑", "습니다", " ..."}, {"안녕하세요", "반갑습니다..."}},
         {{"...", " hello", ",", " it", "'s", " 3"}, {"hello,", "it's", "3"}},
         {{"今日", "は", "ー", "AI", "です", "ね"}, {"今日", "は", "ーAIです", "ね"}},
-        {{" \xec\x95", "\x88"}, {"안"}},  // a letter in two pieces
+        {{" \xec\x95", "\x88"}, {"안"}},  // one letter split into two tokens
         {{"", " a", ""}, {"a"}},
         {{}, {}},
     };
@@ -87,7 +88,7 @@ TEST(Pauses, AreQuietForAWhile) {
     EXPECT_THAT(find_pauses({}), ElementsAre(Pause{0, 0}));
 }
 
-// Clicks at a tempo, with a deep tone on the first beat of each bar.
+// Makes clicks at a given tempo, with a low tone on the first beat of each bar.
 std::vector<int16_t> beats(double bpm, double first, double seconds) {
     std::vector<int16_t> samples(size_t(seconds * speech_rate));
     for (int beat = 0;; ++beat) {
@@ -131,7 +132,7 @@ class Speech : public InFolder {
         fs::create_directories(folder / ".local/bin");
         ::setenv("HOME", folder.c_str(), 1);
         stage::ChildCommand ffmpeg{find_ffmpeg()->string(), {"-v", "error", "-f", "lavfi", "-i"}};
-        // A second of sound, half a second of silence, a second of sound.
+        // One second of sound, half a second of silence, another second of sound.
         ffmpeg.add({"aevalsrc=sin(2000*t)*(lt(t\\,1)+gt(t\\,1.5)):d=2.5", (folder / "talk.wav").native()});
         EXPECT_TRUE(stage::run_child(ffmpeg)->exit.succeeded());
     }
@@ -149,7 +150,7 @@ class Speech : public InFolder {
 };
 
 TEST_F(Speech, BecomesWordsWithTimes) {
-    // Its arguments: -m MODEL -f FOLDER/a.wav -of FOLDER/a …
+    // The recogniser's arguments are: -m MODEL -f FOLDER/a.wav -of FOLDER/a …
     install_recogniser(R"(wc -c <"$4" >"$HOME/size"
 printf '{"transcription":[{"tokens":[{"text":" 안녕","t_dtw":30},{"text":" 하세요","t_dtw":170}]}]}' >"$6.json")");
     EXPECT_THAT(fault(), HasSubstr("음성 인식 모델이 없어요."));
@@ -180,7 +181,7 @@ TEST_F(Speech, OfTheTimelinesMediaIsHeardOnce) {
     const auto ask = [&](const std::string& args) {
         return ask_command(app, speech_commands, "editor_speech", args);
     };
-    // Pauses need no recogniser.
+    // Finding pauses needs no recogniser.
     EXPECT_THAT(ask(R"({"id":"m1","hearWords":false})"),
                 MatchesRegex(R"(\{"pauses":\[\[[01.9]*,1.[45][0-9]*\]\],"seconds":2.5,"words":\[\]\})"));
     EXPECT_EQ(ask_command(app, speech_commands, "editor_beats", R"({"id":"m1"})"), "null");  // too short

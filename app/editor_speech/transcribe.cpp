@@ -29,7 +29,7 @@ ChildCommand recogniser(const std::string& program, const std::string& model,
                         const std::filesystem::path& folder, double seconds) {
     ChildCommand command = new_tool_command(program);
     const unsigned cores = std::thread::hardware_concurrency();
-    // The prompt makes it write down hesitations, which it otherwise leaves out.
+    // The prompt makes it write down hesitations, which it would otherwise leave out.
     command.add({"-m",       model,
                  "-f",       (folder / "a.wav").native(),
                  "-of",      (folder / "a").native(),

@@ -1,4 +1,4 @@
-// Speech as words with their times, by an outside recogniser. Errors are texts for users.
+// Turns speech into words with their times, using a separate recogniser. Errors are texts for users.
 #pragma once
 
 #include <mutex>
@@ -13,13 +13,13 @@ struct SpeechTranscript {
     std::vector<SpeechWord> words;
 };
 
-// One recogniser at a time: it takes all processors.
+// Only one recogniser runs at a time, since it uses all processors.
 inline std::mutex speech_recognition_lock;
 
-// Times count from the beginning of the range.
+// Times are counted from the start of the range.
 stage::Result<SpeechTranscript, std::string> transcribe_media(const std::filesystem::path& file,
                                                               std::optional<SoundRange> range = {});
-// Without words, which needs no recogniser.
+// Finds only the pauses, which needs no recogniser.
 stage::Result<SpeechTranscript, std::string> measure_pauses(const std::filesystem::path& file);
 
 }  // namespace app

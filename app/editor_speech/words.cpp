@@ -13,7 +13,7 @@ using namespace stage;
 namespace {
 
 double time_of(const JsonValue& token) {
-    const auto aligned = json_at(token, {"t_dtw"}).number();  // hundredths
+    const auto aligned = json_at(token, {"t_dtw"}).number();  // hundredths of a second
     return aligned && *aligned >= 0 ? *aligned / 100
                                     : json_at(token, {"offsets", "to"}).number().value_or(0) / 1000;
 }
@@ -25,7 +25,7 @@ std::vector<char32_t> letters_of(std::string_view bytes) {
     return letters;
 }
 
-// Kana and ideographs: they stand without blanks, so each token is a word.
+// Kana and ideographs are written without spaces, so each token is a word.
 bool is_written_closely(char32_t c) {
     return (c >= 0x3040 && c <= 0x30ff) || (c >= 0x3400 && c <= 0x9fff);
 }
@@ -55,7 +55,8 @@ std::vector<Group> group_tokens(const std::vector<SpeechToken>& tokens) {
     return groups;
 }
 
-// Where a word begins that was heard between two times: at the end of the last pause there.
+// Returns where a word begins: at the end of the last pause between `prior` and its first token, or halfway
+// if there is none.
 double find_start(const Group& group, double prior, const SpeechWord* before,
                   const std::vector<Pause>& pauses) {
     for (size_t i = pauses.size(); i-- > 0;) {
@@ -75,8 +76,8 @@ void cut_at_pauses(SpeechWord& word, const std::vector<Pause>& pauses) {
 }  // namespace
 
 std::optional<std::vector<SpeechToken>> read_speech_tokens(std::string_view file) {
-    // Tokens cut letters in two, so the file isn't UTF-8: each byte is read as a character of that number.
-    // Tabs and line feeds stand unescaped in what was heard.
+    // Tokens may split letters, so the file isn't valid UTF-8: each byte is read as the character with that
+    // number. Tabs and line feeds in the text aren't escaped.
     std::string text;
     text.reserve(file.size() + file.size() / 4);
     for (char c : file) append_char(text, uint8_t(c) < 0x20 ? ' ' : uint8_t(c));
@@ -86,7 +87,7 @@ std::optional<std::vector<SpeechToken>> read_speech_tokens(std::string_view file
     for (const JsonValue& segment : list_at(*heard, {"transcription"})) {
         for (const JsonValue& token : list_at(segment, {"tokens"})) {
             const auto* letters = json_at<std::string>(token, {"text"});
-            // Marks of the recogniser's own.
+            // Skips the recogniser's own marks.
             if (!letters || letters->starts_with("[_") || letters->starts_with("<|")) continue;
             SpeechToken& added = tokens.emplace_back("", time_of(token));
             for (size_t at = 0; at < letters->size();) added.bytes += char(next_char(*letters, at));

@@ -1,4 +1,4 @@
-// Words with their times, from what a recogniser heard piece by piece.
+// Builds words with their times from a recogniser's tokens.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 
 namespace app {
 
-// A token may hold only a part of a letter, so its text is bytes.
+// A token may contain only part of a letter, so its text is stored as bytes.
 struct SpeechToken {
     std::string bytes;
     double time = 0;  // seconds
@@ -20,9 +20,9 @@ struct SpeechWord {
     bool operator==(const SpeechWord&) const = default;
 };
 
-// From the JSON file that the recogniser writes; none when it isn't one.
+// Reads the JSON file that the recogniser writes. Returns nothing if it is something else.
 std::optional<std::vector<SpeechToken>> read_speech_tokens(std::string_view file);
-// A word begins where the pause before it ends. `seconds` is the length of the sound.
+// Words begin where the pause before them ends. `seconds` is the length of the sound.
 std::vector<SpeechWord> build_words(const std::vector<SpeechToken>& tokens, const std::vector<Pause>& pauses,
                                     double seconds);
 

@@ -27,7 +27,7 @@ std::optional<ByteRange> find_byte_range(std::optional<std::string_view> header,
                            second = dash == range.npos ? "" : range.substr(dash + 1);
     const auto number = read_offset(second);
     ByteRange part = {0, size, true};
-    if (first.empty()) {  // so many from the end
+    if (first.empty()) {  // "bytes=-N" means the last N bytes
         part.begin = size - std::min(number.value_or(0), size);
     } else {
         part.begin = read_offset(first).value_or(0);

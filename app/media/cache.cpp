@@ -39,7 +39,7 @@ void remove_unfinished_files(fs::file_time_type start) {
 }
 
 Result<void, std::string> start_media(App&) {
-    // Nothing waits for the disk.
+    // Uses a worker, so that nothing waits for the disk.
     run_on_worker([start = fs::file_time_type::clock::now()] { remove_unfinished_files(start); });
     return {};
 }
@@ -77,14 +77,14 @@ void prune_cache_siblings(const fs::path& folder, const std::string& key, const 
 
 namespace {
 
-std::mutex commit_lock;  // for the jobs as well: what is made for one that has gone isn't stored
+std::mutex commit_lock;  // also guards media_jobs, so that files of removed items aren't stored
 std::map<std::string, MediaJobPtr> media_jobs;
 
 }  // namespace
 
 constexpr const char *description_kind = "about", *animation_kind = "apng";
 
-// What a film is read from, and what ffmpeg says of it, both kept with what else is made of it.
+// Finds the file that ffmpeg reads and its description. Both are stored in the cache.
 void MediaJob::look() const {
     film_ = cache.source;
     const auto folder = editor_cache_dir();
@@ -159,7 +159,7 @@ bool is_current(const CacheJob& job) {
     return job.standalone || (at != media_jobs.end() && at->second->cache.stamp == job.stamp);
 }
 
-// What can't be stored is made again the next time.
+// Ignores errors: the file is then made again next time.
 void commit_cache_file(const CacheJob& job, const fs::path& file, const std::string& bytes) {
     auto temporary = TemporaryFile::create(file.parent_path(), file.stem().native() + ".", ".part");
     if (temporary && temporary->write(bytes)) keep_cache_file(job, *std::move(temporary), file);
@@ -207,7 +207,7 @@ CachedBytes read_or_make(const CacheJob& job, const fs::path& folder, const std:
     CachedBytes bytes;
     try {
         bytes = read_or_make_alone(job, file, make);
-    } catch (const std::exception& error) {  // else nobody could ask for the file again
+    } catch (const std::exception& error) {  // without this, later requests for the file would wait for ever
         bytes = fail(std::string(error.what()));
     }
     promise.set_value(bytes);

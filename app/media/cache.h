@@ -1,5 +1,5 @@
-// Files that are made from media and dear to make again, like thumbnails. Their names tell which state of the
-// source they belong to.
+// Stores files that are made from media and take long to make, such as thumbnails. Their names contain the
+// source's size and time of change, so that outdated files aren't used.
 #pragma once
 
 #include <filesystem>
@@ -14,34 +14,34 @@
 
 namespace app {
 
-// <data>/editor/cache, made where it is missing. The error is a text for users.
+// Returns <data>/editor/cache, and creates it if necessary. The error is a text for users.
 stage::Result<std::filesystem::path, std::string> editor_cache_dir();
 
-// Removes what a program left there unfinished when it ended.
+// Removes unfinished files that an earlier run of the program left in the cache.
 extern const FolderLife media_life;
 
-// Size and time of change; "0" when there is no such file.
+// Returns the size and time of change, or "0" if the file doesn't exist.
 std::string file_change_stamp(const std::filesystem::path& path);
 
-// One source, and the key of what is derived from it.
+// A source file, and the key under which files made from it are stored.
 struct CacheJob {
     std::string key;
     std::filesystem::path source;
-    std::string stamp;       // of the source when the job was made
-    bool standalone = true;  // else it belongs to an item of the media library
+    std::string stamp;       // the source's change stamp when the job was made
+    bool standalone = true;  // if false, it belongs to an item of the media library
 };
 CacheJob new_cache_job(std::string key, std::filesystem::path source);
 
-// An item of the media library, for as long as its files may be asked for.
+// An item of the media library. It exists as long as its files may be requested.
 class MediaJob {
   public:
     MediaJob(CacheJob cache, double duration) : cache(std::move(cache)), duration(duration) {}
     const CacheJob cache;
     const double duration;  // seconds
-    // Read once, by whoever needs it first: ffmpeg then looks at the file, unless it did so on another day.
+    // Returns ffmpeg's description of the file. The first call reads it from the cache or runs ffmpeg.
     const MediaProbe& probe() const;
     bool is_probed() const;
-    // What ffmpeg reads: the source, or what was made of one that it can't read.
+    // Returns the file that ffmpeg reads: the source, or a converted copy if ffmpeg can't read the source.
     const std::filesystem::path& film() const;
 
   private:
@@ -52,15 +52,15 @@ class MediaJob {
 };
 using MediaJobPtr = std::shared_ptr<const MediaJob>;
 
-// Keeps the known job while its file is the same.
+// Returns the existing job if its file hasn't changed.
 MediaJobPtr register_media_job(const std::string& id, const std::filesystem::path& source, double duration);
 MediaJobPtr lookup_media_cache_job(const std::string& id);
-// With all that was made from the item. What is still being made isn't kept.
+// Also removes all files made from the item. Files that are still being made won't be stored.
 void forget_media_job(const std::string& id, const std::filesystem::path& folder);
 
-// The file `<key>-<stamp>.<kind>` in the folder, else what `make` gives, which is stored there unless the
-// source has changed meanwhile. Whoever asks for the same file at the same time gets the same answer.
-// Failures aren't kept, nor is what says so.
+// Returns the file `<key>-<stamp>.<kind>` from the folder. If it doesn't exist, calls `make` and stores the
+// result unless the source has changed meanwhile. Simultaneous calls for the same file share one result.
+// Errors and results without `keep` aren't stored.
 using CachedBytes = stage::Result<std::string, std::string>;
 struct MadeBytes {
     MadeBytes(std::string bytes, bool keep = true) : bytes(std::move(bytes)), keep(keep) {}
@@ -71,10 +71,11 @@ CachedBytes read_or_make(const CacheJob& job, const std::filesystem::path& folde
                          const std::function<stage::Result<MadeBytes, std::string>()>& make);
 std::filesystem::path cache_file(const CacheJob& job, const std::filesystem::path& folder,
                                  const std::string& kind);
-// Stores a finished file under that name, in place of those of earlier states, unless the source has changed.
+// Stores a finished file under that name and removes older versions, unless the source has changed.
 bool keep_cache_file(const CacheJob& job, TemporaryFile made, const std::filesystem::path& file);
 
-// Removes the files of a key, but none of other kinds than `keep` has, nor that one. Without it all go.
+// Removes the files of a key. If `keep` is given, removes only those with the same extension, and not `keep`
+// itself.
 void prune_cache_siblings(const std::filesystem::path& folder, const std::string& key,
                           const std::filesystem::path& keep = {});
 

@@ -59,7 +59,7 @@ TEST_F(Cache, KeepsNeitherFailuresNorWhatIsOutOfDate) {
     EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
 }
 
-// Else a large import would keep all commands waiting.
+// Otherwise a large import would block all commands.
 TEST(WorkLine, LeavesWorkersForOthers) {
     static WorkLine& line = *new WorkLine(2);
     std::latch done(2 * max_workers);

@@ -1,4 +1,4 @@
-// What pages ask of the media library.
+// Commands with which pages use the media library.
 #include <algorithm>
 #include <atomic>
 #include <thread>
@@ -53,7 +53,7 @@ Answer<Entries> editor_media_list(Caller& caller, const std::string& project) {
 Answer<Entries> editor_media_import(Caller& caller, const std::string& project,
                                     const std::vector<std::string>& paths) {
     uint64_t time = unique_ms();
-    while (load_editor_media(fill("m{}_0", time))) time = unique_ms();  // the clock was set back
+    while (load_editor_media(fill("m{}_0", time))) time = unique_ms();  // needed if the clock was set back
     std::vector<MediaAnswer<EditorMediaEntry>> results(paths.size(), fail(std::string("가져오지 못했어요")));
     std::atomic<size_t> next = 0;
     const auto work = [&] {
@@ -63,7 +63,7 @@ Answer<Entries> editor_media_import(Caller& caller, const std::string& project,
                 results[i] = import_editor_media_file(caller.app, project, fill("m{}_{}", time, i),
                                                       file_name(path, "파일"), path);
             } catch (const std::exception&) {
-                // Stands as not imported.
+                // The result already says that the import failed.
             }
         }
     };
@@ -90,7 +90,7 @@ Answer<EditorMediaEntry> editor_media_relink(Caller& caller, const std::string& 
     forget_media_job(id, TRY(editor_cache_dir()));
     drop_frame_streams(id);
     auto entry = import_editor_media_file(caller.app, old.project_id, id, file_name(path, old.name), path);
-    if (!entry) (void)load_editor_media(id);  // the item stays as it was, and so do its addresses
+    if (!entry) (void)load_editor_media(id);  // makes the old addresses work again
     return TRY(std::move(entry));
 }
 

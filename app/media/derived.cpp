@@ -32,7 +32,7 @@ constexpr uint32_t strip_height = 72;
 
 using Strip = std::map<int, Still>;
 
-// Nothing where the file has no picture at that time; an error where it can't be read.
+// Returns nothing if the film has no picture at that time, or an error if it can't be read.
 Result<std::optional<Still>, std::string> extract_strip_frame(const MediaJob& job, int i) {
     const std::string time = fixed_number((i + 0.5) * job.duration / strip_frames, 3);
     ChildCommand command = TRY(
@@ -48,7 +48,7 @@ Result<std::optional<Still>, std::string> extract_strip_frame(const MediaJob& jo
     return *std::move(still);
 }
 
-// A place whose picture is missing shows the one before it.
+// A missing picture is replaced by the one before it.
 Made join_strip(const Strip& frames, bool is_whole) {
     const FrameSize first = frames.begin()->second.size;
     const FrameSize size = {first.width * strip_frames, first.height};
@@ -68,7 +68,8 @@ Made join_strip(const Strip& frames, bool is_whole) {
     return MadeBytes(std::move(jpeg), is_whole);
 }
 
-// Reading a film once through costs less than 60 jumps, of which each begins at a key picture seconds before.
+// Up to this length, reading the whole film is faster than 60 jumps, each of which starts at a key picture
+// seconds earlier.
 constexpr double max_frames_at_once = 4000;
 
 Made strip_of_short_film(const MediaJob& job) {
@@ -78,7 +79,7 @@ Made strip_of_short_film(const MediaJob& job) {
     ChildCommand command = TRY(
         picture_command(job, PictureForm::Jpeg, strip_height, {"-v", "error", "-threads", "4"}, pictures));
     command.add({"-frames:v", "1", "-q:v", "4", "-"});
-    command.idle_limit = std::chrono::minutes(5);  // it says nothing before its end
+    command.idle_limit = std::chrono::minutes(5);  // it prints nothing until it has finished
     const RunLimiter::Place place = ffmpeg_extract_limiter().take();
     auto run = run_child(std::move(command), 64 << 20);
     if (!run) return fail(io_error_text(run.error()));
@@ -87,7 +88,7 @@ Made strip_of_short_film(const MediaJob& job) {
 }
 
 Made build_media_filmstrip(const MediaJob& job) {
-    static std::mutex one_strip;  // a long list of films would else show all its strips late
+    static std::mutex one_strip;  // one at a time, so that the first films of a long list get theirs early
     std::lock_guard strip_guard(one_strip);
     if (!find_ffmpeg()) return fail(std::string(no_ffmpeg_text));
     if (job.duration >= 1 && job.duration * job.probe().fps <= max_frames_at_once) {
@@ -106,7 +107,7 @@ Made build_media_filmstrip(const MediaJob& job) {
     };
     {
         std::vector<std::jthread> workers;
-        for (int i = 0; i < 8; ++i) workers.emplace_back(work);  // as many run as the limiter allows
+        for (int i = 0; i < 8; ++i) workers.emplace_back(work);  // the limiter decides how many of them run
     }
     if (frames.empty()) return fail(std::string("장면을 읽지 못했어요"));
     return join_strip(frames, failures == 0);
@@ -175,7 +176,7 @@ CachedBytes media_peaks_cached(const MediaJob& job, const fs::path& folder) {
 
 CachedBytes editor_thumbnail_cached(const MediaJob& job, const fs::path& folder) {
     return read_or_make(job.cache, folder, "png", [&]() -> Made {
-        const RunLimiter::Place place = ffmpeg_extract_limiter().take();  // large photos need much memory
+        const RunLimiter::Place place = ffmpeg_extract_limiter().take();  // large photos need a lot of memory
         if (auto png = make_image_thumbnail_png(job.cache.source, 480)) return MadeBytes(*std::move(png));
         return fail(std::string());
     });

@@ -1,5 +1,5 @@
-// Files as phones, cameras, browsers and other programs make them: each comes in with its length and shape,
-// and shows the right picture at each time, as single pictures and in what the web view plays.
+// Imports files as phones, cameras, browsers and other programs make them. Each must have the right length
+// and shape, and show the right picture at each time, both in single pictures and in what the web view plays.
 #include <gmock/gmock.h>
 
 #include <array>
@@ -26,7 +26,7 @@ namespace {
 namespace fs = std::filesystem;
 using stage::fill;
 
-App& app = *new App;  // what imports begin may go on to the end
+App& app = *new App;  // never destroyed, since work that an import started may still be running
 
 void run_ffmpeg(const fs::path& folder, const std::string& arguments) {
     std::istringstream words("-v error -y " + arguments);
@@ -38,8 +38,8 @@ void run_ffmpeg(const fs::path& folder, const std::string& arguments) {
     ASSERT_TRUE(run && run->exit.succeeded()) << arguments << "\n" << run->exit.error_text;
 }
 
-// Forty pictures in two seconds. The left half tells the number of each, the right one is red; of clear films
-// the lower half is missing.
+// Forty pictures in two seconds. The left half shows the number of the picture as its brightness, the right
+// half is red. In transparent films the lower half is missing.
 constexpr std::string_view pictures =
     "-f lavfi -i color=red:s=64x64:r=20:d=2,format=gbrp,geq=r='if(lt(X,32),20+5*N,200)':"
     "g='if(lt(X,32),20+5*N,60)':b='if(lt(X,32),20+5*N,40)'";
@@ -50,7 +50,7 @@ constexpr std::string_view clear_pictures =
 struct Shown {
     int number = -1;
     std::array<int, 3> color = {};  // of the right half
-    bool is_clear = false;          // the lower half
+    bool is_clear = false;          // whether the lower half is transparent
 };
 Shown look(std::string_view picture) {
     const auto still =
@@ -69,8 +69,8 @@ Shown look(std::string_view picture) {
 
 struct Case {
     const char* name;
-    std::string arguments;  // behind the input
-    double shape = 1;       // width by height
+    std::string arguments;  // after the input
+    double shape = 1;       // width divided by height
     bool plays_itself = false, is_clear = false;
 };
 
@@ -124,7 +124,7 @@ TEST(Formats, ShowTheRightPictureAtEachTime) {
                 EXPECT_NEAR(shown.color[size_t(i)], (std::array{200, 60, 40}[size_t(i)]), 6);
         };
         for (double time : {1.5, 0.0, 1.95}) check(*job, time);
-        // Pieces of a clip, which begin somewhere and may run faster.
+        // Clips that start somewhere in the film and may play faster.
         for (const auto& [start, speed, frame, number] :
              {std::tuple(0.5, 1.0, 3u, 13), {0.65, 1.0, 0u, 13}, {0.2, 1.5, 10u, 19}, {0.5, 1.5, 6u, 19}}) {
             const FramePicture picture = editor_frame_by_index(
@@ -140,7 +140,7 @@ TEST(Formats, ShowTheRightPictureAtEachTime) {
     clear_frame_streams();
 }
 
-// As in calls with a bad line, and of windows that are made larger.
+// Happens in calls with a bad connection, and in recordings of a window that is resized.
 TEST(Formats, MayChangeTheirSize) {
     const fs::path& folder = media_test_folder();
     run_ffmpeg(folder, fill("{} -pix_fmt yuv420p -c:v libvpx -b:v 4M part1.webm", pictures));
@@ -155,7 +155,7 @@ TEST(Formats, MayChangeTheirSize) {
     }
 }
 
-// What plays looks like what stands still.
+// The playing film must have the same colours as its single pictures.
 TEST(Formats, HdrLooksTheSameWhileItPlays) {
     const fs::path& folder = media_test_folder();
     run_ffmpeg(
@@ -177,10 +177,10 @@ TEST(Formats, HdrLooksTheSameWhileItPlays) {
     for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(playing[i], still[i], 6);
 }
 
-// Their heads tell nothing, or what the first of several pieces had.
+// The headers of these files contain no length, or only that of the first of several pieces.
 TEST(Formats, SoundsHaveTheirWholeLength) {
     const fs::path& folder = media_test_folder();
-    // Mostly silent, so that a guess from the size of its first seconds is far off.
+    // Mostly silent, so a length estimated from the first few seconds would be far off.
     const std::string speech = "-f lavfi -i aevalsrc='if(lt(mod(t,12),2),random(0)-0.5,0)':d=12:s=44100 ";
     run_ffmpeg(folder, speech + "-c:a aac -b:a 64k speech.aac");
     run_ffmpeg(folder, speech + "-c:a libmp3lame -q:a 5 -write_xing 0 speech.mp3");
@@ -189,7 +189,7 @@ TEST(Formats, SoundsHaveTheirWholeLength) {
         ASSERT_TRUE(entry) << entry.error();
         EXPECT_NEAR(entry->duration, 12, 0.1) << name;
     }
-    // Sound that begins a second after the picture does so in its outline, too.
+    // If the sound starts a second after the picture, so must its outline.
     run_ffmpeg(
         folder,
         "-f lavfi -i color=red:s=64x64:r=10:d=2 -itsoffset 1 -f lavfi -i sine=d=1 -pix_fmt yuv420p late.mp4");
@@ -200,7 +200,7 @@ TEST(Formats, SoundsHaveTheirWholeLength) {
     EXPECT_NE(peaks[110], 0);
 }
 
-// As a phone takes it: red.
+// A red photo, as phones take them.
 constexpr std::string_view photo =
     "AAAAHGZ0eXBoZWljAAAAAG1pZjFoZWljbWlhZgAAAUJtZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAA"
     "AAAAAAAAAA5waXRtAAAAAAABAAAAImlsb2MAAAAAREAAAQABAAAAAAFmAAEAAAAAAAAAHgAAACNpaW5mAAAAAAABAAAA"
@@ -208,7 +208,7 @@ constexpr std::string_view photo =
     "GEABDAH//wNwAAADAJAAAAMAAAMAHroCQCEAAQArQgEBA3AAAAMAkAAAAwAAAwAeoCCBBZbqSSmubgQEDAgAAAMACAAA"
     "AwAIQCIAAQAHRAHBcrAiQAAAABRpc3BlAAAAAAAAAEAAAABAAAAAEHBpeGkAAAAAAwgICAAAABZpcG1hAAAAAAAAAAEA"
     "AQOBAoMAAAAmbWRhdAAAABooAa8E+EEyadv/mV///+4BvZf0aNJPRxg2/A==";
-// For a printer. By its profile it is white, though browsers show it black.
+// A picture for printing. Its profile makes it white, although browsers show it as black.
 constexpr std::string_view print =
     "/9j/7gAOQWRvYmUAZAAAAAAA/+IBUElDQ19QUk9GSUxFAAEBAAABQGxjbXMCEAAAcHJ0ckNNWUtMYWIgB+sAAQACAAAA"
     "LwAmYWNzcEFQUEwAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAPbWAAEAAAAA0y1sY21zAAAAAAAAAAAAAAAAAAAAAAAA"
@@ -240,7 +240,7 @@ TEST(Formats, PhotosAreShownInTheirColors) {
         const Shown shown = look(picture.value_or(""));
         for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(shown.color[i], color[i], 6);
 
-        // Half of it is no photo.
+        // Half of the file must be refused.
         std::ofstream(folder / name, std::ios::binary) << bytes.substr(0, bytes.size() / 2);
         EXPECT_EQ(import_editor_media_file(app, "formats", "half", name, folder / name).error(),
                   std::string("읽을 수 없는 파일이에요: ") + name);
@@ -276,7 +276,7 @@ TEST(Formats, FaultsAreToldInASentence) {
         {"empty.mp4", "빈 파일이에요."}};
     for (const auto& [name, fault] : cases) EXPECT_EQ(film_fault(folder / name), fault) << name;
 
-    // A film of layers can't use half a download, though its index is there.
+    // Layered films can't use an incomplete download, even if its index is there.
     run_ffmpeg(folder, "-i whole.mp4 -c copy -movflags faststart download.mp4");
     EXPECT_TRUE(check_asset_use(folder / "download.mp4", AssetKind::Video));
     fs::resize_file(folder / "download.mp4", fs::file_size(folder / "download.mp4") * 3 / 4);

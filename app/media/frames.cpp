@@ -23,12 +23,12 @@ using Clock = std::chrono::steady_clock;
 
 namespace {
 
-// The frames of a video at an even pace, counted from its beginning. Clips that follow each other in a
-// recording have the same ones, and so one stream.
+// Numbers the frames of a video at an even rate, starting at its beginning. Clips that follow each other in a
+// recording use the same numbers, so they can share a stream.
 struct FrameGrid {
     std::string media, stamp;
     uint32_t rate = 0, speed = 1000;  // thousandths
-    uint32_t shift = 0;               // of frame 0, in parts of a frame
+    uint32_t shift = 0;               // offset of frame 0, in parts of a frame
     uint32_t height = 0;
     bool backwards = false;
     bool operator==(const FrameGrid&) const = default;
@@ -37,7 +37,7 @@ struct FrameGrid {
     double step() const { return double(speed) / rate; }  // seconds of the video
 };
 
-// Where ffmpeg begins to read for a frame, in seconds, and how it puts what it reads on the grid.
+// Where ffmpeg starts reading for a frame, in seconds, and the filter that numbers its pictures.
 struct FrameTiming {
     double seek = 0;
     std::string filter;
@@ -46,7 +46,7 @@ FrameTiming frame_timing(const FrameGrid& grid, uint64_t frame) {
     const double fps = grid.rate / 1000.0, speed = grid.speed / 1000.0;
     const double start = grid.shift / FrameGrid::parts * grid.step();
     const double seek = std::max(std::floor(start + double(frame) * grid.step() - 0.25), 0.0);
-    // Half a frame early, and a little less, so that rounding up finds the frame that is shown.
+    // Slightly less than half a frame early, so that rounding up finds the frame that is shown.
     const double offset = seek - start - 0.5 / fps + 0.0000033;
     return {seek, fill("settb=AVTB,setpts='round(ceil((PTS*TB+{})*{}/{})/{}/TB)',settb=1/{},"
                        "fps={}:round=up:start_time={},",
@@ -55,26 +55,26 @@ FrameTiming frame_timing(const FrameGrid& grid, uint64_t frame) {
                        fixed_number(std::floor(double(frame) * 1e6 / fps) / 1e6, 6))};
 }
 
-constexpr size_t max_window = 40;     // frames kept of a stream
-constexpr uint64_t max_forward = 90;  // frames that are read on instead of seeking
+constexpr size_t max_window = 40;     // frames that a stream keeps
+constexpr uint64_t max_forward = 90;  // frames to read through rather than seek
 constexpr size_t max_picture = 64 << 20;
-constexpr std::string_view threads = "4";  // more need memory for each, and hardly help
+constexpr std::string_view threads = "4";  // more threads need more memory but are hardly faster
 
-// A running ffmpeg that gives one picture after the other.
+// Runs ffmpeg and reads one picture after another from it.
 class PictureReader {
   public:
     static std::optional<PictureReader> start(const MediaJob& job, uint32_t height, double seek,
                                               std::string_view timing = {}) {
         const PictureForm form = picture_form(job.probe());
         const std::string time = sentence_number(seek);
-        // The beginning needs no search, which fails in recordings that broke off.
+        // Doesn't seek to the beginning, as that fails in recordings that broke off.
         auto command =
             seek > 0 ? picture_command(job, form, height,
                                        {"-v", "error", "-threads", threads, "-noaccurate_seek", "-ss", time},
                                        timing)
                      : picture_command(job, form, height, {"-v", "error", "-threads", threads}, timing);
         if (!command) return {};
-        // Of films with sound ffmpeg would repeat the first picture until its time has come.
+        // Otherwise ffmpeg would repeat the first picture if the sound starts before it.
         command->add({"-fps_mode", "passthrough", "-threads", threads, "-q:v", "2", "-"});
         command->output = true;
         auto child = start_child(*command);
@@ -105,11 +105,11 @@ class PictureReader {
         : child_(std::move(child)),
           ending_(form == PictureForm::Png ? "IEND\xae\x42\x60\x82"sv : "\xff\xd9"sv) {}
     ChildProcess child_;
-    std::string_view ending_;  // of each picture
+    std::string_view ending_;  // the bytes that end each picture
     std::string buffer_;
 };
 
-// Some files end before their length says so: looks ever further from there.
+// Some films end earlier than their length says, so this looks further and further back.
 FramePicture last_frame(const MediaJob& job, uint32_t height) {
     for (const double back : {1.0, 10.0, 100.0, double(INFINITY)}) {
         const double seek = std::floor(std::max(job.duration - back, 0.0));
@@ -142,7 +142,8 @@ class FrameStream {
     }
 
   private:
-    // A little before the frame, so that its neighbours are there too: more of them for whoever goes back.
+    // Starts a little before the frame, so that its neighbours are there too, and further back if the film is
+    // played backwards.
     bool restart(const MediaJob& job, const FrameGrid& grid, uint64_t wanted) {
         const bool goes_back = grid.backwards || (reader_ && wanted < next_);
         reader_.reset();
@@ -160,7 +161,7 @@ class FrameStream {
 
     std::mutex lock_;
     std::optional<PictureReader> reader_;
-    uint64_t next_ = 0;  // the frame that the reader gives next
+    uint64_t next_ = 0;  // the frame that the reader returns next
     std::map<uint64_t, FramePicture> window_;
     bool ended_ = false;
 };
@@ -169,15 +170,15 @@ class FrameStream {
 
 struct KnownStream {
     const FrameGrid grid;
-    const std::string clip;  // for which it was begun
-    const size_t bytes;      // of memory that its ffmpeg may take
-    uint64_t at = 0;         // the frame that was asked for last
-    int users = 0;           // who wait for a frame of it
+    const std::string clip;  // the clip that it was started for
+    const size_t bytes;      // memory that its ffmpeg may need
+    uint64_t at = 0;         // the last frame requested
+    int users = 0;           // how many callers are waiting for a frame
     Clock::time_point used = {};
     FrameStream stream = {};
 
     bool is_idle(std::chrono::seconds time) const { return users == 0 && Clock::now() - used >= time; }
-    // It reads on to that frame, or still has it.
+    // Whether the frame is still there, or near enough to read on to it.
     bool reaches(uint64_t frame) const { return frame < at + max_forward && frame + max_window > at + 6; }
     uint64_t distance(uint64_t frame) const { return std::max(frame, at) - std::min(frame, at); }
 };
@@ -185,11 +186,12 @@ using StreamPtr = std::shared_ptr<KnownStream>;
 using Streams = std::vector<StreamPtr>;
 
 std::mutex table_lock;
-std::condition_variable freed;  // by whoever waited for a frame
+std::condition_variable freed;  // signalled when a caller has its frame
 Streams& streams = *new Streams;
 bool reaper_runs = false;
 
-// Streams end when they are let go of, which may take a moment: never under the table's lock.
+// Returns the streams that it removes, so that callers can release the lock before they are destroyed: ending
+// ffmpeg may take a moment.
 template <class Test>
 Streams take_out(Test&& test) {
     const auto taken = std::ranges::stable_partition(streams, std::not_fn(test));
@@ -208,18 +210,18 @@ void reap_streams() {
     }
 }
 
-// What all of them may take together: a quarter of the machine's memory.
+// Limits the memory of all streams together to a quarter of the machine's.
 size_t most_bytes() {
     static const size_t most = size_t(sysconf(_SC_PHYS_PAGES)) / 4 * size_t(sysconf(_SC_PAGESIZE));
     return most;
 }
-// Some 55 bytes for each pixel, whatever the codec.
+// ffmpeg needs about 55 bytes per pixel, whatever the codec.
 size_t needed_bytes(const MediaProbe& probe) {
     return (size_t(60) << 20) + size_t(probe.width) * probe.height * 55;
 }
 
-// Makes room for one more: the longest unused goes, one just used only when there is no room without it.
-// False when there is none, since all are being waited for.
+// Makes room for another stream by removing the ones unused for longest. Those used a moment ago are removed
+// only if there is no other way. Returns false if all streams are in use.
 bool make_room(size_t bytes, Streams& gone) {
     const size_t limit = std::clamp(std::thread::hardware_concurrency(), 6u, 12u);
     for (;;) {
@@ -238,8 +240,8 @@ bool make_room(size_t bytes, Streams& gone) {
     }
 }
 
-// The stream that stands nearest, else the one of the same clip, which jumps: another clip may need its own
-// place in the same video.
+// Prefers the stream closest to the frame, then one of the same clip, which has to seek. Streams of other
+// clips aren't moved, since those may need their place in the video.
 StreamPtr find_stream(const FrameGrid& grid, const std::string& clip, uint64_t frame) {
     StreamPtr near, own;
     for (const StreamPtr& each : streams) {
@@ -250,7 +252,7 @@ StreamPtr find_stream(const FrameGrid& grid, const std::string& clip, uint64_t f
     return near ? near : own;
 }
 
-// Counts who waits for a frame.
+// Marks a stream as in use while a caller waits for a frame.
 class StreamUse {
   public:
     StreamUse(const MediaJob& job, const FrameGrid& grid, const std::string& clip, uint64_t frame) {
@@ -305,7 +307,7 @@ FramePicture editor_frame_by_index(const MediaJob& job, const ClipFrame& wanted)
 
 FramePicture editor_frame_at_time(const MediaJob& job, const SourceMoment& wanted) {
     const MediaProbe& probe = job.probe();
-    // A rate at which no picture is lost, but not more of them than anybody sees.
+    // High enough that no picture is lost, but no higher than people can see.
     const double own =
         std::min(std::max(probe.fps, std::min(probe.finest_fps, std::max(wanted.fps, 60.0))), 240.0);
     const FrameGrid grid = {.media = job.cache.key,

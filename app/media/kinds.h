@@ -1,4 +1,4 @@
-// What the media library takes, by the ends of file names.
+// File types that the media library accepts, recognised by their extensions.
 #pragma once
 
 #include <filesystem>
@@ -7,7 +7,7 @@
 
 namespace app {
 
-// "video", "image" or "audio"; none for any other file.
+// Returns "video", "image" or "audio", or nothing for other files.
 std::optional<std::string_view> media_kind(const std::filesystem::path& file);
 std::string_view media_mime_type(const std::filesystem::path& file);
 

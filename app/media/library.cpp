@@ -41,7 +41,7 @@ MediaAnswer<Database> open_media_table() {
     return database;
 }
 
-// None when something in the row has another type.
+// Returns nothing if a column has an unexpected type.
 std::optional<EditorMediaEntry> read_row(const SqlRow& row) {
     EditorMediaEntry entry;
     const bool is_whole = read_columns(row, entry.id, entry.project_id, entry.kind, entry.name, entry.path,
@@ -61,7 +61,7 @@ MediaAnswer<void> write_row(const EditorMediaEntry& entry) {
     return {};
 }
 
-// Fills what isn't in the row, and lets the media server know the item.
+// Adds what the database doesn't store, and registers the item for the media server.
 MediaAnswer<void> attach_editor_media_urls(EditorMediaEntry& entry) {
     const MediaServerHandle server = TRY(media_server_ensure());
     const MediaJobPtr job = register_media_job(entry.id, entry.path, entry.duration);
@@ -79,11 +79,11 @@ MediaAnswer<void> attach_editor_media_urls(EditorMediaEntry& entry) {
     return {};
 }
 
-// Sees to what the web view plays of a film; pages are told when that is known.
+// Makes a stand-in if the web view can't play the film itself. Pages are told when the film can be played.
 void prepare_playing(App& app, const EditorMediaEntry& entry) {
     static std::mutex lock;
-    static auto& begun = *new std::set<std::string>;  // or failed: once in a run of the program is enough
-    static WorkLine &looks = *new WorkLine(4), &stand_ins = *new WorkLine(1);  // which takes all processors
+    static auto& begun = *new std::set<std::string>;  // failed ones stay, so that each is tried once per run
+    static WorkLine &looks = *new WorkLine(4), &stand_ins = *new WorkLine(1);  // one takes all processors
     const MediaJobPtr job = lookup_media_cache_job(entry.id);
     if (entry.kind != "video" || !entry.play_url.empty() || entry.missing || !job) return;
     const std::string film = job->cache.key + "-" + job->cache.stamp;
@@ -104,7 +104,7 @@ void prepare_playing(App& app, const EditorMediaEntry& entry) {
 
 // ---- Import
 
-// What its file tells of an item; nothing when it can't be read.
+// Returns what the file says about the item, or nothing if it can't be read.
 MediaAnswer<std::optional<EditorMediaEntry>> measure(const CacheJob& cache, std::string_view kind) {
     const RunLimiter::Place place = ffmpeg_probe_limiter().take();
     const bool is_still = kind == "image" && !is_animation(cache.source);
@@ -126,7 +126,7 @@ MediaAnswer<std::optional<EditorMediaEntry>> measure(const CacheJob& cache, std:
                             .has_audio = probe.has_audio};
 }
 
-// What a page shows of a new item, made before it asks; then it is told.
+// Makes what pages show of a new item before they ask for it, and then tells them.
 void prepare_media(App& app, const MediaJobPtr& job, std::string_view kind, bool has_audio) {
     static WorkLine& line = *new WorkLine(16);
     line.add([&app, job, is_video = kind == "video", has_audio] {
@@ -146,7 +146,7 @@ MediaAnswer<EditorMediaEntry> import_editor_media_file(App& app, const std::stri
                                                        const fs::path& path) {
     const auto kind = media_kind(path);
     if (!kind) return fail(fill("지원하지 않는 파일이에요: {}", name));
-    // Nothing but a file of this computer: ffmpeg would also take addresses and lists of files.
+    // Accepts only local files, as ffmpeg would also open addresses and lists of files.
     std::error_code error;
     const auto unreadable = fail(fill("읽을 수 없는 파일이에요: {}", name));
     if (!path.is_absolute() || !fs::is_regular_file(path, error)) return unreadable;
@@ -187,7 +187,7 @@ MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std
                             {project_id}))) {
         if (auto entry = read_row(row)) entries.push_back(*std::move(entry));
     }
-    // A project made from a video job has that job's video.
+    // A project made from a video job includes that job's video.
     const std::string own = "j" + project_id;
     if (is_video_job_id(project_id) &&
         std::ranges::find(entries, own, &EditorMediaEntry::id) == entries.end()) {

@@ -1,4 +1,4 @@
-// The films, pictures and sounds that were brought into a project of the timeline: one row for each.
+// The films, pictures and sounds imported into a project of the timeline. Each has a row in the database.
 #pragma once
 
 #include <string>
@@ -15,32 +15,33 @@ struct EditorMediaEntry {
     uint32_t width = 0, height = 0;
     double fps = 0;
     bool has_audio = false;
-    // Not in the row:
-    bool missing = false;  // the file has gone
-    // On the media server. What a web view plays has no sound; it is the film itself or a stand-in, which may
-    // still be on its way: pages are told when it is there.
+    // Not stored in the database:
+    bool missing = false;  // whether the file is gone
+    // Addresses on the media server. `play_url` is for the web view and has no sound. It leads to the film
+    // itself or to a stand-in that may still be in the making: pages are told when it is ready.
     std::string url = {}, strip_url = {}, play_url = {};
 };
 template <class T>
 using MediaAnswer = stage::Result<T, std::string>;  // the error is a text for users
 
-// Measures a file and writes its row, in place of one with that id. Its strip and outline are made behind
-// that; pages are then told.
+// Reads the file's properties and stores them, replacing an item with the same id. Its strip and outline are
+// made in the background, and pages are told when they are ready.
 MediaAnswer<EditorMediaEntry> import_editor_media_file(App& app, const std::string& project_id,
                                                        const std::string& id, const std::string& name,
                                                        const std::filesystem::path& path);
 MediaAnswer<EditorMediaEntry> load_editor_media(const std::string& id);
 MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std::string& project_id);
-// Whether an item of any project is this very file.
+// Whether the file belongs to an item of any project.
 MediaAnswer<bool> is_editor_media_file(const std::filesystem::path& path);
-// Files that came together are listed as they were chosen, not as they were read.
+// Lists files imported together in the order in which they were chosen, not in which they were read.
 MediaAnswer<void> order_editor_media(std::span<const EditorMediaEntry> entries);
-// With all that was made from them. The files themselves stay.
+// Also removes everything made from them. The original files stay.
 MediaAnswer<void> remove_editor_media_items(std::span<const std::string> ids);
-// Only out of its project's list: whoever undoes a step or goes back to a version brings its clips back.
+// Removes the item only from its project's list, since undoing or returning to an older version may bring its
+// clips back.
 MediaAnswer<void> hide_editor_media_item(const std::string& id);
 
-// What makes the tables `editor_media` and `editor_media_hidden`, which has the ids of hidden items.
+// Creates the tables `editor_media` and `editor_media_hidden`. The latter contains the ids of hidden items.
 extern const std::string_view editor_media_tables;
 
 extern const std::span<const CommandRow> editor_media_commands;

@@ -14,10 +14,10 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// ffmpeg can't tone HDR down as films of the program do: it gets that conversion as a table, which is a file
-// in the folder where it runs.
+// ffmpeg can't convert HDR as the program's own films do, so it gets the conversion as a table. The file is
+// in the folder where ffmpeg runs.
 Result<std::string, std::string> hdr_table(const fs::path& folder, std::string_view transfer) {
-    constexpr int side = 33;  // within two of 255 levels
+    constexpr int side = 33;  // accurate to 2 of 255 levels
     std::string name = fill("{}.cube", transfer);
     std::error_code error;
     if (fs::exists(folder / name, error)) return name;
@@ -40,7 +40,7 @@ Result<std::string, std::string> hdr_table(const fs::path& folder, std::string_v
     return name;
 }
 
-// Behind the options of "scale".
+// Returns what follows the size in the "scale" filter.
 std::string color_filters(PictureForm form, std::string_view matrix, std::string_view hdr_table) {
     if (!hdr_table.empty()) {
         return fill(":in_color_matrix=bt2020:out_range=pc,format=rgb48le,lut3d={},scale={}", hdr_table,
@@ -77,8 +77,8 @@ Result<ChildCommand, std::string> picture_command(const MediaJob& job, PictureFo
                                                   std::string_view timing) {
     const MediaProbe& probe = job.probe();
     std::vector<std::string_view> options(before);
-    // Where a recording changes its size, as those of calls and windows do, the filters just go on: anew,
-    // they would count its pictures from there. Only the one that joins fields can't.
+    // Keeps the filters running when a recording changes its size, as calls and recorded windows do. New
+    // filters would count the pictures from there. The one that joins interlaced fields can't continue.
     if (!probe.is_interlaced) options.insert(options.end(), {"-reinit_filter", "0"});
     if (const auto decoder = clear_decoder(probe.codec); probe.has_alpha && !decoder.empty())
         options.insert(options.end(), {"-c:v", decoder});

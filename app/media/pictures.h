@@ -1,5 +1,5 @@
-// How ffmpeg gives the pictures of a film as all of the program shows them: whole ones, also where the film
-// has halves, with square pixels, HDR toned down.
+// Commands for ffmpeg that return a film's pictures as the whole program shows them: deinterlaced, with
+// square pixels, and with HDR converted to normal colours.
 #pragma once
 
 #include <string>
@@ -10,19 +10,21 @@ namespace app {
 
 enum class PictureForm : uint8_t {
     Jpeg,
-    Png,   // for films that something shines through
-    Film,  // for an encoder of plain films
-    Clear  // for one that keeps what shines through
+    Png,   // for films with transparency
+    Film,  // for encoding opaque films
+    Clear  // for encoding films with transparency
 };
-// As single pictures.
+// Returns the form for single pictures.
 PictureForm picture_form(const MediaProbe& probe);
 
-// Behind other filters: from version 7 on, ffmpeg takes these from the pictures and not from its options.
+// Goes after other filters, since ffmpeg 7 and later takes the colour space from the pictures and ignores its
+// own options.
 inline constexpr std::string_view film_colors =
     ",setparams=colorspace=bt709:color_primaries=bt709:color_trc=bt709";
-// A filter that makes pictures at most so high, with square pixels.
+// Returns a filter that limits the height and makes pixels square.
 std::string scale_filter(uint32_t height);
-// Never enlarged. `before` stands before the input; `timing` is a filter that moves the pictures in time.
+// Never enlarges pictures. `before` contains options for the input, and `timing` is a filter that changes the
+// times of the pictures.
 stage::Result<stage::ChildCommand, std::string> picture_command(
     const MediaJob& job, PictureForm form, uint32_t height, std::initializer_list<std::string_view> before,
     std::string_view timing = {});

@@ -19,23 +19,23 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Debian's web view decodes these through gstreamer1.0-libav and -good.
+// On Debian the web view decodes these with gstreamer1.0-libav and gstreamer1.0-plugins-good.
 constexpr std::string_view played_codecs[] = {"h264",       "hevc",   "vp8",   "vp9",  "mpeg4",
                                               "mpeg2video", "prores", "mjpeg", "qtrle"};
 constexpr std::string_view played_formats[] = {"mov,", "matroska,"};
 
-// All browsers that people have today decode these.
+// All current browsers decode these.
 constexpr std::string_view web_codecs[] = {"h264", "vp8", "vp9", "av1"};
 
 constexpr const char *stand_in_kind = "play", *web_kind = "web";
 constexpr uintmax_t most_bytes = uintmax_t(20) << 30, least_free = uintmax_t(4) << 30;
-constexpr auto kept_for = 24h;  // since somebody opened a film with it
+constexpr auto kept_for = 24h;  // after the film was last opened
 
-// The most bytes that a second may take.
+// Maximum bytes per second.
 constexpr double film_rate = 1.5e6, clear_rate = 10e6;
 
-// Removes those that nobody has used for long, until there is room for so much more. Others stay: two large
-// films would else take each other's away for ever.
+// Removes films that haven't been used for long until there is room for `bytes` more. Newer ones stay, or two
+// large films would keep replacing each other.
 bool make_room(const fs::path& folder, uintmax_t bytes) {
     struct File {
         fs::file_time_type used;
@@ -68,11 +68,12 @@ bool make_room(const fs::path& folder, uintmax_t bytes) {
     return !is_full();
 }
 
-// A key picture every half second, and none that needs a later one: a web view is then quickly anywhere.
+// There is a key picture every half second, and no picture depends on a later one, so that the web view can
+// seek quickly.
 Result<ChildCommand, std::string> film_command(const MediaJob& job, PictureForm form, uint32_t height) {
-    // Its time 0 is that of the exact pictures, also where the sound begins first.
+    // Time 0 is the first picture, as for single pictures, even if the sound starts earlier.
     std::string timing = "settb=1/90000,setpts='if(N,PTS,0)',";
-    // In Matroska no picture may stand for long: see `stands_still`.
+    // Avoids pictures that last long, because of the fault in Matroska described at `stands_still`.
     if (form == PictureForm::Clear) {
         const double fps = std::max(job.probe().fps, job.probe().finest_fps);
         timing += fill("fps={},settb=1/90000,", sentence_number(std::clamp(fps, 1.0, 60.0)));
@@ -134,8 +135,8 @@ std::optional<fs::path> make_film(const MediaJob& job, const char* kind,
 
 bool plays_by_itself(const MediaProbe& probe) {
     const bool looks_opaque = probe.has_alpha && !clear_decoder(probe.codec).empty();
-    // Matroska doesn't tell how long a picture stands: a jump into a long one, as recordings of screens have
-    // them, leads to the next.
+    // Matroska doesn't store how long a picture lasts. Seeking into a long one, as in screen recordings,
+    // shows the next one instead.
     const bool stands_still = probe.format.starts_with("matroska") && probe.finest_fps > 4 * probe.fps;
     return std::ranges::find(played_codecs, probe.codec) != std::end(played_codecs) &&
            std::ranges::any_of(played_formats, [&](auto name) { return probe.format.starts_with(name); }) &&

@@ -45,7 +45,7 @@ uint32_t read_side(std::string_view text) {
     return side && *side > 0 && *side <= UINT32_MAX && text[0] != '-' ? uint32_t(*side) : 0;
 }
 
-// Behind "Video: h264 (High), " stands "yuv420p(tv, bt709, progressive), 1920x1080 …".
+// The text after "Video: h264 (High), " looks like "yuv420p(tv, bt709, progressive), 1920x1080 …".
 std::string read_matrix(std::string_view line, uint32_t height) {
     std::string_view format = after(after(line, "Video: "), ", ");
     for (std::string_view rgb : {"rgb", "bgr", "gbr", "argb", "abgr", "0rgb", "0bgr", "pal8"}) {
@@ -65,7 +65,7 @@ std::string read_matrix(std::string_view line, uint32_t height) {
     return height >= 720 ? "bt709" : "bt601";
 }
 
-// "29.97 fps", "1k tbr"
+// Reads texts such as "29.97 fps" or "1k tbr".
 double read_rate(std::string_view text) {
     std::string_view number = first_word(text);
     const bool is_thousands = number.ends_with('k');
@@ -73,11 +73,11 @@ double read_rate(std::string_view text) {
     return parse_number(number).value_or(0) * (is_thousands ? 1000 : 1);
 }
 
-// A line that we add to what ffmpeg says, where only the decoder of `clear_decoder` sees transparency.
+// Added to ffmpeg's text if only the decoder from `clear_decoder` finds transparency.
 constexpr std::string_view clear_note = "is transparent";
 constexpr std::string_view clear_formats[] = {"yuva", "rgba", "bgra", "argb", "abgr", "ya8", "gbrap", "ya16"};
 
-// "1440x1080 [SAR 4:3 DAR 16:9]": the last one counts.
+// Reads texts such as "1440x1080 [SAR 4:3 DAR 16:9]". If there are several, the last one is right.
 double pixel_shape(std::string_view line) {
     const size_t at = line.rfind("SAR ");
     if (at == line.npos) return 1;
@@ -86,7 +86,7 @@ double pixel_shape(std::string_view line) {
     if (colon == shape.npos) return 1;
     const double width = read_side(shape.substr(0, colon)), height = read_side(shape.substr(colon + 1));
     const bool is_known = width > 0 && height > 0;
-    // Many films are a pixel wider than their shape says.
+    // Ignores small differences: many films are one pixel wider than their aspect ratio says.
     return is_known && std::abs(width / height - 1) >= 0.01 ? width / height : 1;
 }
 
@@ -127,7 +127,7 @@ std::optional<double> parse_clock_seconds(std::string_view text) {
 
 MediaProbe parse_ffmpeg_probe_output(std::string_view text) {
     MediaProbe probe;
-    bool in_video = false;  // the lines below a stream belong to it
+    bool in_video = false;  // the following lines may belong to a stream
     bool guessed = false;
     for (std::string_view line : split(text, "\n")) {
         line = trim_white_space(line);
@@ -153,7 +153,7 @@ MediaProbe parse_ffmpeg_probe_output(std::string_view text) {
             std::swap(probe.width, probe.height);
         }
     }
-    // Recordings in pieces go on with the clock of the first: some files count that to their length.
+    // The pieces of a recording continue the first one's clock, and some files include that in their length.
     constexpr double usual_start = 0.1;
     probe.is_length_exact = probe.duration > 0 && !guessed && std::abs(probe.start) < usual_start;
     return probe;
@@ -173,7 +173,7 @@ Result<ChildCommand, std::string> media_command(const std::filesystem::path& fil
     ChildCommand command = new_tool_command(*ffmpeg);
     command.arguments.insert(command.arguments.end(), before.begin(), before.end());
     add_media_input(command, file);
-    command.idle_limit = std::chrono::minutes(1);  // on a drive that doesn't answer
+    command.idle_limit = std::chrono::minutes(1);  // in case a drive doesn't answer
     return command;
 }
 
@@ -192,7 +192,7 @@ Result<std::string, std::string> describe_media_file(const std::filesystem::path
     };
     std::string text = TRY(describe({"-hide_banner"}));
     const std::string_view decoder = clear_decoder(parse_ffmpeg_probe_output(text).codec);
-    // Browsers mark all that they record as transparent: the first picture tells whether it is.
+    // Browsers mark all their recordings as transparent, so only the first picture tells whether it is true.
     const bool is_marked = !decoder.empty() && lower_case(text).contains("alpha_mode");
     if (is_marked && TRY(describe({"-hide_banner", "-c:v", decoder})).contains(" yuva"))
         text.append("\n").append(clear_note);
@@ -216,7 +216,7 @@ std::string film_fault(const std::filesystem::path& file) {
     if (std::filesystem::file_size(file, error) == 0 && !error) return "빈 파일이에요.";
     const auto text = describe_media_file(file);
     if (!text) return text.error();
-    // An MP4 begins with its name and ends with its index.
+    // An MP4 file begins with its type. If it has no index, it was never finished.
     char head[8] = {};
     std::ifstream(file, std::ios::binary).read(head, sizeof head);
     if (std::string_view(head, sizeof head).ends_with("ftyp") && text->contains("moov atom not found"))
@@ -226,7 +226,7 @@ std::string film_fault(const std::filesystem::path& file) {
     return probe.has_video ? "영상이 손상되어 읽을 수 없어요." : "영상 파일이 아니거나 손상됐어요.";
 }
 
-// ---- Drawings. Read by hand: an expression would run out of stack on a long comment.
+// ---- Drawings. Read by hand, since a regular expression would overflow the stack on a long comment.
 
 namespace {
 
@@ -246,7 +246,7 @@ void remove_comments(std::string& text) {
     text = kept.append(text, at);
 }
 
-// The first start of an element "svg", with or without a name space. Its quoted texts may hold ">".
+// Finds the first start tag of an "svg" element, with or without a namespace. Quoted values may contain ">".
 std::string_view root_tag(std::string_view text) {
     for (size_t begin = 0; (begin = text.find('<', begin)) != text.npos; ++begin) {
         size_t at = begin + 1;
@@ -258,7 +258,8 @@ std::string_view root_tag(std::string_view text) {
             if (text[at] == '"' || text[at] == '\'') at = text.find(text[at], at + 1);
             if (at != text.npos) ++at;
         }
-        // One that never ends is broken; looking on would take ages in a long text full of them.
+        // An unclosed tag means a broken file. Looking for another would take very long in a text full of
+        // them.
         return at < text.size() ? text.substr(begin, at + 1 - begin) : std::string_view();
     }
     return {};
@@ -316,7 +317,7 @@ std::optional<FrameSize> svg_intrinsic_size(std::string text) {
     const auto box = view_box_size(svg_attribute_value(tag, "viewBox"));
     const auto width = svg_length_px(svg_attribute_value(tag, "width")),
                height = svg_length_px(svg_attribute_value(tag, "height"));
-    // What browsers take where a drawing names no side at all.
+    // Browsers use this size if a drawing specifies none.
     const auto [box_width, box_height] = box.value_or(std::pair(300.0, 150.0));
     if (!width && !height) return FrameSize{whole_side(box_width), whole_side(box_height)};
     return FrameSize{whole_side(width ? *width

@@ -74,7 +74,7 @@ std::optional<fs::path> video_job_media_file(const fs::path& folder) {
 
 namespace {
 
-// In time that doesn't tell where they differ.
+// Always takes the same time, so that strangers can't guess the signature byte by byte.
 bool is_signature(std::string_view given, std::string_view right) {
     if (given.size() != right.size()) return false;
     unsigned char difference = 0;
@@ -158,7 +158,7 @@ void send_source(HttpConnection& peer, const HttpHead& head, const ItemRequest& 
     send_file(peer, head, source, media_mime_type(source));
 }
 
-// May be kept by the page when it was stored here under the very state that the address names.
+// Pages may cache the answer only if it is stored here and its address names the source's current state.
 void send_derived(HttpConnection& peer, const HttpHead& head, const ItemRequest& item, const fs::path& folder,
                   std::string_view kind, std::string_view bytes) {
     const CacheJob& cache = item.job->cache;
@@ -179,7 +179,7 @@ void send_thumbnail(HttpConnection& peer, const HttpHead& head, const ItemReques
     picture ? send_derived(peer, head, item, *folder, "png", *picture) : send_source(peer, head, item);
 }
 
-// What can't be brought into a form that the web view shows is sent as it is.
+// Pictures that can't be converted for the web view are sent unchanged.
 void send_shown(HttpConnection& peer, const HttpHead& head, const ItemRequest& item) {
     const auto folder = editor_cache_dir();
     if (media_kind(item.job->cache.source) != "image" || !folder ||
@@ -190,7 +190,7 @@ void send_shown(HttpConnection& peer, const HttpHead& head, const ItemRequest& i
             : send_source(peer, head, item);
 }
 
-// Without its sound, which comes from elsewhere.
+// Sent without sound, which the page plays separately.
 void send_played(HttpConnection& peer, const HttpHead& head, const ItemRequest& item) {
     const MediaProbe& probe = item.job->probe();
     const fs::path& source = item.job->cache.source;
@@ -201,7 +201,7 @@ void send_played(HttpConnection& peer, const HttpHead& head, const ItemRequest& 
          : send_nothing(peer, head);
 }
 
-// For pages that leave the program.
+// For pages that are opened outside the program.
 void send_for_web(HttpConnection& peer, const HttpHead& head, const ItemRequest& item) {
     const fs::path& source = item.job->cache.source;
     const bool is_still = media_kind(source) == "image" && !is_animation(source);
@@ -299,11 +299,11 @@ void serve_connection(HttpConnection& peer, const std::string& key, const fs::pa
     first == "media" ? send_job_video(peer, *head, key, second, third, videos)
                      : send_item(peer, *head, key, *target);
 } catch (const std::exception&) {
-    // The peer sees the connection end; all others go on.
+    // Only this connection ends; all others continue.
 }
 
 std::mutex start_lock;
-MediaServerHandle handle;  // port 0 until it runs
+MediaServerHandle handle;  // the port is 0 until the server runs
 
 }  // namespace
 
@@ -319,7 +319,7 @@ Result<MediaServerHandle, std::string> media_server_ensure(const fs::path& video
     auto server = LoopbackServer::start(
         0, [key, videos](HttpConnection& peer) { serve_connection(peer, key, videos); });
     if (!server) return failure(server.error());
-    static const LoopbackServer* running = server->release();  // until the process ends
+    static const LoopbackServer* running = server->release();  // runs until the process ends
     handle = {running->port(), std::move(key)};
     return handle;
 }

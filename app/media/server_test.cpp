@@ -1,4 +1,4 @@
-// The media library on real files, and its server asked by friends and strangers.
+// Tests the media library with real files, and its server with valid and forged requests.
 #include "media/server.h"
 
 #include <arpa/inet.h>
@@ -31,7 +31,7 @@ class Media : public testing::Test {
     static void SetUpTestSuite() {
         folder = media_test_folder();
         fs::create_directories(folder / "data/videos/job1");
-        // A second of film: a picture each 0.1 s that gets lighter, with a tone.
+        // One second of film with a tone. Its ten pictures get brighter.
         make({"-f", "lavfi", "-i", "color=black:s=160x90:r=10:d=1,format=gray,geq=lum='N*20+20'", "-f",
               "lavfi", "-i", "sine=d=1", "-pix_fmt", "yuv420p", "-c:a", "aac", "film.mp4"});
         server = *media_server_ensure();
@@ -44,7 +44,7 @@ class Media : public testing::Test {
         ASSERT_TRUE(stage::run_child(command)->exit.succeeded());
     }
 
-    // What the server says to these bytes, up to its end.
+    // Sends these bytes to the server and returns its whole answer.
     static std::string send(std::string_view bytes) {
         const int peer = socket(AF_INET, SOCK_STREAM, 0);
         sockaddr_in address = {};
@@ -103,7 +103,7 @@ TEST_F(Media, ServesPartsOfSignedFilesOnly) {
         {job_url("a-b"), "400"},
         {job_url("%2e%2e"), "400"},
         {job_url("job2"), "404"},
-        // One kind of address doesn't open the other.
+        // A signature for one kind of address isn't valid for the other.
         {fill("/{}/efile/job1-0", media_url_signature(server.key, "job", "job1")), "403"},
         {fill("/{}/efile/job1-0", media_url_signature(server.key, "editor", "job1")), "404"},
     };
@@ -113,7 +113,7 @@ TEST_F(Media, ServesPartsOfSignedFilesOnly) {
     EXPECT_THAT(get(url, "", "get"), StartsWith("HTTP/1.1 405 "));
     EXPECT_EQ(get("/" + std::string(9000, 'a')), "");
     EXPECT_EQ(send("GET /\xff HTTP/1.1\r\n\r\n"), "");
-    EXPECT_EQ(send("GET / HTTP/1.1\r\n"), "");  // it ends too early
+    EXPECT_EQ(send("GET / HTTP/1.1\r\n"), "");  // incomplete request
 }
 
 TEST_F(Media, ImportsFilmsWithStripSoundAndFrames) {
@@ -139,7 +139,7 @@ TEST_F(Media, ImportsFilmsWithStripSoundAndFrames) {
     const auto still = stage::decode_jpeg(body(strip));
     ASSERT_TRUE(still);
     EXPECT_EQ(std::pair(still->size.width, still->size.height), std::pair(60 * 128u, 72u));
-    const auto tile = [&](size_t at) { return int(still->pixels[at * 128 * 4]); };  // it grows brighter
+    const auto tile = [&](size_t at) { return int(still->pixels[at * 128 * 4]); };  // must get brighter
     EXPECT_GT(tile(50), tile(20) + 80);
     EXPECT_GE(tile(59), tile(50));
 
@@ -151,7 +151,7 @@ TEST_F(Media, ImportsFilmsWithStripSoundAndFrames) {
     };
     EXPECT_GT(light("f=8&fps=10"), light("f=3&fps=10") + 80);
     EXPECT_NEAR(light("t=0.8&fps=30"), light("f=8&fps=10"), 3);
-    EXPECT_NEAR(light("f=1e300&fps=nan&h=-5"), light("f=9&fps=10"), 3);  // behind the end: the last one
+    EXPECT_NEAR(light("f=1e300&fps=nan&h=-5"), light("f=9&fps=10"), 3);  // after the end: the last picture
     EXPECT_NEAR(light("t=1e300"), light("f=9&fps=10"), 3);
     clear_frame_streams();
 
@@ -179,7 +179,7 @@ TEST_F(Media, SendsFilmsToPlayersWithoutTheirSound) {
     }
 }
 
-// The lightness of a film's picture at a time, as a page gets it.
+// Returns the brightness of a film's picture at a given time, as pages get it.
 int light_at(const MediaJob& job, double time) {
     const FramePicture frame = editor_frame_at_time(job, {.time = time, .height = 64});
     const auto still = stage::decode_jpeg(frame ? *frame : "");
@@ -205,14 +205,14 @@ TEST_F(Media, TonesPhonesFilmsDownAsFilmsOfTheProgramDo) {
           "-c:v", "libx265", "-x265-params", "log-level=none", "-color_primaries", "bt2020", "-color_trc",
           "arib-std-b67", "-colorspace", "bt2020nc", "phone.mp4"});
     const MediaJobPtr job = register_media_job("m5_0", folder / "phone.mp4", 1);
-    const std::vector<uint8_t> white(8, 191);  // three quarters, as paper is filmed
+    const std::vector<uint8_t> white(8, 191);  // three quarters of full brightness, like paper in a film
     std::vector<uint8_t> shown(4);
     stage::hdr_to_rgba(white, "arib-std-b67", shown);
     EXPECT_NEAR(light_at(*job, 0), shown[0], 3);
     clear_frame_streams();
 }
 
-// There is no place in it that ffmpeg could look for.
+// ffmpeg can't seek in such a file.
 TEST_F(Media, ShowsARecordingThatBrokeOffFromItsBeginning) {
     make({"-f", "lavfi", "-i", "color=black:s=320x180:r=10:d=6,format=gray,geq=lum='N*4'", "-f", "lavfi",
           "-i", "sine=d=6", "-pix_fmt", "yuv420p", "-c:a", "aac", "cut.mkv"});
@@ -240,7 +240,7 @@ TEST_F(Media, TakesNothingButFilesOfThisComputer) {
     const auto drawing = import_editor_media_file(app, "p", "m2_1", "drawing", folder / "drawing.svg");
     ASSERT_TRUE(drawing);
     EXPECT_EQ(std::pair(drawing->width, drawing->height), std::pair(64u, 32u));
-    EXPECT_THAT(get(drawing->strip_url), HasSubstr("image/svg+xml"));  // shown by itself
+    EXPECT_THAT(get(drawing->strip_url), HasSubstr("image/svg+xml"));  // the web view can show it directly
 }
 
 }  // namespace

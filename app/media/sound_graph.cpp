@@ -29,11 +29,11 @@ double heard_length(const AudioClip& clip) {
     return clip.source_len / tempo(clip);
 }
 
-// What is read of a file. A change of tempo swallows some of the end, and a hard cut needs the sound behind
-// it, so there is a little more than what is heard.
+// The part of the file to read. It is slightly longer than what is heard, because changing the tempo drops
+// some of the end, and a hard cut needs the sound after it.
 struct SourceRange {
     double start, length;
-    double lead;  // read before the start, since a seek isn't exact
+    double lead;  // read before the start, since seeking isn't exact
 };
 SourceRange source_range(const AudioClip& clip) {
     const double more = 0.06 * tempo(clip);
@@ -42,7 +42,7 @@ SourceRange source_range(const AudioClip& clip) {
     return {start, end - start, std::clamp(start, 0.0, 0.5)};
 }
 
-// A filter changes the tempo by at most 2.
+// One filter can at most double or halve the tempo.
 std::string tempo_filters(double tempo) {
     std::string filters;
     for (; tempo > 2; tempo /= 2) filters += ",atempo=2";
@@ -53,8 +53,8 @@ std::string tempo_filters(double tempo) {
 
 using GainPoint = std::array<double, 2>;
 
-// A search among the points: ffmpeg refuses a sum of some hundred terms, and would compute each of them for
-// every block.
+// Builds a binary search for the right points: ffmpeg refuses sums of several hundred terms, and would
+// compute every term for each block.
 std::string gain_expression(std::span<const GainPoint> points) {
     const auto [time, value] = points.front();
     if (points.size() > 2) {
@@ -68,7 +68,7 @@ std::string gain_expression(std::span<const GainPoint> points) {
                 fixed_number((next_value - value) / (next_time - time), 6));
 }
 
-// In blocks of 5 ms; level before the first point and behind the last.
+// Changes the volume in steps of 5 ms. It stays constant before the first point and after the last.
 std::string gain_filter(std::span<const GainPoint> points) {
     if (points.empty()) return {};
     const auto [start, first] = points.front();
@@ -141,7 +141,7 @@ std::string build_audio_mix_filter(std::span<const ResolvedClip> clips, size_t f
 
 MediaAnswer<void> add_filter_graph(ChildCommand& command, const std::string& graph,
                                    const std::filesystem::path& file) {
-    constexpr size_t max_argument = 100'000;  // Linux refuses one over 131,072 bytes
+    constexpr size_t max_argument = 100'000;  // Linux's limit is 131,072 bytes
     if (graph.size() <= max_argument) {
         command.add({"-filter_complex", graph});
         return {};

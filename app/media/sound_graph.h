@@ -1,4 +1,4 @@
-// The sound clips of a timeline, and what ffmpeg needs to mix them.
+// Describes the sound clips of a timeline, and builds the filters with which ffmpeg mixes them.
 #pragma once
 
 #include <array>
@@ -13,16 +13,16 @@
 
 namespace app {
 
-// All times in seconds.
+// All times are in seconds.
 struct AudioClip {
     std::string media_id = {};
-    double at = 0;                         // in the film
+    double at = 0;                         // start in the film
     double source_in = 0, source_len = 0;  // the part of the file that is heard
     double speed = 1, volume = 1;
     double fade_in = 0, fade_out = 0;
-    std::vector<std::array<double, 2>> gain = {};  // time since the clip's start, factor
+    std::vector<std::array<double, 2>> gain = {};  // time since the clip's start, and factor
     bool reverse = false;
-    bool seam = false;  // a piece of a clip whose speed changes: it may be slower and faster than others
+    bool seam = false;  // part of a clip whose speed changes; may be slower or faster than other clips
     bool operator==(const AudioClip&) const = default;
 };
 constexpr auto json_record(AudioClip*) {
@@ -45,21 +45,21 @@ struct ResolvedClip {
     AudioClip clip;
     std::filesystem::path path;
     bool mono = false;
-    bool is_mix = false;  // of clips that were faded already
+    bool is_mix = false;  // a mix of clips that already have their fades
 };
 
-// Its file, where it is there and can be heard.
+// Returns the item's file if it exists and has sound.
 MediaAnswer<std::filesystem::path> require_media_with_audio(const std::string& id);
 
-// "-ss" and "-t": the part of its file that the graph needs. They stand before the clip's input.
+// Returns "-ss" and "-t" with the part of the file that the graph needs. They go before the clip's input.
 std::vector<std::string> clip_range_args(const AudioClip& clip);
-// An input for each clip.
+// Adds an input for each clip.
 std::vector<std::string> clip_input_args(std::span<const ResolvedClip> clips);
-// A filter graph that ends in "[mix]": clip n is input `first_input` + n, and `start` is the film's time 0.
-// Hard cuts fade over 3 ms into what follows, so that they don't click. A clip that goes on from the one
-// before sounds as if there were no cut.
+// Returns a filter graph that ends in "[mix]". Clip n is input `first_input` + n, and `start` is the film's
+// time 0. At hard cuts the clip fades out over 3 ms while the next one starts, so that they don't click. If
+// the next clip continues the same sound, the cut can't be heard.
 std::string build_audio_mix_filter(std::span<const ResolvedClip> clips, size_t first_input, double start);
-// A graph that is too long for an argument goes by this file.
+// Writes the graph to this file if it is too long for an argument.
 MediaAnswer<void> add_filter_graph(stage::ChildCommand& command, const std::string& graph,
                                    const std::filesystem::path& file);
 

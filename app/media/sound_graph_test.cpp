@@ -55,7 +55,7 @@ TEST(SoundGraph, ChangesTheTempoInStepsOfTwo) {
     }
 }
 
-// What ffmpeg makes of clips of a loud tone.
+// Mixes clips of a loud tone with ffmpeg.
 class MixedSound : public InFolder {
   protected:
     static constexpr double rate = 48'000;
@@ -71,7 +71,7 @@ class MixedSound : public InFolder {
         EXPECT_TRUE(run.exit.succeeded()) << run.exit.error_text;
         return run.output;
     }
-    // The left side.
+    // Returns the left channel.
     std::vector<float> mix(std::vector<AudioClip> clips) {
         std::vector<ResolvedClip> resolved;
         for (AudioClip& clip : clips) resolved.push_back({std::move(clip), tone(), true});

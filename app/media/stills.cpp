@@ -25,16 +25,16 @@ bool is_drawing(const fs::path& file) {
     return media_mime_type(file) == "image/svg+xml";
 }
 
-// With its notes, among them the colour profile, which printers' may be megabytes.
+// Also reads metadata such as the colour profile, which can take megabytes in pictures for printing.
 std::string read_head(const fs::path& file) {
     std::string head(4 << 20, '\0');
     std::ifstream in(file, std::ios::binary);
     in.read(head.data(), std::streamsize(head.size()));
-    head.resize(std::max<size_t>(size_t(in.gcount()), 16));  // whoever looks at its marks finds some
+    head.resize(std::max<size_t>(size_t(in.gcount()), 16));  // enough for all signature checks
     return head;
 }
 
-// Four are inks.
+// Four colours mean CMYK.
 int count_jpeg_colors(std::string_view jpeg) {
     for (size_t at = 2; at + 9 < jpeg.size() && jpeg[at] == '\xff';) {
         const auto byte = [&](size_t i) { return uint8_t(jpeg[at + i]); };
@@ -80,7 +80,7 @@ std::optional<FrameSize> read_still_size(const fs::path& file) {
 bool is_shown_by_itself(const fs::path& file) {
     if (is_drawing(file)) return true;
     const std::string head = read_head(file);
-    // Its colours would be those of screens, whatever its profile says.
+    // The web view would ignore the colour profile of a CMYK picture.
     if (head.starts_with("\xff\xd8\xff")) return count_jpeg_colors(head) != 4 && !is_too_large(head);
     return head.starts_with("\x89PNG") || head.starts_with("GIF8") || head.starts_with("BM") ||
            (head.starts_with("RIFF") && head.substr(8, 4) == "WEBP") || head.substr(4, 7) == "ftypavi";

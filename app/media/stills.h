@@ -1,4 +1,4 @@
-// Picture files as the web view can show them, and which of them are little films.
+// Makes picture files showable in the web view, and recognises animations.
 #pragma once
 
 #include "media/cache.h"
@@ -7,17 +7,18 @@
 
 namespace app {
 
-// Animated GIF, PNG, WebP and AVIF.
+// Recognises animated GIF, PNG, WebP and AVIF files.
 bool is_animation(const std::filesystem::path& file);
 
-// Upright and in sRGB; photos of a hundred megapixels at half their size. A file that isn't whole is refused.
+// Returns the picture upright and in sRGB. Photos of about a hundred megapixels are halved in size.
+// Incomplete files are refused.
 stage::MediaResult<stage::DecodedImage> read_still(const std::filesystem::path& file);
-// As it is shown.
+// Returns the size as shown, after any rotation.
 std::optional<stage::FrameSize> read_still_size(const std::filesystem::path& file);
 
-// Whether the web view shows the file itself, in its right colours.
+// Whether the web view can show the file itself with the right colours.
 bool is_shown_by_itself(const std::filesystem::path& file);
-// Else this: a JPEG, or a PNG where something shines through.
+// Returns a version for the web view if it can't: a JPEG, or a PNG if the picture has transparency.
 CachedBytes shown_still_cached(const MediaJob& job, const std::filesystem::path& folder);
 
 }  // namespace app

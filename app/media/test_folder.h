@@ -1,4 +1,4 @@
-// The folder of all tests here, with the program's data: its media server knows only the first one.
+// All tests here share one folder with the program's data, since the media server keeps using the first.
 #pragma once
 
 #include <filesystem>

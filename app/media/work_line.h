@@ -1,4 +1,4 @@
-// Work that stands in line: however much of it comes at once, it takes only so many of the program's workers.
+// Queues work so that it never takes more than a given number of the program's workers.
 #pragma once
 
 #include <deque>
@@ -9,7 +9,7 @@
 
 namespace app {
 
-// Must live as long as the program.
+// Must exist as long as the program runs.
 class WorkLine {
   public:
     explicit WorkLine(size_t workers) : free_(workers) {}

@@ -1,7 +1,7 @@
-// Finishing of captured pictures. Each entry uses the textures that it names; captured ones hold blue, green, red
-// and alpha in this order.
+// Finishes captured pictures, whose channels are in the order blue, green, red and alpha. Each entry point
+// uses only the textures that it names.
 struct Optics {
-    threshold: f32, // below 0: all of it glows
+    threshold: f32, // below 0: everything glows
     sigma: f32,
     bloom: f32,
     lens: f32,
@@ -30,7 +30,7 @@ fn code(light: vec3f) -> vec3f {
 }
 fn captured(at: vec2i) -> vec4f {
     let c = textureLoad(first, at, 0);
-    return vec4f(light(c.bgr), c.a) * p.samples; // which is 1: each entry must name the block
+    return vec4f(light(c.bgr), c.a) * p.samples; // always 1 here, but each entry point must use the block
 }
 
 @fragment fn begin_frame(@builtin(position) at: vec4f) -> @location(0) vec4f {
@@ -40,7 +40,7 @@ fn captured(at: vec2i) -> vec4f {
     return captured(vec2i(at.xy)) + textureLoad(second, vec2i(at.xy), 0);
 }
 
-// Between texels; their middles have whole numbers.
+// Blends the four nearest texels. Their centres are at whole numbers.
 fn near(source: texture_2d<f32>, at: vec2f) -> vec4f {
     let last = vec2f(textureDimensions(source)) - 1.0;
     let place = clamp(at, vec2f(0.0), last);
@@ -67,7 +67,7 @@ fn glowing(source: vec2f) -> vec3f {
     return c * max(peak - p.threshold, soft * soft / (4.0 * knee)) / peak;
 }
 @fragment fn shrink_glow(@builtin(position) at: vec4f) -> @location(0) vec4f {
-    // `across` and `down` are the size of what is drawn.
+    // `across` and `down` are the size of the target.
     let middle = at.xy / vec2f(p.across, p.down) * vec2f(textureDimensions(first)) - 0.5;
     let sum = glowing(middle + vec2f(-0.5, -0.5)) + glowing(middle + vec2f(0.5, -0.5)) +
         glowing(middle + vec2f(-0.5, 0.5)) + glowing(middle + vec2f(0.5, 0.5));
