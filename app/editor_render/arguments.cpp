@@ -18,7 +18,7 @@ std::string rounded(double value) {
     return std::to_string(std::llround(value));
 }
 
-// "1280:720:flags=…"; empty where the size stays.
+// Returns a text such as "1280:720:flags=…", or an empty one if the size stays the same.
 std::string scale_to(const RenderSpec& spec) {
     const auto size = scaled_size(spec);
     if (!size) return {};

@@ -1,25 +1,26 @@
-// What ffmpeg is told to make films out of raw frames.
+// Builds the ffmpeg commands that make films from raw frames.
 #pragma once
 
 #include "editor_render/spec.h"
 
 namespace app {
 
-// Reads frames as they were captured, from its standard input.
+// The command reads captured frames from its standard input.
 stage::ChildCommand encoder_base_args(const std::filesystem::path& ffmpeg, const RenderSpec& spec);
 
-// The name that the encoder is shown by.
+// Returns the encoder's name as people see it.
 std::string_view encoder_name(const RenderSpec& spec);
-// H.264 or HEVC with the mix of all clips. `folder` takes a filter graph that is too long for an argument.
+// Encodes H.264 or HEVC with the mix of all clips. A filter graph that is too long for an argument is written
+// to a file in `folder`.
 MediaAnswer<stage::ChildCommand> encoder_video_args(const std::filesystem::path& ffmpeg,
                                                     const RenderSpec& spec,
                                                     std::span<const ResolvedClip> clips,
                                                     const std::filesystem::path& folder,
                                                     const std::filesystem::path& output);
-// What follows the mix of a film, up to "[aout]".
+// Goes after the filters that mix a film's sound, and ends in "[aout]".
 extern const std::string_view mix_ending;
 
-// GIF wants its colours chosen from the whole film, so that is kept without loss first.
+// The colours of a GIF are chosen from the whole film, so its frames are first stored without loss.
 stage::ChildCommand gif_frames_args(const std::filesystem::path& ffmpeg, const RenderSpec& spec,
                                     const std::filesystem::path& frames);
 stage::ChildCommand gif_palette_args(const std::filesystem::path& ffmpeg, const std::filesystem::path& frames,
@@ -29,12 +30,12 @@ stage::ChildCommand gif_paletteuse_args(const std::filesystem::path& ffmpeg,
                                         const std::filesystem::path& palette,
                                         const std::filesystem::path& output);
 
-// Puts a picture into a finished film, which players and file managers show for it.
+// Adds a cover picture to a finished film. Players and file managers show it.
 stage::ChildCommand cover_args(const std::filesystem::path& ffmpeg, const RenderSpec& spec,
                                const std::filesystem::path& film, const std::filesystem::path& cover,
                                const std::filesystem::path& output);
 
-// A run of ffmpeg that reads files only.
+// Returns a command for ffmpeg that reads only files.
 stage::ChildCommand quiet_ffmpeg(const std::filesystem::path& ffmpeg);
 
 }  // namespace app

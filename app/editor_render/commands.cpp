@@ -23,7 +23,7 @@ namespace {
 
 // ---- Films
 
-// What can be known before it is its turn.
+// Checks the files before the export is queued.
 RenderResult check_sources(const RenderSpec& spec) {
     TRY(check_output_not_source(spec));
     const fs::path cover = spec.cover_path();

@@ -1,4 +1,4 @@
-// One accepted export, shared by the queue and by whoever works on it.
+// An export that was accepted. The queue and the thread that works on it share it.
 #pragma once
 
 #include "command/command.h"
@@ -12,15 +12,15 @@ struct RenderEntry {
 
     App& app;
     const std::filesystem::path path;
-    std::shared_ptr<const RenderSpec> spec;  // let go of when it is finished: scenes are large
+    std::shared_ptr<const RenderSpec> spec;  // released at the end, since scenes are large
     const std::shared_ptr<stage::CancelToken> cancel = std::make_shared<stage::CancelToken>();
 
     RenderJob job() const {
         std::lock_guard guard(lock_);
         return job_;
     }
-    // Changes the job and tells the pages, which hear of all changes in their order. When `edit` answers
-    // false, nothing has changed.
+    // Changes the job and tells the pages, which receive all changes in order. `edit` may return false to say
+    // that nothing changed.
     template <class Edit>
     bool change(Edit&& edit) {
         std::lock_guard guard(lock_);
@@ -45,7 +45,7 @@ struct RenderEntry {
 };
 using RenderEntryPtr = std::shared_ptr<RenderEntry>;
 
-using RenderResult = stage::Result<void, std::string>;  // the error is a text for users, or this one:
+using RenderResult = stage::Result<void, std::string>;  // the error is a text for users, or `render_canceled`
 inline constexpr std::string_view render_canceled = "canceled";
 
 }  // namespace app

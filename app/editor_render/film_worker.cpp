@@ -7,7 +7,7 @@ using namespace std::chrono_literals;
 
 FilmWorker::FilmWorker(FilmWork work) : work_(std::move(work)), activity_(optics_activity(work_.optics)) {}
 
-// ---- For whoever writes the film
+// ---- Called by the thread that writes the film
 
 FilmWorker::Frame FilmWorker::take_frame(std::chrono::milliseconds wait) {
     std::unique_lock guard(lock_);
@@ -44,9 +44,9 @@ std::vector<std::string> FilmWorker::take_silent() {
     return silent;
 }
 
-// ---- For the windows
+// ---- Called for the windows
 
-// Nothing while the windows are too far ahead of the film.
+// Returns nothing while the windows are too far ahead of the film.
 std::optional<uint32_t> FilmWorker::next_piece() {
     if (!again_.empty()) {
         const uint32_t piece = again_.back();
@@ -73,7 +73,7 @@ WorkerTask FilmWorker::next_task(const std::string& label) {
     while (true) {
         if (stopped_) return {.kind = WorkerTask::Kind::Exit};
         Window& window = windows_[label];
-        // The page was loaded anew meanwhile, and asked again.
+        // The page was reloaded meanwhile and has made a new call.
         if (window.call != call || !window.mounted) return {.kind = WorkerTask::Kind::Again};
         window.piece = next_piece();
         if (!window.piece) {

@@ -1,4 +1,4 @@
-// Hands the frames of one film out to its windows, and puts what they draw back into order.
+// Distributes the frames of a film among its windows, and puts the drawn frames back in order.
 #pragma once
 
 #include <condition_variable>
@@ -17,8 +17,8 @@ struct FilmWork {
     stage::FrameSize size;
     FrameSelection frames;
     OpticsSpec optics;
-    std::shared_ptr<OpticsDevice> device = nullptr;  // that finishes them
-    uint32_t ahead = 2;  // how many frames may be drawn before the oldest of them is taken
+    std::shared_ptr<OpticsDevice> device = nullptr;  // finishes the frames
+    uint32_t ahead = 2;  // how many frames may be drawn before the oldest is taken
 };
 
 class FilmWorker : public RenderWorker {
@@ -27,12 +27,13 @@ class FilmWorker : public RenderWorker {
 
     explicit FilmWorker(FilmWork work);
 
-    // The film's next frame, or nothing when it doesn't come in that time.
+    // Waits for the film's next frame. Returns nothing if it takes longer than `wait`.
     Frame take_frame(std::chrono::milliseconds wait);
     void give_back(CapturedPixels pixels);
-    // From now on all windows are told to leave.
+    // Tells all windows to end, from now on.
     void stop();
-    // The windows that should draw, but weren't heard of for long. Each is named once.
+    // Returns the windows that should be drawing but haven't called for long. Each is returned once per
+    // silence.
     std::vector<std::string> take_silent();
 
     WorkerTask next_task(const std::string& label) override;
@@ -45,10 +46,10 @@ class FilmWorker : public RenderWorker {
   private:
     using Clock = std::chrono::steady_clock;
     struct Window {
-        uint64_t call = 0;              // its last one
-        std::optional<uint32_t> piece;  // in hand: one sample of one frame
+        uint64_t call = 0;              // the number of its last call
+        std::optional<uint32_t> piece;  // the sample of a frame that it is drawing
         bool mounted = false;
-        bool waits = false;  // for us
+        bool waits = false;  // for something to draw
         Clock::time_point heard = Clock::now();
     };
     struct Blur {
@@ -65,13 +66,13 @@ class FilmWorker : public RenderWorker {
     const FilmWork work_;
     const OpticsActivity activity_;
 
-    std::mutex lock_;  // for all that follows
+    std::mutex lock_;  // for everything below
     std::condition_variable changed_;
     std::map<std::string, Window> windows_;  // by label
     uint64_t last_call_ = 0;
-    std::vector<uint32_t> again_;  // pieces that were lost with their window
+    std::vector<uint32_t> again_;  // pieces that were lost with their windows
     uint32_t next_piece_ = 0, taken_ = 0;
-    std::map<uint32_t, std::shared_ptr<Blur>> blurs_;  // by the frame's place in the film
+    std::map<uint32_t, std::shared_ptr<Blur>> blurs_;  // by the frame's index in the film
     std::map<uint32_t, CapturedPixels> finished_;
     std::vector<CapturedPixels> spares_;
     std::optional<std::string> failure_;

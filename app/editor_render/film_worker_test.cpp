@@ -16,7 +16,7 @@ FilmWorker film(uint32_t frames, OpticsSpec optics = {}) {
                        .optics = optics,
                        .ahead = 3});
 }
-// A picture of one colour.
+// Makes a picture in a single colour.
 CapturedPixels drawn(uint32_t number) {
     CapturedPixels pixels = *CapturedPixels::create(16 * 16 * 4);
     std::fill_n(pixels.data(), pixels.size(), uint8_t(number));
@@ -35,10 +35,10 @@ TEST(FilmWorker, KeepsFramesInOrder) {
     EXPECT_EQ(worker.next_task("b").frame, 101U);
     worker.deliver_frame("b", 101, drawn(101));
     EXPECT_EQ(taken(worker), -1);
-    worker.deliver_frame("a", 101, drawn(9));  // not what it was told
+    worker.deliver_frame("a", 101, drawn(9));  // not the frame that it was asked for
     EXPECT_EQ(taken(worker), -1);
 
-    // What it had in hand was lost: another window gets it.
+    // The frame that it was drawing is lost, so another window gets it.
     EXPECT_EQ(worker.next_task("a").frame, 102U);
     worker.reset("a");
     EXPECT_EQ(worker.next_task("b").frame, 102U);

@@ -30,13 +30,13 @@ bool same_file(const fs::path& a, const fs::path& b) {
     return fs::equivalent(a, b, error) && !error;
 }
 
-// What an export works with.
+// Everything that the steps of an export share.
 struct Workshop {
     RenderEntry& entry;
     const RenderSpec& spec;
     const fs::path ffmpeg;
-    const fs::path folder;  // private, beside the film's place
-    // The film's extension decides its container.
+    const fs::path folder;  // temporary, next to the film's destination
+    // The film's extension determines the container.
     const fs::path output = folder / fs::path("film").replace_extension(spec.output_path.ends_with('.') ||
                                                                                 !entry.path.has_extension()
                                                                             ? fs::path("mp4")
@@ -68,7 +68,7 @@ RenderResult draw_cover(const Workshop& shop) {
     return written ? RenderResult() : fail(fill("표지를 저장하지 못했어요: {}", written.error()));
 }
 
-// A film without its cover is still the film.
+// If it fails, the film is exported without a cover.
 RenderResult put_cover_in(const Workshop& shop) {
     const fs::path with_cover = shop.folder / "with-cover.mp4";
     const auto put =
@@ -89,7 +89,8 @@ RenderResult make_film(const Workshop& shop, std::span<const ResolvedClip> clips
 }
 
 RenderResult place_film(const Workshop& shop) {
-    // On the disk before its name is: a power cut leaves the old film or the new one.
+    // The film must be on the disk before it gets its name. After a power cut, either the old or the new film
+    // is there.
     if (const OpenFile film(::open(shop.output.c_str(), O_RDONLY | O_CLOEXEC)); film) ::fsync(film.number());
     std::error_code error;
     fs::rename(shop.output, shop.entry.path, error);
@@ -98,7 +99,7 @@ RenderResult place_film(const Workshop& shop) {
     return {};
 }
 
-// Something may have come to its place since it was asked for.
+// Another file may have appeared there since the export was requested.
 void place_cover(const Workshop& shop) {
     const fs::path place = shop.spec.cover_path();
     std::error_code error;

@@ -1,13 +1,13 @@
-// One export from its request to the finished file.
+// Runs one export, from the request to the finished file.
 #pragma once
 
 #include "editor_render/entry.h"
 
 namespace app {
 
-// Nobody may export over a file that the film is made of.
+// Refuses to export over a file that the film uses.
 RenderResult check_output_not_source(const RenderSpec& spec);
-// The same for a single file.
+// Does the same for the given files.
 RenderResult check_not_source(const stage::JsonValue& scene, std::span<const AudioClip> audio,
                               std::span<const std::filesystem::path> outputs);
 

@@ -22,9 +22,9 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr auto max_standstill = 60s;
-constexpr auto look_interval = 200ms;  // for a cancelled film, say
+constexpr auto look_interval = 200ms;  // how often to check for a cancelled export or a silent window
 constexpr auto tell_interval = 120ms;
-constexpr std::string_view encoder_failed = "인코더가";  // begins messages that ffmpeg can tell more about
+constexpr std::string_view encoder_failed = "인코더가";  // errors starting with this also quote ffmpeg
 
 std::string error_lines(const ChildExit& exit, int count) {
     return last_lines(to_utf8(exit.error_text), count);
@@ -34,8 +34,8 @@ double seconds_since(Clock::time_point time) {
     return std::chrono::duration<double>(Clock::now() - time).count();
 }
 
-// One for each processor: a window waits for half of its time, and the encoder takes what it needs from all.
-// A window for a few frames isn't worth its start.
+// One window per processor: windows wait half of the time, which leaves enough for the encoder. Starting a
+// window for only a few frames isn't worth it.
 uint32_t window_count(uint64_t pieces) {
     constexpr uint32_t max_windows = 8, pieces_for_one = 40;
     const uint32_t most = std::clamp(std::thread::hardware_concurrency(), 1U, max_windows);
@@ -48,7 +48,7 @@ uint32_t frames_ahead(uint32_t windows, uint32_t samples) {
     return at_once < 2 ? 2 : at_once + 1;
 }
 
-// Opens them, and closes them at the end.
+// Opens the windows, and closes them when it is destroyed.
 class FilmWindows {
   public:
     FilmWindows(App& app, std::shared_ptr<FilmWorker> worker, FrameSize size, Painting painting)
@@ -66,7 +66,7 @@ class FilmWindows {
         }
         return {};
     }
-    // One whose process has gone, or that hangs, is opened again; another one draws its frame.
+    // Reopens windows that hang or whose process has ended. Their frames go to other windows.
     RenderResult replace_silent() {
         for (const std::string& label : worker_->take_silent()) {
             worker_->reset(label);
@@ -87,7 +87,7 @@ class FilmWindows {
     std::vector<std::string> labels_;
 };
 
-// Lends frames to ffmpeg: each comes back when it must have been read.
+// Lends frames to ffmpeg without copying them, and returns each as soon as ffmpeg must have read it.
 class FrameFeed {
   public:
     FrameFeed(ChildProcess& encoder, FilmWorker& worker) : encoder_(encoder), worker_(worker) {}
@@ -191,7 +191,7 @@ RenderResult run_encoder_pipeline(RenderEntry& entry, ChildCommand command, std:
     command.cancel = entry.cancel;
     const auto device = optics_activity(entry.spec->optics).finishes ? OpticsDevice::find() : nullptr;
     const RenderResult done = run_once(entry, command, encoder, device);
-    // All over again: half a film from the card and half from the processor would show.
+    // Starts again from the beginning, as a change from card to processor within a film would be visible.
     const bool again = !done && done.error() == optics_lost && !entry.cancel->cancelled();
     return again ? run_once(entry, command, encoder, nullptr) : done;
 }

@@ -1,14 +1,14 @@
-// Lets unseen windows draw the frames of a film and feeds them to ffmpeg.
+// Hidden windows draw the frames of a film, which are then sent to ffmpeg.
 #pragma once
 
 #include "editor_render/entry.h"
 
 namespace app {
 
-// `command` reads the frames from its standard input. The name of the encoder is shown to people.
+// `command` must read frames from its standard input. `encoder` is the name that people see.
 RenderResult run_encoder_pipeline(RenderEntry& entry, stage::ChildCommand command, std::string_view encoder);
 
-// Any other run of ffmpeg. Its failure is told by `message` with ffmpeg's last words.
+// Runs ffmpeg for anything else. If it fails, the error is `message` followed by ffmpeg's last lines.
 RenderResult run_ffmpeg_to_end(const RenderEntry& entry, stage::ChildCommand command,
                                std::string_view message);
 

@@ -30,7 +30,7 @@ RenderJob new_job(const RenderSpec& spec) {
 }  // namespace
 
 std::shared_ptr<EditorRenderQueue> editor_render_queue(App& app) {
-    app.state.manage(std::make_shared<EditorRenderQueue>(app));  // keeps the first one
+    app.state.manage(std::make_shared<EditorRenderQueue>(app));  // keeps an existing one
     return app.state.find<EditorRenderQueue>();
 }
 
@@ -40,10 +40,10 @@ RenderJob EditorRenderQueue::add(RenderSpec spec) {
     std::lock_guard guard(lock_);
     entries_.push_back(entry);
     while (entries_.size() > max_listed && entries_.front()->job().is_finished()) entries_.pop_front();
-    entry->change([](RenderJob&) {});  // told before anybody can take it
+    entry->change([](RenderJob&) {});  // tells pages before the export can start
     if (!active_ && !closed_) {
         std::thread([this] { run_render_thread(); }).detach();
-        active_ = true;  // not where no thread could start: the next export tries again
+        active_ = true;  // stays false if the thread can't start, so that the next export tries again
     }
     return job;
 }
@@ -67,7 +67,7 @@ void EditorRenderQueue::cancel(const std::string& id) {
     if (!entry) return;
     entry->cancel->cancel();
     entry->change([&](RenderJob& job) {
-        if (job.state != "queued") return false;  // whoever works on it tells of its end
+        if (job.state != "queued") return false;  // the thread that works on it reports its end
         job.state = render_canceled;
         entry->spec = nullptr;
         return true;
@@ -86,9 +86,9 @@ void EditorRenderQueue::close(std::chrono::milliseconds wait) {
     rests_.wait_for(guard, wait, [&] { return !active_; });
 }
 
-// ---- The thread that works
+// ---- The worker thread
 
-// Picked and told in one step, so that nobody cancels it in between.
+// Chooses an export and marks it as running in one step, so that it can't be cancelled in between.
 RenderEntryPtr EditorRenderQueue::next_queued_entry() {
     std::lock_guard guard(lock_);
     for (const RenderEntryPtr& entry : entries_) {
@@ -112,7 +112,7 @@ void EditorRenderQueue::run(RenderEntry& entry) {
     RenderResult done;
     try {
         done = run_render_job(entry);
-    } catch (const std::exception& fault) {  // no memory, most likely: the next export may need less
+    } catch (const std::exception& fault) {  // probably out of memory: the next export may need less
         done = fail(std::string(fault.what()));
     }
     const bool reveal = entry.spec->reveal;
@@ -127,7 +127,7 @@ void EditorRenderQueue::run(RenderEntry& entry) {
         }
     });
     const auto platform = app_.state.find<Platform>();
-    if (done && reveal && platform) (void)platform->reveal(entry.path);  // the film is there all the same
+    if (done && reveal && platform) (void)platform->reveal(entry.path);  // the film is finished anyway
 }
 
 const FolderLife editor_render_life = {.quitting = [](App& app) {

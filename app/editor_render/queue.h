@@ -1,4 +1,4 @@
-// The exports of the timeline: one at a time, the oldest first.
+// The queue of exports from the timeline. They run one at a time, oldest first.
 #pragma once
 
 #include <condition_variable>
@@ -19,7 +19,7 @@ class EditorRenderQueue {
     void clear_finished();
     RenderEntryPtr find(const std::string& id) const;
 
-    // Takes no more work and ends what runs, within that time.
+    // Accepts no further exports, cancels all and waits for them up to the given time.
     void close(std::chrono::milliseconds wait);
 
   private:
@@ -28,7 +28,7 @@ class EditorRenderQueue {
     void run(RenderEntry& entry);
 
     App& app_;
-    mutable std::mutex lock_;  // taken before that of an entry
+    mutable std::mutex lock_;  // must be locked before that of an entry
     std::condition_variable rests_;
     std::deque<RenderEntryPtr> entries_;
     bool active_ = false, closed_ = false;  // active: a thread serves the queue

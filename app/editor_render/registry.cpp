@@ -12,7 +12,7 @@ namespace app {
 using namespace stage;
 
 std::shared_ptr<RenderWorkerRegistry> render_workers(App& app) {
-    app.state.manage(std::make_shared<RenderWorkerRegistry>());  // keeps the first one
+    app.state.manage(std::make_shared<RenderWorkerRegistry>());  // keeps an existing one
     return app.state.find<RenderWorkerRegistry>();
 }
 
@@ -40,7 +40,7 @@ Result<void, std::string> RenderWorkerRegistry::open_render_window(App& app, con
 
 void RenderWorkerRegistry::close_render_window(App& app, const std::string& label) {
     std::unique_lock guard(lock_);
-    const auto worker = workers_.extract(label);  // may end with this, and takes locks of its own
+    const auto worker = workers_.extract(label);  // destroyed after unlocking: it has locks of its own
     guard.unlock();
     if (const auto windows = app.state.find<RenderWindows>()) windows->close_render_window(label);
 }
@@ -55,7 +55,8 @@ std::shared_ptr<RenderWorker> RenderWorkerRegistry::find(const std::string& labe
 
 namespace {
 
-// A name in a module's text says enough: too many layers cost time, too few the picture.
+// Finding such a name anywhere in a module is enough: unnecessary layers only cost time, while missing ones
+// spoil the picture.
 constexpr std::string_view everywhere[] = {"preserve-3d", "preserve3d",      "perspective",    "rotateX",
                                            "rotateY",     "rotate3d",        "rotationX",      "rotationY",
                                            "translateZ",  "backdrop-filter", "backdropFilter", "matrix3d"};
@@ -82,7 +83,7 @@ Painting painting_for(const JsonValue& scene) {
                                                                           : Painting::Flat;
 }
 
-// ---- What the pages call
+// ---- Commands for the pages
 
 namespace {
 
@@ -109,7 +110,7 @@ void hand_over_picture(Caller& caller, RenderWorker& worker, uint32_t done, uint
     }
     auto pixels = caller.find<RenderWindows>()->webview_capture_pixels(label, size.width, size.height, mark,
                                                                        std::move(buffer));
-    // The window shows something else, or has gone: then its owner opens another.
+    // The window shows something else or is gone, so its owner opens another.
     if (!pixels || !*pixels) return worker.reset(label);
     worker.deliver_frame(label, done, std::move(**pixels));
 }

@@ -1,5 +1,5 @@
-// The unseen windows of the timeline and who owns them. Their pages fetch work with `editor_worker_next`, and
-// each picture that they report is captured and handed to the owner before they get more.
+// Knows the owners of the timeline's hidden windows. Their pages fetch work with `editor_worker_next`. Each
+// picture that they report is captured and given to the owner before they get more work.
 #pragma once
 
 #include "command/command.h"
@@ -9,7 +9,7 @@ namespace app {
 
 class RenderWorkerRegistry {
   public:
-    // In place of a window with that label. Fails with a text for users.
+    // Replaces a window with the same label. The error is a text for users.
     stage::Result<void, std::string> open_render_window(App& app, const std::string& label,
                                                         stage::FrameSize size, Painting painting,
                                                         std::shared_ptr<RenderWorker> worker);
@@ -22,10 +22,10 @@ class RenderWorkerRegistry {
 };
 std::shared_ptr<RenderWorkerRegistry> render_workers(App& app);
 
-// Numbers exports and windows: no two are alike while the program runs.
+// Returns a number for an export or window. It is unique while the program runs.
 uint32_t next_render_number();
 
-// What a window can show its scene with. The fast way loses depth and what shines through glass.
+// Chooses how windows paint the scene. The faster way can't show depth or the blur behind glass.
 Painting painting_for(const stage::JsonValue& scene);
 
 extern const std::span<const CommandRow> render_worker_commands;

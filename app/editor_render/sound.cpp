@@ -23,7 +23,7 @@ bool is_heard(const AudioClip& clip) {
     return clip.source_len > 0.01 && clip.volume > 0;
 }
 
-// Where a clip ends in the film, in seconds.
+// Returns the time in the film at which a clip ends, in seconds.
 double end_of(const AudioClip& clip) {
     const double speed = clip.seam ? std::clamp(clip.speed, 0.1, 10.0) : std::clamp(clip.speed, 0.25, 4.0);
     return clip.at + clip.source_len / speed;

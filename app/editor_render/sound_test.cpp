@@ -23,7 +23,7 @@ class RenderedSound : public InFolder {
     }
 };
 
-// So many clips are mixed in groups. Where one group follows the other, nobody hears it.
+// This many clips are mixed in groups. The change from one group to the next must not be audible.
 TEST_F(RenderedSound, HasNoGapsBetweenGroups) {
     const std::string tone = folder / "tone.wav";
     run(ChildCommand().add({"-v", "error", "-f", "lavfi", "-i", "aevalsrc=0.5|0.5:s=48000:d=8", tone}));

@@ -14,9 +14,9 @@ using namespace stage;
 
 namespace {
 
-constexpr double most_gif_rate = 50;  // GIF counts hundredths of a second, and players refuse a single one
+constexpr double most_gif_rate = 50;  // GIF counts hundredths of a second, and players ignore a single one
 
-constexpr double slack = 0.000001;  // so that 29.97 of 59.94 is a half
+constexpr double slack = 0.000001;  // so that 29.97 counts as half of 59.94
 
 bool is_side(uint32_t side) {
     return min_film_side <= side && side <= max_film_side;
@@ -40,10 +40,10 @@ Result<void, std::string> check_render_spec(const RenderSpec& spec) {
     const std::filesystem::path path = spec.output_path;
     std::error_code error;
     const auto there = std::filesystem::status(path, error).type();
-    // A folder can't become a film.
+    // A folder can't be replaced by a film.
     if (!path.is_absolute() || !path.has_filename() || there == std::filesystem::file_type::directory)
         return fail(std::string("저장할 위치를 정해 주세요"));
-    // A name that is too long, for one, would only show once all is drawn.
+    // Otherwise a name that is too long, for example, would only fail after everything was drawn.
     if (there == std::filesystem::file_type::none) return fail(io_error_text(error));
     return {};
 }

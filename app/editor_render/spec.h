@@ -1,4 +1,4 @@
-// What a page asks to be exported, what follows from it, and how the work is told.
+// The settings of an export as pages send them, and its progress as pages receive it.
 #pragma once
 
 #include "editor_optics/optics.h"
@@ -11,19 +11,19 @@ struct RenderSpec {
     std::string title, output_path;
     uint32_t width = 0, height = 0;  // of the scene
     double fps = 0;
-    uint32_t from = 0, to = 0;  // frames of the scene; `to` is the first one behind
-    std::string codec;          // "hevc", else H.264
+    uint32_t from = 0, to = 0;  // frames of the scene; `to` is excluded
+    std::string codec;          // "hevc", otherwise H.264
     uint32_t quality = 0;       // 1 to 100
     std::vector<AudioClip> audio;
     stage::JsonValue scene;  // for the pages that draw it
     bool reveal = false;
-    std::string format;  // "mp4", which is also meant by none, "gif" or "audio"
+    std::string format;  // "mp4", "gif" or "audio"; empty also means "mp4"
     std::optional<uint32_t> out_width, out_height;
     std::optional<double> out_fps;
     std::optional<uint32_t> cover_frame;
     bool cover_file = false, cover_overwrite = false;
     OpticsSpec optics;
-    bool software_encoder = false;  // all are
+    bool software_encoder = false;  // has no effect, since all encoders run in software
     bool operator==(const RenderSpec&) const = default;
 
     bool has_pictures() const { return format != "audio"; }
@@ -58,14 +58,14 @@ constexpr auto json_record(RenderSpec*) {
         .pass_over();
 }
 
-// The first rule that is broken decides.
+// Reports the first rule that is broken.
 stage::Result<void, std::string> check_render_spec(const RenderSpec& spec);
 
-// Video has even sides; none where the scene's own size does.
+// Returns the size of the film, rounded down to even sides, or nothing if the scene needn't be scaled.
 std::optional<stage::FrameSize> scaled_size(const RenderSpec& spec);
 double output_rate(const RenderSpec& spec);
 
-// Which frames of the scene the film shows.
+// Tells which frames of the scene the film shows.
 struct FrameSelection {
     uint32_t from = 0, available = 0, count = 0;
     double fps = 1, rate = 1;  // of the scene and of the film
@@ -74,7 +74,7 @@ struct FrameSelection {
 };
 FrameSelection select_output_frames(const RenderSpec& spec);
 
-// How an export is told to pages, with the event "editor-render://job".
+// The state of an export, as pages receive it with the event "editor-render://job".
 struct RenderJob {
     std::string id, title, path;
     std::string state = "queued";  // then "running", then "done", "error" or "canceled"
@@ -83,7 +83,7 @@ struct RenderJob {
     double eta_sec = 0, elapsed_sec = 0;
     std::string error = {};
     std::string encoder = {};
-    std::string note = {};  // what went wrong without harm to the film
+    std::string note = {};  // a problem that didn't harm the film
     bool operator==(const RenderJob&) const = default;
 
     bool is_finished() const { return state != "queued" && state != "running"; }

@@ -69,7 +69,7 @@ TEST(RenderArguments, FollowTheRequest) {
     const auto video = [&] { return line(*encoder_video_args("ffmpeg", asked, {}, "/w", "/w/film.mp4")); };
     EXPECT_THAT(video(), HasSubstr("-s 1920x1080 -r 30 -i - -an -vf scale=trunc(iw/2)*2:trunc(ih/2)*2:"));
     EXPECT_THAT(video(), HasSubstr("-c:v libx264 -preset fast -crf 12 -video_track_timescale 30000 -g 60 "));
-    asked.out_width = 1921, asked.out_height = 1080;  // the same even size
+    asked.out_width = 1921, asked.out_height = 1080;  // the same size once rounded to even sides
     EXPECT_THAT(video(), HasSubstr("scale=trunc"));
     asked.out_width = 1280, asked.out_height = 721, asked.codec = "hevc", asked.quality = 0,
     asked.fps = 29.97;

@@ -23,9 +23,9 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr auto max_silence = 40s;      // between two pictures
-constexpr auto max_loading = 10s;      // of a page; then its process has gone, too
-constexpr auto max_idle = 240s;        // then the window closes
-constexpr auto look_interval = 500ms;  // for a window that says nothing
+constexpr auto max_loading = 10s;      // of a page; after that its process must have ended
+constexpr auto max_idle = 240s;        // after that the window closes
+constexpr auto look_interval = 500ms;  // how often to check for a silent window
 constexpr std::string_view silent_text = "화면을 그리는 창이 응답하지 않아요";
 
 using FinishedStill = Result<StillPicture, std::string>;
@@ -45,7 +45,7 @@ struct StillRequest {
     std::optional<SubframeAccumulator> sums = {};
     std::vector<std::future<FinishedStill>> pictures = {};
     std::optional<Result<void, std::string>> end = {};
-    std::optional<Clock::time_point> heard = {};  // since it is the first in line
+    std::optional<Clock::time_point> heard = {};  // set once the request is the first in line
 };
 using StillRequestPtr = std::shared_ptr<StillRequest>;
 
@@ -63,7 +63,7 @@ FinishedStill finish_still(CapturedStill& still) {
         TRY(still.sums->finish(pixels, still.optics, still.frame));
     } else if (!apply_optics_single_frame(still.size, pixels, still.optics, still.frame,
                                           OpticsDevice::find())) {
-        // A lost card leaves the picture as it was.
+        // If the graphics card was lost, the picture is unchanged and the processor finishes it.
         TRY(apply_optics_single_frame(still.size, pixels, still.optics, still.frame));
     }
     return downscale_frame_image(still.frame, still.size, {pixels, still.pixels.size()}, still.max_side);
@@ -74,7 +74,7 @@ std::future<FinishedStill> finish_soon(CapturedStill still) {
         [still = std::make_shared<CapturedStill>(std::move(still))]() -> FinishedStill {
             try {
                 return finish_still(*still);
-            } catch (const std::exception&) {  // no memory, most likely
+            } catch (const std::exception&) {  // probably out of memory
                 return fail(std::string(no_picture_text));
             }
         });
@@ -102,9 +102,9 @@ class StillService : public RenderWorker, public std::enable_shared_from_this<St
         FrameSize size;
         Painting painting;
         std::optional<Sha256Digest> mounted = {};
-        uint64_t call = 0;                           // its last one
-        std::optional<Clock::time_point> lost = {};  // since when its page is being loaded anew
-        // What it was told to draw.
+        uint64_t call = 0;                           // the number of its last call
+        std::optional<Clock::time_point> lost = {};  // when its page began to reload
+        // What it is drawing.
         StillRequestPtr request = {};
         size_t frame = 0;
         uint32_t sample = 0;
@@ -124,7 +124,7 @@ class StillService : public RenderWorker, public std::enable_shared_from_this<St
     bool closed_ = false;
 };
 
-// ---- For those who want pictures
+// ---- Called by those who want pictures
 
 StillPictures StillService::render(StillQuestion question, const CancelToken* cancel) {
     const auto request = std::make_shared<StillRequest>(std::move(question));
@@ -173,7 +173,7 @@ void StillService::close() {
     changed_.notify_all();
 }
 
-// In place of the one before.
+// Replaces the previous window.
 void StillService::open_still_window() {
     const std::string label = fill("still-{}", next_render_number());
     std::unique_lock guard(lock_);
@@ -202,7 +202,7 @@ void StillService::forget(StillRequestPtr request, Result<void, std::string> end
     changed_.notify_all();
 }
 
-// ---- For the window
+// ---- Called for the window
 
 std::optional<WorkerTask> StillService::task_of_first() {
     while (!requests_.empty() && requests_.front()->drawn == requests_.front()->question.frames.size())
@@ -210,7 +210,7 @@ std::optional<WorkerTask> StillService::task_of_first() {
     if (requests_.empty()) return std::nullopt;
     const StillRequestPtr& first = requests_.front();
     const StillQuestion& question = first->question;
-    if (window_->painting != question.painting) return std::nullopt;  // another window takes it
+    if (window_->painting != question.painting) return std::nullopt;  // another window will take it
     if (window_->size != question.size) {
         window_->size = question.size;
         window_->mounted.reset();
@@ -251,7 +251,7 @@ FrameSize StillService::capture_size(const std::string& label) {
     return is_ours(label) ? window_->size : FrameSize{16, 16};
 }
 
-// A picture that comes when its request was given up belongs to nobody.
+// Ignores pictures whose request was given up meanwhile.
 void StillService::deliver_frame(const std::string& label, uint32_t done, CapturedPixels pixels) {
     std::lock_guard guard(lock_);
     if (!is_ours(label) || !window_->request || requests_.empty()) return;

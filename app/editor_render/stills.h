@@ -1,4 +1,5 @@
-// Single pictures of a scene. One unseen window draws them, request after request, and stays for a while.
+// Draws single pictures of a scene. One hidden window handles all requests in turn, and stays open for a
+// while.
 #pragma once
 
 #include <vector>
@@ -12,8 +13,8 @@
 namespace app {
 
 struct StillQuestion {
-    std::shared_ptr<const std::string> scene;  // JSON, for the page
-    Painting painting = Painting::Layered;     // as films of the scene are
+    std::shared_ptr<const std::string> scene;  // JSON for the page
+    Painting painting = Painting::Layered;     // the same as for films of the scene
     stage::FrameSize size = {};
     uint32_t max_side = UINT32_MAX;
     std::vector<uint32_t> frames = {};
@@ -28,13 +29,14 @@ struct StillPicture {
     stage::FrameSize size;
     std::vector<uint8_t> pixels = {};  // RGBA, opaque
 };
-// One for each frame, in that order. Waits, so never on the main thread; the error is a text for users.
+// Returns a picture for each frame, in the given order. It waits for them, so it must not run on the main
+// thread. The error is a text for users.
 using StillPictures = stage::Result<std::vector<StillPicture>, std::string>;
 StillPictures render_stills(App& app, StillQuestion question, const stage::CancelToken* cancel = nullptr);
-// Nobody gets another picture, and no thread waits for one.
+// Ends all requests and refuses new ones.
 void close_stills(App& app);
 
-// At most so long on its longer side.
+// The longer side becomes at most `max_side`.
 StillPicture downscale_frame_image(uint32_t frame, stage::FrameSize size, std::span<const uint8_t> pixels,
                                    uint32_t max_side);
 

@@ -1,4 +1,4 @@
-// What an unseen page of the timeline draws next, and where its pictures go.
+// Decides what a hidden page of the timeline draws next, and receives its pictures.
 #pragma once
 
 #include <cstdint>
@@ -14,12 +14,12 @@ namespace app {
 struct WorkerTask {
     enum class Kind : uint8_t { Mount, Frame, Again, Exit };
     Kind kind = Kind::Again;
-    std::shared_ptr<const std::string> scene = {};  // of Mount: JSON, as the page sent it
-    uint32_t frame = 0;                             // of Frame: the number to report
-    std::optional<double> at = {};                  // the time to draw, where it isn't that frame
+    std::shared_ptr<const std::string> scene = {};  // for Mount: JSON, as the page sent it
+    uint32_t frame = 0;                             // for Frame: the number to report
+    std::optional<double> at = {};                  // the time to draw, if it differs from `frame`
 };
 
-// The owner of one or more unseen windows, found by their labels. Called from several threads at once.
+// Owns one or more hidden windows, which are told apart by their labels. Called from several threads at once.
 class RenderWorker {
   public:
     virtual ~RenderWorker() = default;
@@ -29,9 +29,10 @@ class RenderWorker {
     virtual stage::FrameSize capture_size(const std::string& label) = 0;
     virtual void deliver_frame(const std::string& label, uint32_t done, CapturedPixels pixels) = 0;
     virtual void fail(const std::string& label, const std::string& message) = 0;
-    // The page was loaded anew, or didn't show what it said: it has nothing mounted and nothing in hand.
+    // Called when the page was reloaded or didn't show what it reported. It must be given the scene again,
+    // and what it was drawing is lost.
     virtual void reset(const std::string& label) = 0;
-    // One to use again; may be empty.
+    // Returns a buffer for the next picture. It may be empty.
     virtual CapturedPixels take_frame_buffer() = 0;
 };
 
