@@ -1,4 +1,4 @@
-// What can go wrong with media files and with ffmpeg.
+// Errors of media files and of ffmpeg.
 #pragma once
 
 #include <string>
@@ -12,7 +12,7 @@ namespace stage {
 
 // An error of the operating system.
 struct SystemError {
-    int code = 0;  // errno; 0 for a failure that has only a text
+    int code = 0;  // errno, or 0 if there is only a text
     std::string text;
     bool operator==(const SystemError&) const = default;
 };
@@ -27,7 +27,7 @@ struct MediaError {
         SystemError error;
         bool operator==(const Io&) const = default;
     };
-    // A finished file that couldn't be moved to its destination lies at `recovery`.
+    // A file was finished but couldn't be moved to its destination. It is kept at `recovery`.
     struct Publish {
         std::string destination, recovery;
         SystemError source;
@@ -58,10 +58,10 @@ struct MediaError {
 template <class T>
 using MediaResult = Result<T, MediaError>;
 
-// The text for users.
+// Returns the text for users.
 std::string fmt_media_error(const MediaError& error);
 
-// Shorthands: `return invalid_media("…")`.
+// Used as in `return invalid_media("…")`.
 std::unexpected<MediaError> io_error(int code);
 std::unexpected<MediaError> io_error(std::string text);
 std::unexpected<MediaError> invalid_media(std::string text);

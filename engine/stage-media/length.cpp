@@ -10,8 +10,8 @@
 namespace stage {
 namespace {
 
-// The lines of "framecrc": "#tb 0: 1/1000" names a stream's unit of time, "#media_type 0: video" its kind,
-// "0, dts, pts, duration, size, …" a packet.
+// Reads ffmpeg's "framecrc" output. "#tb 0: 1/1000" is a stream's unit of time, "#media_type 0: video" its
+// type, and "0, dts, pts, duration, size, …" a packet.
 class PacketTimes {
   public:
     void add_line(std::string_view line) {
@@ -46,7 +46,7 @@ class PacketTimes {
         pictures_ += *stream == 0 && has_pictures_;
     }
 
-    std::vector<double> units_;  // seconds, for each stream
+    std::vector<double> units_;  // in seconds, for each stream
     bool has_pictures_ = false;
     uint64_t pictures_ = 0;
     double begin_ = INFINITY, end_ = -INFINITY;
@@ -56,7 +56,8 @@ class PacketTimes {
 
 MediaLength measure_media(const Ffmpeg& ffmpeg, const std::filesystem::path& file) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
-    // Enough for the largest films on slow drives; some damaged files claim to go on with nothing for ever.
+    // Enough for the largest films on slow drives. Without a limit, some damaged files would be read for
+    // ever.
     command.time_limit = std::chrono::minutes(10);
     command.add({"-v", "error"});
     add_media_input(command, file);

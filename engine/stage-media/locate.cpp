@@ -1,4 +1,4 @@
-// Where ffmpeg is.
+// Finds ffmpeg.
 #include <algorithm>
 #include <cstdlib>
 #include <mutex>
@@ -34,10 +34,10 @@ Candidates list_candidates(const std::optional<fs::path>& path) {
     return found;
 }
 
-// Nothing when the program is an ffmpeg, else why it isn't. It takes a tenth of a second to say so, and is
-// asked only once as long as its file stays the same.
+// Returns an empty text if the program is a working ffmpeg, otherwise the reason. Running it takes a tenth of
+// a second, so the result is kept until its file changes.
 std::string try_ffmpeg(const fs::path& program) {
-    static std::mutex lock;  // who comes while it is asked waits for the answer
+    static std::mutex lock;  // simultaneous calls wait for the first one's result
     static std::vector<FileIdentity> known;
     std::lock_guard guard(lock);
     const MediaResult<FileIdentity> file = identify_file(program);

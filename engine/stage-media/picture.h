@@ -1,4 +1,4 @@
-// Pictures that come out of media files: 8-bit sRGB with straight alpha, rows from the top, no padding.
+// Pictures decoded from media files: 8-bit sRGB with straight alpha, rows from the top, no padding.
 #pragma once
 
 #include <cstdint>
@@ -13,14 +13,14 @@ namespace stage {
 
 using Pixels = std::vector<uint8_t>;
 
-// A still.
+// A still picture.
 struct DecodedImage {
     Pixels pixels;
     uint32_t width = 0, height = 0;
     PixelRepresentation representation = PixelRepresentation::SrgbStraight8;
 };
 
-// One picture of a video, shown from `start` to `end` (seconds of the video). The pixels are shared with the
+// A picture of a video, shown from `start` to `end` (in seconds of the video). It shares its pixels with the
 // decoder's cache.
 struct DecodedFrame {
     std::shared_ptr<const Pixels> pixels;
@@ -30,7 +30,8 @@ struct DecodedFrame {
     PixelRepresentation representation = PixelRepresentation::SrgbStraight8;
 };
 
-// Whether a decoded picture may have that size: sides of at least 1, and the limits of stage-core.
+// Checks that a decoded picture may have this size: each side is at least 1, and the limits of stage-core
+// apply.
 MediaResult<FrameSize> check_image_size(uint32_t width, uint32_t height);
 
 void unpremultiply_rgba8(std::span<uint8_t> pixels);

@@ -13,7 +13,7 @@ constexpr std::string_view media_formats =
     "av1,cavsvideo,dirac,dnxhd,h261,h263,h264,hevc,m4v,mjpeg,mpegvideo,obu,vc1,vc1test,"
     // sound
     "aac,ac3,aiff,amr,ape,au,caf,dts,dtshd,eac3,flac,mlp,mp3,mpc,mpc8,oma,tak,truehd,tta,voc,w64,wav,wv,xwma,"
-    // single pictures, and those that move
+    // single pictures and animations
     "apng,gif,bmp_pipe,dpx_pipe,exr_pipe,j2k_pipe,jpeg_pipe,png_pipe,psd_pipe,tiff_pipe,webp_pipe";
 
 }  // namespace
@@ -21,14 +21,14 @@ constexpr std::string_view media_formats =
 ChildCommand make_ffmpeg_command(const Ffmpeg& ffmpeg) {
     ChildCommand command{ffmpeg.program};
     command.arguments = {"-hide_banner", "-nostdin", "-nostats", "-xerror"};
-    // ffmpeg allocates each frame anew. By default the system takes such large memory back at once, and
-    // clearing it for the next frame costs a tenth of an export. Large pages save as much again, as long as
-    // its threads share them.
+    // ffmpeg allocates memory for each frame. By default the system takes such large blocks back at once, and
+    // clearing new ones costs a tenth of an export. Large pages save the same again, but only if all threads
+    // share them.
     command.environment = {{"MALLOC_MMAP_THRESHOLD_", "1073741824"},
                            {"MALLOC_TRIM_THRESHOLD_", "1073741824"},
                            {"MALLOC_ARENA_MAX", "1"},
                            {"GLIBC_TUNABLES", "glibc.malloc.hugetlb=1"}};
-    // A file on a dead drive would keep it waiting for ever.
+    // Otherwise a file on a broken drive would block it for ever.
     command.idle_limit = std::chrono::minutes(5);
     command.cancel = ffmpeg.cancel;
     return command;
@@ -42,7 +42,7 @@ MediaResult<void> check_media_format(const ChildExit& exit, const std::filesyste
     const auto says = [&](std::string_view words) {
         return exit.error_text.find(words) != std::string::npos;
     };
-    // The second since 7: a list of pieces that isn't named like one.
+    // ffmpeg 7 and later prints the second message for playlists without the usual file extension.
     const bool is_list = says("Format not on whitelist") || says("Not detecting m3u8/hls");
     if (exit.succeeded() || !is_list) return {};
     return invalid_media(fill("다른 파일을 가리키는 목록은 미디어로 쓸 수 없다: {}", file.native()));

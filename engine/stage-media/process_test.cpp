@@ -20,7 +20,7 @@ TempMediaDir temp() {
     return *make_system_temp_dir("test");
 }
 
-// A program in place of ffmpeg.
+// Writes a script that stands in for ffmpeg.
 fs::path write_script(const fs::path& path, std::string_view text) {
     std::ofstream(path) << "#!/bin/sh\n" << text << "\n";
     fs::permissions(path, fs::perms::owner_all);
@@ -98,7 +98,7 @@ TEST(TempMediaDir, LeftoversOfACrashGo) {
         _exit(0);
     }
     waitpid(crashed, nullptr, 0);
-    TempMediaDir used = *make_temp_media_name(folder.path() / "a");  // cleans first
+    TempMediaDir used = *make_temp_media_name(folder.path() / "a");  // deletes old folders first
     fs::create_directory(folder.path() / ".stage-other");
     remove_leftovers(folder.path());
     std::vector<std::string> names;

@@ -11,7 +11,7 @@
 namespace stage {
 namespace {
 
-// The inputs of one output, the first at `first`.
+// The inputs that make up one output pixel, starting at `first`.
 struct Taps {
     size_t first;
     std::vector<float> weights;

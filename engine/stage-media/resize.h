@@ -1,12 +1,12 @@
-// Pictures of another size.
+// Changes the size of pictures.
 #pragma once
 
 #include "stage-core/pixels.h"
 
 namespace stage {
 
-// By a triangle filter that is as wide as two pixels of the smaller picture. Both are 8-bit RGBA with rows
-// that follow each other. With straight alpha, clear pixels don't colour their neighbours.
+// Uses a triangle filter that is two pixels of the smaller picture wide. Both pictures are 8-bit RGBA without
+// padding. With `straight_alpha`, transparent pixels don't affect the colours of their neighbours.
 void resize_picture(const uint8_t* from, FrameSize size, uint8_t* to, FrameSize wanted, bool straight_alpha);
 
 }  // namespace stage

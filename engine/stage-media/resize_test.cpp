@@ -9,7 +9,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// Rows of grey values, or of white with the given alphas.
+// The values are grey levels, or the alphas of white pixels.
 Bytes resize(const Bytes& values, FrameSize size, FrameSize wanted, bool alpha = false) {
     Bytes from, to(wanted.width * wanted.height * 4), found;
     for (uint8_t value : values) {
@@ -30,7 +30,8 @@ TEST(Resize, WeighsWithATriangle) {
         FrameSize size, wanted;
         Bytes result;
     } cases[] = {
-        // Two pixels of the result reach over four of the source: 1, 3, 3, 1 eighths inside.
+        // Each pixel of the result combines four of the source. Away from the edges, their weights are 1, 3,
+        // 3 and 1 eighths.
         {{0, 0, 240, 240}, {4, 1}, {2, 1}, {34, 206}}, {{0, 0, 240, 240}, {1, 4}, {1, 2}, {34, 206}},
         {{0, 240}, {2, 1}, {4, 1}, {0, 60, 180, 240}}, {{10, 20, 30, 40}, {2, 2}, {1, 1}, {25}},
         {{7}, {1, 1}, {3, 2}, {7, 7, 7, 7, 7, 7}},

@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 MediaResult<FileIdentity> identify_file(const fs::path& path) {
     struct stat info = {};
     if (::stat(path.c_str(), &info) != 0 && errno != ENOENT && errno != ENOTDIR) return io_error(errno);
-    // Opening a pipe that nobody writes to would never return.
+    // Opening a pipe without a writer would never return.
     if (!S_ISREG(info.st_mode)) return invalid_media(fill("파일을 찾을 수 없다: {}", path.native()));
     std::error_code error;
     fs::path absolute = fs::absolute(path, error);

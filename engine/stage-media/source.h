@@ -1,4 +1,4 @@
-// How a media file is known again.
+// Identifies media files, so that changes are noticed.
 #pragma once
 
 #include <cstdint>
@@ -8,8 +8,8 @@
 
 namespace stage {
 
-// One state of one file: a file that was changed or replaced has another identity. What was read from a file
-// is kept by this, never by the path alone.
+// Identifies one state of a file: if the file is changed or replaced, its identity differs. Anything read
+// from a file must be cached by this, never by the path alone.
 struct FileIdentity {
     std::filesystem::path path;  // absolute
     uint64_t size = 0;
@@ -17,7 +17,7 @@ struct FileIdentity {
     auto operator<=>(const FileIdentity&) const = default;
 };
 
-// The identity of a regular file; anything else is refused as missing.
+// Returns the identity of a regular file. Anything else counts as missing.
 MediaResult<FileIdentity> identify_file(const std::filesystem::path& path);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Private folders for files that a step needs only while it runs.
+// Private folders for temporary files.
 #pragma once
 
 #include <filesystem>
@@ -7,7 +7,8 @@
 
 namespace stage {
 
-// Removed with everything in it when it is let go, unless it is kept. After a crash, the next run removes it.
+// Deletes the folder with everything in it when destroyed, unless `keep` was called. After a crash, the next
+// run deletes it.
 class TempMediaDir {
   public:
     TempMediaDir(TempMediaDir&& other) noexcept;
@@ -15,22 +16,22 @@ class TempMediaDir {
     ~TempMediaDir();
 
     const std::filesystem::path& path() const { return path_; }
-    // Makes the folder last: it gets a visible name, which no clean-up touches. Gives its path from now on.
+    // Keeps the folder and returns its new path. It gets a visible name, which clean-ups leave alone.
     std::filesystem::path keep();
 
   private:
     friend MediaResult<TempMediaDir> make_temp_media_name(const std::filesystem::path& beside);
     TempMediaDir(std::filesystem::path path, int lock) : path_(std::move(path)), lock_(lock) {}
 
-    std::filesystem::path path_;  // empty: moved away
-    int lock_ = -1;               // shows other processes that the folder is in use
+    std::filesystem::path path_;  // empty after it was moved from
+    int lock_ = -1;               // tells other processes that the folder is in use
     bool kept_ = false;
 };
 
-// A new folder ".stage-<process>-<number>" beside that path.
+// Creates a folder named ".stage-<process>-<number>" next to the given path.
 MediaResult<TempMediaDir> make_temp_media_name(const std::filesystem::path& beside);
 
-// In the system's folder for temporary files.
+// Creates it in the system's folder for temporary files.
 MediaResult<TempMediaDir> make_system_temp_dir(std::string_view base_name);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// Fixtures of the tests, made with ffmpeg when they run.
+// Media files for tests, made with ffmpeg while the tests run.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -23,13 +23,13 @@ inline TempMediaDir temp_dir() {
     return *make_system_temp_dir("test");
 }
 
-// Arguments between blanks; none of them holds one.
+// Splits arguments at spaces. No argument may contain one.
 inline std::vector<std::string> words(const std::string& text) {
     std::istringstream in(text);
     return {std::istream_iterator<std::string>(in), {}};
 }
 
-// Runs ffmpeg and gives its standard output.
+// Runs ffmpeg and returns its standard output.
 inline std::string run(const std::string& arguments) {
     ChildCommand command{ffmpeg().program, words("-v error -nostdin -y " + arguments)};
     auto done = run_child(command);
@@ -38,7 +38,7 @@ inline std::string run(const std::string& arguments) {
     return done ? done->output : "";
 }
 
-// Makes a file in the folder and gives its path. The arguments end before the path.
+// Makes a file in the folder and returns its path, which is added after the arguments.
 inline std::filesystem::path make(const TempMediaDir& folder, const std::string& name,
                                   const std::string& arguments) {
     std::filesystem::path path = folder.path() / name;
@@ -55,7 +55,7 @@ inline std::string read(const std::filesystem::path& path) {
     return out.str();
 }
 
-// Most of a test's time is the start of ffmpeg, so its cases run side by side.
+// Runs the cases in parallel, since most of their time is spent starting ffmpeg.
 template <class Cases, class Body>
 void each_at_once(const Cases& cases, const Body& body) {
     std::vector<std::jthread> threads;

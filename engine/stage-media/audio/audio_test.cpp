@@ -19,7 +19,7 @@ using testing::HasSubstr;
 
 constexpr int64_t seconds = sample_rate;
 
-// Every sample of the fixture can be told from its neighbours.
+// Gives each sample a value that differs from its neighbours'.
 float left_at(int64_t i) {
     return i < 0 || i >= 8 * seconds ? 0 : float((i * 7919 % 65536) - 32768) / 32768;
 }
@@ -77,7 +77,7 @@ TempMediaDir* Sound::folder = nullptr;
 struct Expected {
     std::string name;
     std::function<void(TimelineClip&)> change;
-    std::function<PcmFrame(int64_t)> frame;  // of the timeline
+    std::function<PcmFrame(int64_t)> frame;  // the expected frame at a time in the timeline
 };
 
 PcmFrame both(double left, double right) {
@@ -91,7 +91,7 @@ TimeSegment piece(double doc_start, double doc_end, double src_start, double src
     return {false, 0, 0, doc_start, doc_end, src_start, src_end};
 }
 
-// Each clip is read in order, then at random places: both give the same samples.
+// Reads each clip first in order and then at random positions. Both must return the same samples.
 TEST_F(Sound, IsExactToTheSample) {
     Expected cases[] = {
         {"plain", [](TimelineClip&) {}, [](int64_t i) { return source(i); }},
@@ -145,7 +145,7 @@ TEST_F(Sound, IsExactToTheSample) {
     test::each_at_once(cases, [](const Expected& c) {
         for (std::string name : {"a.wav", "a.flac"}) {
             if (name == "a.flac" && c.name != "plain" && c.name != "looped")
-                continue;  // is entered at its start only
+                continue;  // can only be read from the start
             SCOPED_TRACE(c.name + " " + name);
             TimelineClip changed = clip(name);
             c.change(changed);
@@ -193,7 +193,7 @@ TEST_F(Sound, TracksAddUpAndPeakIsSeenBeforeClipping) {
                 HasSubstr("소리 설정 오류: 출력 표본 범위"));
 }
 
-// A tone keeps its pitch and its loudness at any speed, and a jump gives what playing on gives.
+// A tone must keep its pitch and loudness at any speed, and jumping must give the same sound as playing on.
 TEST_F(Sound, StretchedSoundKeepsItsPitch) {
     test::make(*folder, "tone.wav",
                "-f lavfi -i sine=frequency=440:sample_rate=48000:duration=6 -af volume=8 -ac 2");
@@ -222,7 +222,7 @@ TEST_F(Sound, StretchedSoundKeepsItsPitch) {
     });
 }
 
-// Pieces of 10 ms are fitted to those before them, also to those of another part of the source.
+// Each piece of 10 ms is fitted to the one before, even if that comes from another part of the source.
 TEST_F(Sound, StretchedPartsDontDependOnTheWayThere) {
     TimelineClip changed = clip();
     changed.preserve_pitch = true;
@@ -235,7 +235,7 @@ TEST_F(Sound, StretchedPartsDontDependOnTheWayThere) {
     }
 }
 
-// Sound that begins later than the picture, or before it, stays in step with it.
+// Sound that starts before or after the picture must stay in step with it.
 TEST_F(Sound, StaysInStepWithThePicture) {
     std::string sound = (folder->path() / "a.wav").native();
     struct {
@@ -264,7 +264,7 @@ TEST_F(Sound, AsksFfmpegForWhatItNeeds) {
         return plan_pcm_request(test::ffmpeg(), mix.clips[0], first)->command.arguments;
     };
     auto jump = arguments([](PlanClip&) {}, 10 * seconds);
-    EXPECT_THAT(jump, Contains("8"));  // a second early, and a second more to come into step
+    EXPECT_THAT(jump, Contains("8"));  // one second early, plus another to settle
     EXPECT_THAT(
         jump,
         Contains(
@@ -311,7 +311,7 @@ TEST_F(Sound, RefusesWhatCantBePlayed) {
     }
 }
 
-// The largest value that a tone reaches after an effect has settled.
+// Returns the largest value that a tone reaches once the effect has settled.
 double response(const AudioEffectSpec& spec, double hertz) {
     std::vector<AudioEffect> effects = *build_clip_effects({&spec, 1});
     std::vector<StereoFrame> frames(2 * sample_rate);
@@ -328,7 +328,7 @@ TEST(AudioEffects, FiltersChangeTheirPartOfTheSound) {
     using enum AudioEffectKind;
     struct {
         AudioEffectSpec spec;
-        double low, middle, high;  // decibels at 50, 1000 and 15000 Hz
+        double low, middle, high;  // in decibels, at 50, 1000 and 15000 Hz
     } cases[] = {
         {{LowShelf, 1000, 12}, 12, 6, 0}, {{HighShelf, 1000, -12}, 0, -6, -12},
         {{HighPass, 1000}, -52, -3, 0},   {{LowPass, 1000}, 0, -3, -55},
@@ -342,7 +342,7 @@ TEST(AudioEffects, FiltersChangeTheirPartOfTheSound) {
     }
 }
 
-// What becomes of a single click, in pieces of any size.
+// Sends a single click through the effect, in pieces of varying size.
 std::vector<StereoFrame> click(const AudioEffectSpec& spec, size_t count) {
     std::vector<AudioEffect> effects = *build_clip_effects({&spec, 1});
     std::vector<StereoFrame> frames(count);
@@ -360,7 +360,8 @@ TEST(AudioEffects, DelaysComeBackWhenTheyShould) {
     EXPECT_EQ(echo[96].left, 0);
     EXPECT_EQ(click({Echo, 5, 1}, 240001)[240000].left, 1);
 
-    // Where a click is heard again: after how many frames, and how loud in all.
+    // How many frames later a click is repeated, and the loudness of the original and of all repeats
+    // together.
     struct {
         AudioEffectSpec spec;
         double first, direct, delayed;
@@ -385,7 +386,7 @@ TEST(AudioEffects, DelaysComeBackWhenTheyShould) {
         for (size_t i = from; i < from + 12000; ++i) sum += hall[i].left * hall[i].left;
         return 10 * std::log10(sum);
     };
-    EXPECT_NEAR(energy(12000) - energy(60000), 60, 4);  // a second later
+    EXPECT_NEAR(energy(12000) - energy(60000), 60, 4);  // one second later
 }
 
 TEST(AudioEffects, TremoloAndMatrix) {

@@ -1,4 +1,4 @@
-// The sound clips of a timeline. All times are seconds, and sound has 48000 samples a second.
+// The sound clips of a timeline. Times are in seconds, and sound has 48,000 samples per second.
 #pragma once
 
 #include <cstdint>
@@ -9,12 +9,12 @@ namespace stage {
 
 constexpr int64_t sample_rate = 48000;
 
-// One linear piece of a mapping from the clip's time to its source's.
+// A linear part of the mapping from the clip's time to the source's.
 struct TimeSegment {
-    bool looped = false;  // source times wrap inside the loop range
+    bool looped = false;  // source times repeat within the loop range
     double loop_start = 0, loop_end = 0;
     double doc_start = 0, doc_end = 0;  // from the clip's start
-    double src_start = 0, src_end = 0;  // backwards when src_end < src_start
+    double src_start = 0, src_end = 0;  // runs backwards if src_end < src_start
     bool operator==(const TimeSegment&) const = default;
 };
 
@@ -24,7 +24,7 @@ struct VolumePoint {
     bool operator==(const VolumePoint&) const = default;
 };
 
-// Codes above `ChannelMatrix` mean it too.
+// Unknown larger values also mean `ChannelMatrix`.
 enum class AudioEffectKind : uint32_t {
     LowShelf,       // frequency, gain
     HighShelf,      // frequency, gain
@@ -49,10 +49,10 @@ struct AudioEffectSpec {
 struct TimelineClip {
     std::filesystem::path path;  // absolute
     std::vector<AudioEffectSpec> effects;
-    std::vector<TimeSegment> time_map;      // empty: the source plays linearly
-    std::vector<VolumePoint> volume_curve;  // empty: the volume is constant
+    std::vector<TimeSegment> time_map;      // if empty, the source plays linearly
+    std::vector<VolumePoint> volume_curve;  // if empty, the volume is constant
     double source_in = 0, source_out = 0;
-    double start = 0;  // in the timeline; negative: it begins in its middle
+    double start = 0;  // in the timeline; if negative, the clip's beginning is cut off
     double speed = 1;
     double volume = 1;
     double pan = 0;  // -1 left … 1 right

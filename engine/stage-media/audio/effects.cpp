@@ -27,7 +27,7 @@ struct Range {
 constexpr Range frequency{1, 23999}, gain{-24, 24}, seconds{0.001, 5}, part{0, 1}, rate{0.1, 10},
     width{0.1, 20}, factor{-4, 4};
 
-// What each effect allows for its parameters. A range without width ends the list.
+// The valid ranges of each effect's parameters. An empty range ends the list.
 constexpr Range ranges[][4] = {
     {frequency, gain},         // low shelf
     {frequency, gain},         // high shelf
@@ -43,7 +43,7 @@ constexpr Range ranges[][4] = {
     {factor, factor, factor, factor},
 };
 
-// The usual second-order filters; `a` is the square root of the gain.
+// Computes the coefficients of the usual second-order filters. `a` is the square root of the gain.
 Biquad make_biquad(AudioEffectKind kind, double hertz, double q, double decibels) {
     double w = full_turn * hertz / sample_rate, cs = std::cos(w), alpha = std::sin(w) / (2 * q);
     double a = std::pow(10, decibels / 40), edge = 2 * std::sqrt(a) * alpha;
@@ -69,7 +69,7 @@ Biquad make_biquad(AudioEffectKind kind, double hertz, double q, double decibels
 }
 
 Reverb make_reverb(double decay, double mix) {
-    constexpr size_t lengths[] = {1429, 1559, 1777, 1999};  // without common divisors, so that no tone rings
+    constexpr size_t lengths[] = {1429, 1559, 1777, 1999};  // no common divisors, so that no tone rings
     Reverb reverb{
         {DelayLine(lengths[0]), DelayLine(lengths[1]), DelayLine(lengths[2]), DelayLine(lengths[3])},
         {},
@@ -110,7 +110,7 @@ AudioEffect make_effect(const AudioEffectSpec& spec) {
     }
 }
 
-// From 0 to 1 and back.
+// Returns a value that swings between 0 and 1.
 double next_swing(double& phase, double step) {
     double value = 0.5 * std::sin(phase) + 0.5;
     phase += step;

@@ -16,7 +16,7 @@ struct StereoFrame {
     double left = 0, right = 0;
 };
 
-// A ring of past frames.
+// A ring buffer of past frames.
 struct DelayLine {
     std::vector<StereoFrame> frames;
     size_t at = 0;
@@ -36,10 +36,10 @@ struct Echo {
 struct Tremolo {
     double step, depth, phase = 0;
 };
-// Flanger, chorus and vibrato: a delay that swings.
+// Flanger, chorus and vibrato, which all use a delay that varies.
 struct Swing {
     DelayLine line;
-    double step, delay, swing;  // the delay lies between `delay` and `delay + swing` frames
+    double step, delay, swing;  // the delay varies between `delay` and `delay + swing` frames
     double feedback, dry, wet, phase = 0;
 };
 struct Reverb {
@@ -53,13 +53,13 @@ struct ChannelMatrix {
 };
 using AudioEffect = std::variant<Biquad, Echo, Tremolo, Swing, Reverb, ChannelMatrix>;
 
-// Checks the parameters, in their order.
+// Checks the parameters in order, and reports the first invalid one.
 MediaResult<std::vector<AudioEffect>> build_clip_effects(std::span<const AudioEffectSpec> specs);
 
-// The effects keep their state, so the frames may come in pieces of any size.
+// The effects keep their state between calls, so the sound may come in pieces of any size.
 void apply_effects(std::span<AudioEffect> effects, std::span<StereoFrame> frames);
 
-// "소리 설정 오류: {}"
+// Returns "소리 설정 오류: {}".
 std::unexpected<MediaError> sound_error(std::string_view reason);
 
 }  // namespace stage

@@ -1,4 +1,4 @@
-// The tracks of a plan mixed to stereo.
+// Mixes the tracks of a plan to stereo.
 #include <algorithm>
 #include <cerrno>
 #include <cmath>
@@ -11,7 +11,7 @@ namespace {
 
 constexpr int64_t block = 4096;
 
-// Gain points with straight lines between them, read forwards.
+// Interpolates linearly between gain points. Samples must be requested in ascending order.
 class GainCurve {
   public:
     GainCurve(const std::vector<GainPoint>& points, int64_t first) : points_(points) {
@@ -59,7 +59,7 @@ MediaResult<void> mix_block(AudioMixPlan& plan, int64_t first, std::vector<Stere
     };
     size_t current = 0;
     for (PlanClip& clip : plan.clips) {
-        // A clip that is over holds a process and disk space no longer. A later jump back starts it again.
+        // Frees the process and disk space of a clip that has ended. Jumping back starts it again.
         if (clip.end() <= first) clip.source.reset();
         int64_t from = std::max(first, clip.start), to = std::min(end, clip.end());
         if (from >= to) continue;
@@ -106,7 +106,7 @@ MediaResult<void> stream_mix_to_encoder(AudioMixPlan& plan, ChildProcess encoder
         frames.resize(size_t(std::min(block, count - done)) * 2);
         TRY(decode_audio_pcm(plan, done, frames));
         std::span<const uint8_t> bytes(reinterpret_cast<const uint8_t*>(frames.data()), frames.size() * 4);
-        if (!TRY(encoder.write(bytes))) break;  // its own words follow
+        if (!TRY(encoder.write(bytes))) break;  // ffmpeg's own error follows below
     }
     encoder.close_input();
     return finish_ffmpeg(std::move(encoder));

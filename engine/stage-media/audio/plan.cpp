@@ -47,7 +47,7 @@ MediaResult<std::vector<PlanSegment>> plan_segments(const std::vector<TimeSegmen
     return segments;
 }
 
-// A change of speed that changes the pitch too is a plain mapping of time.
+// If the pitch may change with the speed, the clip is just a linear mapping of time.
 TimeSegment as_segment(const TimelineClip& clip) {
     TimeSegment segment;
     segment.doc_end = (clip.source_out - clip.source_in) / clip.speed;
@@ -99,7 +99,7 @@ MediaResult<PlanClip> plan_clip(const TimelineClip& clip, size_t track) {
 }
 
 struct FirstPacket {
-    std::optional<double> time;  // seconds
+    std::optional<double> time;  // in seconds
     InputDescription input;
 };
 
@@ -126,7 +126,7 @@ MediaResult<FirstPacket> read_first_packet(const Ffmpeg& ffmpeg, const std::stri
     return first;
 }
 
-// How much later the sound begins than the picture, or than the file when it has no picture.
+// Returns how much later the sound starts than the picture, or than the file if there is no picture.
 MediaResult<double> read_delay(const Ffmpeg& ffmpeg, const std::string& path, uint32_t stream) {
     MediaResult<FirstPacket> sound = read_first_packet(
         ffmpeg, path, {"-map", fill("0:a:{}", stream), "-frames:a", "1", "-c:a", "pcm_s16le"});
@@ -141,7 +141,7 @@ MediaResult<double> read_delay(const Ffmpeg& ffmpeg, const std::string& path, ui
     }
     double begin = sound->input.start.value_or(*sound->time);
     if (sound->input.has_video) {
-        // Some packets, since the first one decoded needn't be the first one shown.
+        // Reads several packets, since the first one in the file may not be the first one shown.
         MediaResult<FirstPacket> first =
             read_first_packet(ffmpeg, path, {"-map", "0:V:0", "-c", "copy", "-frames:v", "16"});
         if (first && first->time) begin = *first->time;
@@ -150,7 +150,7 @@ MediaResult<double> read_delay(const Ffmpeg& ffmpeg, const std::string& path, ui
     return std::abs(delay) <= 1e-6 ? 0 : delay;
 }
 
-// Plans are made anew after each edit, the files stay the same.
+// Plans are rebuilt after each edit, while the files stay the same.
 class DelayCache {
   public:
     MediaResult<double> find(const Ffmpeg& ffmpeg, const std::filesystem::path& path, uint32_t stream) {
@@ -171,7 +171,7 @@ class DelayCache {
     std::map<std::pair<FileIdentity, uint32_t>, double> delays_;
 };
 
-// ffmpeg finds the exact sample only in plain sound of a whole rate.
+// ffmpeg can seek to the exact sample only in uncompressed sound at certain rates.
 bool is_plain_wave(const std::filesystem::path& path) {
     std::ifstream in(path, std::ios::binary);
     std::string head(36, '\0');

@@ -24,13 +24,13 @@ struct AudioMixRequest {
 
 struct PlanClip;
 
-// Used by one thread at a time. Letting go of it stops every decoder it started.
+// Not thread-safe. Stops all of its decoders when it is destroyed.
 struct AudioMixPlan {
     Ffmpeg ffmpeg;
     std::vector<PlanClip> clips;  // in the order of the tracks
     std::vector<double> track_gains;
     double master_gain = 1;
-    uint64_t serial = 0;  // tells plans apart
+    uint64_t serial = 0;  // different for each plan
 
     AudioMixPlan();
     AudioMixPlan(AudioMixPlan&&) noexcept;
@@ -46,11 +46,10 @@ struct SampleRange {
 };
 MediaResult<SampleRange> time_range_to_samples(double start, double end);
 
-// Renders stereo frames (left, right, left, …) from that sample on, and gives the loudest value before
-// clipping.
+// Renders interleaved stereo frames, starting at the given sample. Returns the loudest value before clipping.
 MediaResult<double> decode_audio_pcm(AudioMixPlan& plan, int64_t first, std::span<float> frames);
 
-// Renders the plan from its start into the input of a running ffmpeg, and finishes it.
+// Renders the plan from the start, sends it to a running ffmpeg and waits until that has finished.
 MediaResult<void> stream_mix_to_encoder(AudioMixPlan& plan, ChildProcess encoder, double duration);
 
 }  // namespace stage

@@ -1,4 +1,5 @@
-// One clip's sound, sample by sample: straight, backwards, mapped in time, or stretched with its pitch kept.
+// Renders a clip's sound sample by sample: linearly, backwards, with a time mapping, or stretched at the same
+// pitch.
 #include <algorithm>
 #include <cmath>
 
@@ -10,14 +11,14 @@ namespace {
 
 constexpr int64_t grain = 480;  // 10 ms
 constexpr int64_t grains_a_second = sample_rate / grain;
-constexpr int64_t max_shift = 240;  // how far a grain may move to fit the one before it
+constexpr int64_t max_shift = 240;  // how far a piece may move to match the one before it
 
 int64_t floor_mod(int64_t value, int64_t by) {
     int64_t rest = value % by;
     return rest < 0 ? rest + by : rest;
 }
 
-// A place in the source between two samples.
+// A position between two samples of the source.
 struct Position {
     int64_t frame;
     double fraction;
@@ -31,7 +32,7 @@ Position source_position(const PlanSegment& segment, int64_t out) {
     return {segment.src_start + int64_t(whole), double(rest) / double(length)};
 }
 
-// Reads a segment's source frame by frame, inside its loop.
+// Reads single frames of a segment's source, and repeats them within its loop.
 class SegmentReader {
   public:
     SegmentReader(const SourcePcm& source, const PlanSegment& segment, int64_t source_start)
@@ -55,7 +56,7 @@ PcmFrame blend(PcmFrame a, PcmFrame b, double part) {
     return {float((1 - part) * a.left + part * b.left), float((1 - part) * a.right + part * b.right)};
 }
 
-// Puts the sound together from pieces of 10 ms, each of which begins where it continues the last one best.
+// Builds the sound from pieces of 10 ms. Each starts where it best continues the one before.
 class Stretcher {
   public:
     Stretcher(PlanClip& clip, int64_t source_start) : clip_(clip), source_start_(source_start) {}
@@ -74,7 +75,8 @@ class Stretcher {
         return segment.src_end < segment.src_start ? -1 : 1;
     }
 
-    // The segment of a sample, or the one after a gap: a start depends on nothing that was rendered before.
+    // Returns the segment that contains a sample, or the next one if the sample is in a gap. A piece must
+    // start at the same place whatever was rendered before.
     const PlanSegment& segment_at(int64_t out) const {
         auto found = std::ranges::upper_bound(clip_.segments, out, {}, &PlanSegment::out_end);
         return found == clip_.segments.end() ? clip_.segments.back() : *found;
@@ -106,7 +108,7 @@ class Stretcher {
         double best_cost = INFINITY;
         int64_t best = 0;
         auto try_shift = [&](int64_t shift) {
-            double cost = double(std::abs(shift)) * 1e-12;  // of equals, the nearest
+            double cost = double(std::abs(shift)) * 1e-12;  // prefers the smallest shift if equal
             for (int j = 0; j < points && cost < best_cost; ++j) {
                 PcmFrame frame = read(nominal + shift + spacing * j * way);
                 double left = double(frame.left) - reference[j].left,
@@ -127,13 +129,13 @@ class Stretcher {
     int64_t source_start_;
 };
 
-// The end of the source that some samples of the clip can need.
+// Returns how far the source must be decoded for the given samples of the clip.
 int64_t needed_source(const std::vector<PlanSegment>& segments, int64_t first, int64_t last) {
     constexpr int64_t stretch_reach = 4 * grain;
     int64_t end = 0;
     auto segment = std::ranges::upper_bound(segments, first, {}, &PlanSegment::out_end);
     for (; segment != segments.end() && segment->out_start < last; ++segment) {
-        int64_t from = source_position(*segment, first).frame,  // a gap counts to the segment behind it
+        int64_t from = source_position(*segment, first).frame,  // samples in a gap belong to the next segment
             to = source_position(*segment, std::min(last, segment->out_end)).frame;
         end = std::max(end, segment->looped ? segment->loop_end : std::max(from, to) + stretch_reach);
         first = segment->out_end;
@@ -145,7 +147,7 @@ MediaResult<void> render_mapped(PlanClip& clip, int64_t first, std::span<PcmFram
     int64_t source_start = TRY(to_samples(clip.clip.source_in));
     Stretcher stretcher(clip, source_start);
     int64_t end = first + int64_t(out.size());
-    // A second of stretched sound is fitted from its beginning, and goes over from the one before.
+    // The pieces in a second are fitted from its start, and the first blends with the second before.
     int64_t fitted_from = std::max(first - first % sample_rate - sample_rate, int64_t(0));
     TRY(clip.source->fill_to(needed_source(clip.segments, fitted_from, end) - source_start));
     auto segment = std::ranges::upper_bound(clip.segments, first, {}, &PlanSegment::out_end);
@@ -179,7 +181,7 @@ MediaResult<void> render_linear(PlanClip& clip, int64_t first, std::span<PcmFram
     return {};
 }
 
-// Reading on is quicker than a new start, unless the file can be entered further on.
+// Reading on is faster than restarting, unless ffmpeg can seek in the file.
 bool can_read_on(const PlanClip& clip, int64_t first) {
     constexpr int64_t worth_a_start = 5 * sample_rate;
     if (!clip.source || first < clip.source->first()) return false;
@@ -190,7 +192,7 @@ std::string filter_chain(int64_t start, int64_t end, double speed, int64_t silen
                          bool padded) {
     std::string chain =
         fill("aresample=48000,atrim=start_sample={}:end_sample={},asetpts=N/SR/TB", start, end);
-    while (speed != 1) {  // the filter takes factors from 0.5 to 2
+    while (speed != 1) {  // the filter accepts factors from 0.5 to 2
         double factor = std::clamp(speed, 0.5, 2.);
         chain += fill(",atempo={}", factor);
         speed /= factor;

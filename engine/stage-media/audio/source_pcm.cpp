@@ -15,7 +15,7 @@
 namespace stage {
 
 MediaResult<PcmSpool> PcmSpool::create() {
-    TempMediaDir folder = TRY(make_system_temp_dir("pcm"));  // goes at once: the open file stays usable
+    TempMediaDir folder = TRY(make_system_temp_dir("pcm"));  // deleted at once: the open file stays usable
     PcmSpool spool;
     spool.fd_ = ::open((folder.path() / "pcm").c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     if (spool.fd_ < 0) return io_error(errno);
@@ -38,7 +38,7 @@ PcmSpool::~PcmSpool() {
     if (fd_ >= 0) ::close(fd_);
 }
 
-// The pages behind the end of the file are there, but not read.
+// Maps more than the file contains, but nothing reads beyond its end.
 MediaResult<void> PcmSpool::map(size_t frames) {
     if (frames <= mapped_) return {};
     size_t wanted = std::max<size_t>(frames * 2, 1 << 20);
@@ -66,7 +66,7 @@ MediaResult<void> PcmSpool::append(std::span<const PcmFrame> frames) {
 }
 
 void PcmSpool::forget_before(size_t frame) {
-    constexpr size_t worth_a_call = 1 << 19;  // frames, 4 MB
+    constexpr size_t worth_a_call = 1 << 19;  // frames, or 4 MB
     if (frame < forgotten_ + worth_a_call) return;
     frame -= frame % worth_a_call;
     ::fallocate(fd_, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, off_t(forgotten_ * sizeof(PcmFrame)),
@@ -104,7 +104,7 @@ MediaResult<void> SourcePcm::add(std::span<const PcmFrame> frames) {
 
 MediaResult<void> SourcePcm::fill_to(int64_t wanted) {
     if (failed_) return sound_error("앞선 PCM 디코딩 실패");
-    failed_ = true;  // until this call has succeeded
+    failed_ = true;  // until this call succeeds
     std::vector<PcmFrame> frames(4096);
     std::span<uint8_t> bytes(reinterpret_cast<uint8_t*>(frames.data()), frames.size() * sizeof(PcmFrame));
     while (process_ && end() < wanted) {

@@ -1,4 +1,4 @@
-// The decoded sound of one clip: frames of 48 kHz stereo, in the order of its source.
+// The decoded sound of a clip, as stereo frames at 48 kHz in the order of the source.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ struct PcmFrame {
     float left = 0, right = 0;
 };
 
-// Frames on the disk that can be read at random. The file has no name, so nothing remains of it.
+// Stores frames on the disk for random access. The file has no name, so it disappears by itself.
 class PcmSpool {
   public:
     static MediaResult<PcmSpool> create();
@@ -25,7 +25,7 @@ class PcmSpool {
 
     MediaResult<void> append(std::span<const PcmFrame> frames);
     std::span<const PcmFrame> frames() const { return {frames_, size_}; }
-    // Gives back the disk space of the frames before this one, which aren't read any more.
+    // Frees the disk space of frames before this one, which must not be read again.
     void forget_before(size_t frame);
     size_t forgotten() const { return forgotten_; }
 
@@ -38,27 +38,27 @@ class PcmSpool {
     size_t size_ = 0, mapped_ = 0, forgotten_ = 0;
 };
 
-// What ffmpeg has to decode.
+// What ffmpeg has to decode, and where in the clip it starts.
 struct PcmRequest {
     ChildCommand command;
-    int64_t first = 0;  // the clip's frame that comes out first
+    int64_t first = 0;  // the first frame of the clip that it returns
 };
 
 class SourcePcm {
   public:
     static MediaResult<SourcePcm> start(const PcmRequest& request, std::vector<AudioEffect> effects);
 
-    // Decodes until the clip's frames before `end` are there, or the source ends.
+    // Decodes until all frames before `end` are available or the source ends.
     MediaResult<void> fill_to(int64_t end);
-    // Silence where nothing was decoded.
+    // Returns silence for frames that weren't decoded.
     PcmFrame at(int64_t frame) const {
         size_t index = size_t(frame - first_);
         return frame >= first_ && index < spool_.frames().size() ? spool_.frames()[index] : PcmFrame{};
     }
-    // The first frame that can still be read.
+    // Returns the first frame that can still be read.
     int64_t first() const { return first_ + int64_t(spool_.forgotten()); }
     int64_t end() const { return first_ + int64_t(spool_.frames().size()); }
-    // For clips that are played forwards only.
+    // Only for clips that are played forwards.
     void forget_before(int64_t frame);
 
   private:
@@ -67,7 +67,7 @@ class SourcePcm {
     MediaResult<void> add(std::span<const PcmFrame> frames);
 
     PcmSpool spool_;
-    std::optional<ChildProcess> process_;  // none once the source has ended
+    std::optional<ChildProcess> process_;  // empty after the source has ended
     std::vector<AudioEffect> effects_;
     std::vector<StereoFrame> wide_;
     int64_t first_ = 0;

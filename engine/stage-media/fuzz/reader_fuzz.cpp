@@ -1,4 +1,5 @@
-// libFuzzer on all that we read ourselves of media files and of ffmpeg's words. Built by hand: see run.
+// Runs libFuzzer on everything that we parse ourselves from media files and from ffmpeg's output. Built by
+// hand: see tools/fuzz.
 #include "stage-media/output/gif_check.h"
 #include "stage-media/still/boxes.h"
 #include "stage-media/still/still.h"
@@ -45,7 +46,7 @@ void read_words(std::string_view text) {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    if (size == 0) return 0;  // nobody hands over nothing
+    if (size == 0) return 0;  // callers never pass empty data
     std::string_view file(reinterpret_cast<const char*>(data), size);
     read_container(file);
     read_stream({data, size});

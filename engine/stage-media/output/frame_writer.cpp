@@ -12,7 +12,7 @@
 namespace stage {
 namespace {
 
-// More would only take memory: encoders need longer for a frame than four threads for theirs.
+// More threads would only need more memory, since encoders take longer for a frame than four threads do.
 constexpr size_t max_threads = 4;
 
 }  // namespace
@@ -24,7 +24,7 @@ FrameWriter::FrameWriter(ChildProcess encoder) : encoder_(std::move(encoder)) {
             threads_.emplace_back([this] { work(); });
             ::pthread_setname_np(threads_.back().native_handle(), "FFmpeg frames");
         }
-    } catch (const std::system_error&) {  // the system may refuse more
+    } catch (const std::system_error&) {  // the system may refuse further threads
         if (threads_.empty()) throw;
     }
 }
@@ -67,7 +67,7 @@ void FrameWriter::work() {
         } catch (const std::bad_alloc&) {
             failed = true;
         }
-        make = nullptr;  // lets go of what the frame was made from
+        make = nullptr;  // releases what the frame was made from
         guard.lock();
         turns_.wait(guard, [&] { return closed_ || written_ == number; });
         if (closed_) return;

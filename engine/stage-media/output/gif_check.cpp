@@ -15,12 +15,12 @@ void skip_colors(ByteReader& reader, uint8_t flags) {
     if (flags & 0x80) reader.skip(size_t(3) << ((flags & 7) + 1));
 }
 
-// Pieces of up to 255 bytes, each behind its size, up to one of none.
+// Skips pieces of up to 255 bytes. Each follows its size, and a size of 0 ends the list.
 void skip_pieces(ByteReader& reader) {
     while (uint8_t size = reader.u8()) reader.skip(size);
 }
 
-// How long the next picture is shown, in hundredths of a second.
+// Returns how long the next picture is shown, in hundredths of a second.
 std::optional<uint16_t> read_control(ByteReader& reader) {
     bool whole = reader.u8() == 4;
     reader.skip(1);
@@ -54,7 +54,7 @@ MediaResult<void> check_gif(std::string_view file, uint64_t frames, FpsParts fps
             continue;
         }
         if (!delay) return output_error("GIF 제어 블록");
-        // Whole hundredths: the rest of one frame goes to the next.
+        // GIF only stores whole hundredths, so any remainder is added to a later frame.
         if (*delay == 0 || std::abs(*delay - interval) > 1) return output_error("GIF 지연 시간");
         delay.reset();
         reader.skip(8);

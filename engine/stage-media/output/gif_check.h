@@ -8,7 +8,7 @@
 
 namespace stage {
 
-// Walks through a finished GIF: every frame has to be there, shown for its time.
+// Checks that a finished GIF contains every frame, each with the right duration.
 MediaResult<void> check_gif(std::string_view file, uint64_t frames, FpsParts fps);
 
 }  // namespace stage

@@ -23,7 +23,7 @@ OutputSettings settings(VideoCodec codec, bool alpha = false, ColorMode color = 
     return {codec, alpha, color, quality, {width, height}, *FpsParts::make(15, 1)};
 }
 
-// Frame n is (200, 40, 10 n); with alpha, its right half is clear.
+// Frame n has the colour (200, 40, 10 n). With alpha, its right half is transparent.
 OutputFrame frame(uint32_t number, bool alpha = false, uint8_t bits = 8) {
     Pixels pixels;
     for (uint32_t i = 0; i < width * height; ++i) {
@@ -35,13 +35,13 @@ OutputFrame frame(uint32_t number, bool alpha = false, uint8_t bits = 8) {
     return {width, height, bits, alpha, {{kept, kept->data()}, kept->size()}};
 }
 
-// A second of silence with a click in its middle.
+// One second of silence with a click in the middle.
 fs::path make_click(const TempMediaDir& folder) {
     return test::make(folder, "click.wav",
                       "-f lavfi -i aevalsrc=if(between(t\\,0.5\\,0.502)\\,0.9\\,0):s=48000:d=1:c=stereo");
 }
 
-// The first second of a file's sound.
+// Plans the first second of a file's sound.
 AudioMixPlan plan_second(const fs::path& path) {
     TimelineClip clip;
     clip.path = path;
@@ -126,7 +126,7 @@ TEST(VideoOutput, EachCodecWritesWhatWasAsked) {
         EXPECT_THAT(found, HasSubstr("width=64\nheight=48\n"));
         EXPECT_THAT(found, HasSubstr("r_frame_rate=15/1\n"));
         EXPECT_THAT(found, HasSubstr("nb_read_packets=15\n"));
-        // ffmpeg shifts the picture of a WebM file behind the run-in of its sound, 7 ms.
+        // In WebM files, ffmpeg delays the picture by the 7 ms that the sound needs to start.
         EXPECT_NEAR(find_click(path), 0.501, extension == "webm" ? 0.008 : 0.002);
         if (tolerance < 0) return;
         auto entry = open_video(test::ffmpeg(), path);
@@ -140,7 +140,7 @@ TEST(VideoOutput, EachCodecWritesWhatWasAsked) {
             EXPECT_NEAR(pixels[(20 * width + 50) * 4 + 3], s.alpha ? 0 : 255, 2);
         }
     });
-    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 10);  // and nothing else
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 10);  // and no other files
 }
 
 TEST(VideoOutput, GifAndPlainMp4) {
@@ -148,7 +148,7 @@ TEST(VideoOutput, GifAndPlainMp4) {
     fs::path gif = folder.path() / "a.gif", mp4 = folder.path() / "a.mp4";
     VideoOutput output = *start_video_output(test::ffmpeg(), gif, settings(VideoCodec::Gif, true));
     for (uint32_t i = 0; i < 10; ++i)
-        EXPECT_TRUE(write_video_frame(output, frame(i / 5, true)));  // some are equal
+        EXPECT_TRUE(write_video_frame(output, frame(i / 5, true)));  // some are equal to the one before
     auto finished = finish_video_output(std::move(output));
     ASSERT_TRUE(finished) << test::error_text(finished);
     EXPECT_THAT(describe(gif), HasSubstr("nb_read_packets=10\n"));
@@ -160,7 +160,7 @@ TEST(VideoOutput, GifAndPlainMp4) {
     ASSERT_TRUE(finish_mp4_output(std::move(output), &sound));
     EXPECT_NEAR(find_click(mp4), 0.501, 0.002);
 
-    // What is there already stays, and the finished film isn't lost.
+    // An existing file must stay, and the finished film must not be lost.
     output = *start_mp4_output(test::ffmpeg(), mp4,
                                settings(VideoCodec::H264, false, ColorMode::SdrLimited, Crf{20}), false);
     EXPECT_TRUE(write_mp4_frame(output, frame(0)));
@@ -208,7 +208,7 @@ TEST(VideoOutput, RefusesWhatACodecCantHold) {
     EXPECT_THAT(hlg.arguments, Contains("main10"));
     EXPECT_THAT(hlg.arguments, Contains("+yuv420p10le"));
 
-    // An ffmpeg with another AV1 encoder.
+    // Simulates an ffmpeg with a different AV1 encoder.
     TempMediaDir folder = test::temp_dir();
     test::write(folder.path() / "ffmpeg", "#!/bin/sh\necho ' V..... libsvtav1'");
     fs::permissions(folder.path() / "ffmpeg", fs::perms::owner_all);
@@ -218,7 +218,7 @@ TEST(VideoOutput, RefusesWhatACodecCantHold) {
     EXPECT_THAT(av1.arguments, Contains("libsvtav1"));
 }
 
-// Noise, since that shows every rounding.
+// Noise reveals every rounding difference.
 TEST(YuvRows, AreWhatFfmpegMakes) {
     constexpr uint32_t w = 320, h = 64;
     Pixels rgba(w * h * 4), planes(yuv_bytes({w, h}));
@@ -246,7 +246,7 @@ TEST(YuvRows, AreWhatFfmpegMakes) {
     EXPECT_LE(differ, 100);
 }
 
-// Drawn by the output's threads, and shown twice.
+// Frames may be drawn by the output's threads, and shown twice.
 TEST(VideoOutput, FramesMayBeDrawnLater) {
     TempMediaDir folder = test::temp_dir();
     for (VideoCodec codec : {VideoCodec::H264, VideoCodec::PngMov}) {
@@ -294,7 +294,7 @@ TEST(VideoOutput, AWrongFrameEndsIt) {
         HasSubstr("MP4에는 FrameSize { width: 64, height: 48 } 크기의 Opaque 프레임이 필요하다. 입력 "));
     EXPECT_THAT(test::error_text(write_mp4_frame(output, frame(0))), HasSubstr("중단된 MP4 출력"));
 
-    // An encoder that dies says why, and a cancelled one ends at once.
+    // If an encoder dies, the error says why. A cancelled one ends at once.
     Ffmpeg stopping = test::ffmpeg();
     stopping.cancel = std::make_shared<CancelToken>();
     output = *start_video_output(stopping, folder.path() / "a.mov", settings(VideoCodec::PngMov));

@@ -10,14 +10,14 @@
 
 namespace stage {
 
-// The encoder gives back what it has read, and the next frame takes it.
+// Reuses the memory of frames that the encoder has read.
 class FrameMemory {
   public:
     std::shared_ptr<uint8_t> take(size_t size) {
         std::lock_guard guard(lock_);
         for (const auto& one : all_) {
             if (one.use_count() > 1) continue;
-            std::atomic_thread_fence(std::memory_order_acquire);  // after its last reader
+            std::atomic_thread_fence(std::memory_order_acquire);  // all readers must have finished
             return one;
         }
         auto* fresh = static_cast<uint8_t*>(allocate_memory(size));
@@ -27,12 +27,12 @@ class FrameMemory {
 
   private:
     std::mutex lock_;
-    std::vector<std::shared_ptr<uint8_t>> all_;  // each has room for a frame
+    std::vector<std::shared_ptr<uint8_t>> all_;  // each has room for one frame
 };
 
 namespace {
 
-// Rows that are drawn and converted together: all that they are made of stays in the processor's caches.
+// Rows that are drawn and converted together. They are few enough to stay in the processor's caches.
 constexpr uint32_t band = 8;
 
 FrameBytes draw_yuv(const OutputFrame& frame, FrameMemory& memory) {

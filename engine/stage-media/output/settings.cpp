@@ -10,8 +10,8 @@ namespace {
 struct CodecRow {
     std::string_view encoder, pixel_format, container;
     bool alpha, even_size;
-    bool takes_quality;    // and the full range of values
-    uint32_t largest_crf;  // as the encoder counts
+    bool takes_quality;    // and whether it supports the full range of values
+    uint32_t largest_crf;  // on the encoder's own scale
 };
 constexpr CodecRow codecs[] = {
     {"libx264", "yuv420p", "mp4", false, true, true, 51},
@@ -20,7 +20,7 @@ constexpr CodecRow codecs[] = {
     {"png", "rgba", "mov", true, false, false, 0},
     {"prores_ks", "yuva444p10le", "mov", true, false, false, 0},
     {"libvpx-vp9", "yuv420p", "webm", true, true, true, 63},
-    {"", "yuv420p", "webm", false, true, true, 63},  // AV1: whichever encoder there is
+    {"", "yuv420p", "webm", false, true, true, 63},  // AV1: the encoder is chosen later
     {"", "", "gif", true, false, false, 0},
 };
 
@@ -50,7 +50,7 @@ MediaResult<void> check_settings(const OutputSettings& s, const CodecRow& codec)
     return {};
 }
 
-// The encoder that this ffmpeg has, with its arguments.
+// Returns the AV1 encoder that this ffmpeg contains, and adds its arguments.
 MediaResult<std::string_view> choose_av1_encoder(ChildCommand& command) {
     ChildCommand list = make_ffmpeg_command({command.program, command.cancel});
     list.add({"-encoders"});
@@ -77,7 +77,7 @@ MediaResult<void> add_gif_args(ChildCommand& command, FpsParts fps) {
     return {};
 }
 
-// Gives the encoder's name.
+// Returns the encoder's name.
 MediaResult<std::string_view> add_codec_args(ChildCommand& command, const OutputSettings& s,
                                              const ColorRow& color) {
     switch (s.codec) {
@@ -163,7 +163,7 @@ MediaResult<std::string_view> add_video_encoder_args(ChildCommand& command, cons
     command.add({"-color_range", color.range, "-color_primaries", color.primaries, "-color_trc",
                  color.transfer, "-colorspace", color.space, "-vsync", "0", "-c:v", encoder, "-threads:v",
                  "4"});
-    // The plus forbids ffmpeg to take another format.
+    // The plus stops ffmpeg from choosing another format.
     command.add({"-pix_fmt", fill("+{}", pixel_format)});
     if (codec.container != "webm") {
         command.add(

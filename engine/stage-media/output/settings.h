@@ -1,4 +1,4 @@
-// What a video file can be written as, and the arguments that make ffmpeg write it.
+// The formats in which video files can be written, with the ffmpeg arguments for them.
 #pragma once
 
 #include <cstdint>
@@ -12,12 +12,12 @@
 namespace stage {
 
 enum class VideoCodec : uint8_t { H264, Hevc, ProRes422, PngMov, ProRes4444, Vp9, Av1, Gif };
-// A constant quality or a bit rate; others always write all there is.
+// Whether the codec accepts a constant quality or a bit rate. The others always keep everything.
 bool codec_takes_quality(VideoCodec codec);
 
 enum class ColorMode : uint8_t { SdrLimited, SdrFull, Sdr10, HdrPq, HdrHlg };
 
-// Of the constant quality that an encoder holds: the less, the better.
+// Constant quality. Smaller values are better.
 struct Crf {
     uint32_t value;
 };
@@ -33,26 +33,27 @@ struct OutputSettings {
     Quality quality;
     FrameSize size;
     FpsParts fps;
-    // Ticks a second of the video track: with the numerator of the rate, every frame begins on a tick.
+    // Ticks per second in the video track. With the numerator of the frame rate, every frame starts on a
+    // tick.
     uint32_t timescale() const { return fps.num(); }
 };
 
-// Whether frames of so many bits are handed over as YuvRows makes them, and not as RGBA.
+// Whether frames with this many bits are sent in the form of YuvRows instead of RGBA.
 bool takes_yuv(const OutputSettings& settings, uint8_t bits);
 
-// Says before a raw input what its colours are. Since 7 ffmpeg goes by the frames themselves, and not by what
-// is said of the output.
+// Adds the input's colour properties before a raw input. ffmpeg 7 and later uses these and ignores the
+// options of the output.
 void add_raw_color_args(ChildCommand& command, const OutputSettings& settings, uint8_t bits);
 
-// Appends the encoder's arguments to a command whose input is raw video; the path comes after them. Gives the
-// file extension.
+// Adds the encoder's arguments to a command that reads raw video. The caller adds the path after them.
+// Returns the file extension.
 MediaResult<std::string_view> add_video_encoder_args(ChildCommand& command, const OutputSettings& settings,
                                                      uint8_t bits = 8);
 
-// The refusal of a GIF with sound, for callers to give before a frame is written.
+// Returns the error for a GIF with sound, so that callers can refuse it before writing any frame.
 MediaError make_gif_audio_error();
 
-// "영상 출력: {}"
+// Returns "영상 출력: {}".
 std::unexpected<MediaError> output_error(std::string_view reason);
 
 }  // namespace stage

@@ -22,10 +22,10 @@ struct OutputState {
     fs::path path;
     uint64_t frames = 0;
     RawFrames raw = {};
-    std::unique_ptr<FrameWriter> writer = nullptr;  // none after an abort
+    std::unique_ptr<FrameWriter> writer = nullptr;  // empty after an error
 
     size_t frame_bytes() const { return size_t(settings.size.width) * settings.size.height * 4 * (bits / 8); }
-    // Whether a frame brings all of its pixels.
+    // Whether the frame is complete.
     bool is_whole(const OutputFrame& frame) const {
         if (frame.again) return frames > 0;
         return frame.rows || frame.pixels.size == frame_bytes();
@@ -81,7 +81,7 @@ MediaResult<VideoOutput> start_output(ChildCommand command, const fs::path& path
     return VideoOutput(std::move(state));
 }
 
-// The encoder's own words, when it refused a frame.
+// If the encoder refuses the frame, returns its own error.
 MediaResult<void> write_frame(OutputState& state, OutputFrame frame) {
     if (state.writer->write(make_raw_frame(state.raw, std::move(frame)))) {
         ++state.frames;
@@ -92,7 +92,7 @@ MediaResult<void> write_frame(OutputState& state, OutputFrame frame) {
     return finished;
 }
 
-// Takes the video as it is and encodes the sound beside it.
+// Copies the video unchanged and adds the encoded sound.
 MediaResult<std::string> mux_sound(OutputState& state, AudioMixPlan& sound, bool plain) {
     std::string output = "mux." + state.extension;
     ChildCommand command = make_ffmpeg_command(state.ffmpeg);

@@ -1,4 +1,4 @@
-// Frames and sound into a video file.
+// Writes frames and sound to a video file.
 #pragma once
 
 #include <filesystem>
@@ -12,7 +12,7 @@ namespace stage {
 
 struct OutputState;
 
-// A video file that is being written. Letting go of it before the end leaves nothing on the disk.
+// A video file that is being written. If it is destroyed before the end, nothing remains on the disk.
 struct VideoOutput {
     std::unique_ptr<OutputState> state;
 
@@ -22,16 +22,16 @@ struct VideoOutput {
     ~VideoOutput();
 };
 
-// Starts the encoder. `bits` is that of the frames to come. Nothing appears at `path` before the end, and a
-// file that is there by then isn't replaced.
+// Starts the encoder for frames with this many bits per channel. The file appears at `path` only when it is
+// finished, and never replaces an existing one.
 MediaResult<VideoOutput> start_video_output(const Ffmpeg& ffmpeg, const std::filesystem::path& path,
                                             const OutputSettings& settings, uint8_t bits = 8);
-// A refused or failed frame ends the whole output: later ones are refused too.
+// If a frame is refused or fails, the output ends and refuses all later frames.
 MediaResult<void> write_video_frame(VideoOutput& output, OutputFrame frame);
-// Ends the video, adds the sound when there is any, and moves the file to its path, which is the result.
+// Ends the video, adds the sound if there is any, moves the file to its path and returns that.
 MediaResult<std::filesystem::path> finish_video_output(VideoOutput output, AudioMixPlan* sound = nullptr);
 
-// The plain export: H.264 of opaque 8-bit frames, with the size, rate and quality of the settings.
+// Writes a plain H.264 file from opaque 8-bit frames, using the size, rate and quality of the settings.
 MediaResult<VideoOutput> start_mp4_output(const Ffmpeg& ffmpeg, const std::filesystem::path& path,
                                           const OutputSettings& settings, bool has_sound);
 MediaResult<void> write_mp4_frame(VideoOutput& output, OutputFrame frame);

@@ -8,14 +8,14 @@
 namespace stage {
 namespace {
 
-// Weights of the colours in 15 bits.
+// Weights of the colours, scaled by 2^15.
 struct Weights {
     int32_t red, green, blue;
     constexpr int32_t of(int32_t r, int32_t g, int32_t b) const { return red * r + green * g + blue * b; }
 };
 constexpr Weights to_y{5983, 20127, 2032}, to_u{-3298, -11094, 14392}, to_v{14392, -13073, -1320};
 
-// The colour differences are halved in height by a bicubic filter over eight rows, in 12 bits.
+// A bicubic filter over eight rows halves the height of the colour planes. Its weights are scaled by 2^12.
 constexpr int32_t taps = 8;
 constexpr std::array<int16_t, taps> filter{-58, -172, 492, 1786, 1786, 492, -172, -58};
 
@@ -28,7 +28,7 @@ constexpr std::array<int16_t, taps> filter{-58, -172, 492, 1786, 1786, 492, -172
     }
 }
 
-// Of two pixels each, with 7 bits behind the point.
+// Combines two pixels each. The results have 7 fractional bits.
 [[VECTOR_LOOPS]] void read_colors(const uint32_t* __restrict pixels, int32_t count, int16_t* __restrict u,
                                   int16_t* __restrict v) {
     constexpr int32_t middle = (256 << 15) + (1 << 9);
@@ -75,7 +75,7 @@ void YuvRows::add(const uint8_t* rgba) {
 }
 
 void YuvRows::write_colors(int32_t row) {
-    // Beyond the edges lie copies of the first and last rows.
+    // Beyond the edges, the first and last rows are repeated.
     std::array<int16_t, taps> weights{};
     const int32_t first = std::clamp(2 * row - taps / 2 + 1, 0, std::max(height_ - taps, 0));
     for (int32_t i = 0; i < taps; ++i) {

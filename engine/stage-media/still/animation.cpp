@@ -15,7 +15,7 @@ namespace {
 
 constexpr uintmax_t max_file_bytes = 256 << 20;
 constexpr size_t max_unpacked_bytes = 512 << 20;
-constexpr uint64_t max_unpacked_pixels = 2'000'000'000;  // of all pictures: a minute's work
+constexpr uint64_t max_unpacked_pixels = 2'000'000'000;  // of all pictures together: a minute's work
 
 std::string big_endian(uint32_t value) {
     return {char(value >> 24), char(value >> 16), char(value >> 8), char(value)};
@@ -26,7 +26,7 @@ void add_chunk(std::string& png, std::string_view name, std::string_view data) {
     png += big_endian(uint32_t(crc32(0, reinterpret_cast<const Bytef*>(body.data()), uInt(body.size()))));
 }
 
-// The pictures are those of whole PNGs; only what stands between them is new.
+// Builds an animated PNG by copying the image data of complete PNGs and adding what goes between.
 class AnimatedPng {
   public:
     AnimatedPng(FrameSize size, uint32_t count) : size_(size) {
@@ -95,7 +95,7 @@ MediaResult<std::string> unpack_webp_animation(const std::filesystem::path& path
             return read_failure("WebP picture is damaged or cut off");
         const auto png = encode_png(size, {canvas, size_t(size.width) * size.height * 4});
         if (!png) return read_failure(png.error());
-        // Browsers take what is shorter than anybody can see for a tenth of a second.
+        // Browsers show frames for a tenth of a second if their duration is too short to see.
         animation.add(*png, end - time > 10 ? uint32_t(end - time) : 100);
         if (animation.bytes() > max_unpacked_bytes) return read_failure("WebP animation is too long");
     }

@@ -1,4 +1,4 @@
-// Animated WebP pictures, which ffmpeg can't read, become animated PNGs, which it can.
+// Converts animated WebP pictures, which ffmpeg can't read, to animated PNGs, which it can.
 #pragma once
 
 #include <filesystem>

@@ -1,10 +1,10 @@
-// The beginning of an AV1 stream, as far as the picture's size.
+// Reads the start of an AV1 stream, up to the picture's size.
 #include "stage-media/still/boxes.h"
 
 namespace stage {
 namespace {
 
-// Bits from the highest on. Past the end come zeros, and `failed` tells.
+// Reads bits, the highest first. Past the end it returns zeros and sets `failed`.
 class BitReader {
   public:
     explicit BitReader(std::string_view bytes) : bytes_(bytes) {}
@@ -26,14 +26,13 @@ class BitReader {
     size_t at_ = 0;
 };
 
-// Timing, decoder model and operating points stand before the size.
+// Skips the timing, decoder model and operating points, which come before the size.
 void skip_operating_points(BitReader& reader) {
     int delay_bits = 0;
     bool has_model = false;
-    if (reader.flag()) {  // timing
+    if (reader.flag()) {  // timing information
         reader.skip(64);
-        if (reader.flag()) {  // equal intervals, whose length is coded with as many leading zeros as further
-                              // bits
+        if (reader.flag()) {  // equal intervals; their length has as many leading zeros as further bits
             int zeros = 0;
             while (zeros < 32 && !reader.failed() && !reader.flag()) ++zeros;
             if (zeros < 32) reader.skip(size_t(zeros));

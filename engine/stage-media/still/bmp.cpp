@@ -1,4 +1,4 @@
-// Windows and OS/2 bitmaps.
+// Decodes Windows and OS/2 bitmaps.
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -59,7 +59,7 @@ BmpHeader read_header(ByteReader& reader) {
     }
     read_masks(header, reader, size);
     if (header.bits > 8) return header;
-    // Masks behind a header of 40 bytes push the colours on; longer headers hold them.
+    // After a header of 40 bytes, the colours come after the masks. Longer headers contain the masks.
     reader.seek(std::max<size_t>(reader.at(), size_t(file_header) + size));
     if (color_count == 0 || color_count > 256) color_count = 1u << header.bits;
     for (uint32_t i = 0; i < color_count && !reader.at_end() && reader.at() < header.pixels_at; ++i) {
@@ -70,7 +70,7 @@ BmpHeader read_header(ByteReader& reader) {
     return header;
 }
 
-// The bits of a mask as 0 to 255.
+// Extracts the bits of a mask and scales them to 0 to 255.
 uint8_t masked(uint32_t value, uint32_t mask) {
     if (mask == 0) return 0;
     uint32_t most = mask >> std::countr_zero(mask), bits = (value & mask) >> std::countr_zero(mask);
@@ -99,7 +99,8 @@ void read_row(const BmpHeader& header, ByteReader reader, uint8_t* out) {
     }
 }
 
-// Runs of one colour, or of two in turn, and pieces copied as they are; a zero byte begins a command.
+// Reads runs of one or two alternating colours, and pieces that are copied unchanged. A zero byte starts a
+// command.
 bool read_runs(const BmpHeader& header, ByteReader& reader, std::vector<uint8_t>& indices) {
     bool halves = header.compression == RunsOf4;
     int64_t x = 0, y = 0;

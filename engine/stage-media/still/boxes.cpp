@@ -10,19 +10,20 @@ namespace {
 
 using Failure = std::string;
 
-// A picture is cropped, turned and mirrored once. Each goes over all of it, however few bytes it has.
+// Pictures are normally cropped, rotated and mirrored at most once. Each step processes the whole picture, so
+// a tiny file could otherwise take very long.
 constexpr size_t max_transforms = 16;
 
 struct Box {
     std::string_view type, body;
-    size_t body_at = 0;  // in the file
+    size_t body_at = 0;  // position in the file
 };
 
 struct Extent {
     uint64_t offset = 0, length = 0;
 };
 struct Location {
-    bool in_item_data = false;  // in the "idat" box, not in the file
+    bool in_item_data = false;  // in the "idat" box rather than directly in the file
     std::vector<Extent> extents;
 };
 struct Reference {
@@ -35,11 +36,11 @@ struct Meta {
     std::map<uint32_t, Location> locations;
     std::vector<Reference> references;
     std::vector<Box> properties;
-    std::map<uint32_t, std::vector<size_t>> property_indices;  // from 1
+    std::map<uint32_t, std::vector<size_t>> property_indices;  // counted from 1
     std::string_view item_data;
 };
 
-// Calls on_box for each box; gives the reason when one doesn't fit.
+// Calls on_box for each box. Returns an error if a box doesn't fit.
 template <class OnBox>
 Result<void, Failure> for_boxes(std::string_view bytes, size_t at, OnBox on_box) {
     for (size_t begin = 0; begin < bytes.size();) {
@@ -47,7 +48,7 @@ Result<void, Failure> for_boxes(std::string_view bytes, size_t at, OnBox on_box)
         uint64_t size = reader.u32();
         std::string_view type = reader.take(4);
         if (size == 1) size = reader.number(8);
-        if (size == 0) size = bytes.size() - begin;  // up to the end
+        if (size == 0) size = bytes.size() - begin;  // extends to the end
         if (reader.failed() || size < reader.at() || size > bytes.size() - begin) {
             return fail(Failure("box is cut off"));
         }
@@ -58,7 +59,7 @@ Result<void, Failure> for_boxes(std::string_view bytes, size_t at, OnBox on_box)
     return {};
 }
 
-// Boxes with a version begin with it and three bytes of flags.
+// Reads the version and the three bytes of flags at the start of a box.
 ByteReader open_full_box(std::string_view body, uint8_t& version, uint32_t& flags) {
     ByteReader reader(body, true);
     version = reader.u8();
@@ -90,7 +91,7 @@ Result<void, Failure> read_locations(std::string_view body, Meta& meta) {
         Location& location = meta.locations[id];
         location.in_item_data = method == 1;
         int extents = reader.u16();
-        // Extents that take no bytes of the file would fill the memory.
+        // Extents that take no space in the file could otherwise fill the memory.
         if (extents > 1 && index_size + offset_size + length_size == 0) return fail(Failure("damaged iloc"));
         for (; extents > 0 && !reader.failed(); --extents) {
             reader.skip(index_size);
@@ -125,7 +126,7 @@ Result<void, Failure> read_associations(std::string_view body, Meta& meta) {
     for (uint32_t count = reader.u32(); count > 0 && !reader.failed(); --count) {
         uint32_t id = version < 1 ? reader.u16() : reader.u32();
         for (int links = reader.u8(); links > 0 && !reader.failed(); --links) {
-            // The highest bit only says that a reader must know the property.
+            // The highest bit only says that readers must support the property.
             meta.property_indices[id].push_back(wide ? reader.u16() & 0x7fff : reader.u8() & 0x7f);
         }
     }
@@ -244,7 +245,7 @@ Result<std::string, Failure> read_data(std::string_view file, const std::vector<
         }
         if (extent.offset > source.size()) return fail(Failure("iloc leaves idat"));
         data += source.substr(extent.offset, extent.length ? extent.length : source.npos);
-        // Extents may overlap, but no honest file holds more than itself.
+        // Extents may overlap, but a valid picture is never larger than its file.
         if (data.size() > file.size()) return fail(Failure("iloc repeats the file"));
     }
     return data;
@@ -296,7 +297,7 @@ Result<Span, Failure> crop_side(Fraction extent, Fraction offset, uint32_t side)
     if (extent.num % extent.den != 0) return fail(Failure("clap: fractional pixel extent"));
     int64_t length = extent.num / extent.den;
     if (length > side) return fail(Failure("clap: aperture exceeds image"));
-    // The offset moves the centre; doubled, since a centre may lie between two pixels.
+    // The offset moves the centre. All values are doubled, since the centre may be between two pixels.
     __int128 first = __int128(side - length) * offset.den + 2 * __int128(offset.num),
              unit = 2 * __int128(offset.den);
     if (first < 0 || first / unit > side - length) return fail(Failure("clap: aperture outside image"));

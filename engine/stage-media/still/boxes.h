@@ -1,5 +1,5 @@
-// The container of HEIC and AVIF pictures: which item is the picture, where its data lies and how it is
-// shown.
+// Reads the container of HEIC and AVIF pictures: which item is the picture, where its data is and how it must
+// be shown.
 #pragma once
 
 #include <cstdint>
@@ -14,24 +14,24 @@
 
 namespace stage {
 
-// A number of pixels as the file has it.
+// A number of pixels, as stored in the file.
 struct Fraction {
     int64_t num = 0, den = 1;
 };
 
-// What is done to the decoded picture, in this order.
+// Changes that are applied to the decoded picture, in this order.
 struct CleanAperture {
-    Fraction width, height, horizontal_offset, vertical_offset;  // the offsets are those of the centres
+    Fraction width, height, horizontal_offset, vertical_offset;  // offsets from the picture's centre
 };
 struct QuarterTurns {
-    int count = 0;  // against the clock
+    int count = 0;  // counterclockwise
 };
 struct Mirror {
-    bool left_right = false;  // else top and bottom change places
+    bool left_right = false;  // if false, top and bottom are swapped
 };
 using PictureTransform = std::variant<CleanAperture, QuarterTurns, Mirror>;
 
-// How the colours are coded, by the numbers of ITU-T H.273.
+// How the colours are encoded, using the numbers of ITU-T H.273.
 struct CodedColors {
     uint16_t primaries = 2, transfer = 2, matrix = 2;
     bool full_range = false;
@@ -41,7 +41,7 @@ struct CodedColors {
 
 struct PictureItem {
     uint32_t id = 0;
-    FrameSize size;  // as coded; empty when the file doesn't say
+    FrameSize size;  // as encoded; empty if the file doesn't contain it
     std::vector<PictureTransform> transforms;
     std::optional<CodedColors> colors;
     std::string_view icc;
@@ -53,22 +53,22 @@ struct PictureFile {
     PictureItem picture;
     std::optional<PictureItem> alpha;
     bool premultiplied = false;
-    std::string data, alpha_data;  // only read for AVIF
+    std::string data, alpha_data;  // only filled for AVIF
 };
 
-// The views point into the file. The error is a text.
+// The views refer to `file`. The error is a text.
 Result<PictureFile, std::string> read_picture_file(std::string_view file, bool with_data);
 
 struct CropBox {
     uint32_t x = 0, y = 0, width = 0, height = 0;
 };
-// The part of a picture that its clean aperture leaves: whole pixels, or an error.
+// Returns the part of a picture that its clean aperture selects. It must consist of whole pixels.
 Result<CropBox, std::string> find_crop(const CleanAperture& aperture, FrameSize size);
-// What the transforms make of a picture's size.
+// Returns the size of a picture after the transforms.
 Result<FrameSize, std::string> transformed_size(FrameSize size,
                                                 const std::vector<PictureTransform>& transforms);
 
-// The picture size that an AV1 stream begins with.
+// Reads the picture size from the start of an AV1 stream.
 Result<FrameSize, std::string> read_av1_size(std::string_view stream);
 
 }  // namespace stage

@@ -1,5 +1,5 @@
-// Reads numbers from the bytes of a file. Reading past the end gives zeros and is remembered, so that a
-// parser checks once and not at each number.
+// Reads numbers from the bytes of a file. Reading past the end returns zeros and sets `failed`, so parsers
+// needn't check every number.
 #pragma once
 
 #include <cstdint>

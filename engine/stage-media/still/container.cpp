@@ -1,4 +1,4 @@
-// HEIC and AVIF pictures. Both are turned, mirrored and cropped by what their container says.
+// Decodes HEIC and AVIF pictures. Both are rotated, mirrored and cropped as their container says.
 #include <lcms2.h>
 #include <libheif/heif.h>
 
@@ -36,7 +36,7 @@ void crop(Still& still, const CropBox& box) {
 }
 
 MediaResult<void> apply_transforms(Still& still, const std::vector<PictureTransform>& transforms) {
-    constexpr int turned[] = {1, 8, 3, 6};  // orientations of EXIF for quarter turns against the clock
+    constexpr int turned[] = {1, 8, 3, 6};  // EXIF orientations for counterclockwise quarter turns
     for (const PictureTransform& transform : transforms) {
         if (const auto* aperture = std::get_if<CleanAperture>(&transform)) {
             crop(still, TRY(or_read_failure(find_crop(*aperture, still.size))));
@@ -65,7 +65,7 @@ std::string make_display_p3_profile() {
     return bytes;
 }
 
-// The common end of both: colours and position as the container has them.
+// Shared by both formats: applies the container's transforms and colours.
 MediaResult<DecodedImage> finish_item(Still still, const PictureItem& item) {
     TRY(apply_transforms(still, item.transforms));
     still.icc = item.icc;
@@ -83,7 +83,7 @@ MediaResult<void> check_sizes(FrameSize coded, const PictureItem& item) {
 
 MediaResult<void> write_stream(const fs::path& path, std::string_view data) {
     std::ofstream out(path, std::ios::binary);
-    out << std::string_view("\x12\0", 2) << data;  // an empty unit that begins a picture
+    out << std::string_view("\x12\0", 2) << data;  // an empty unit that marks the start of a picture
     out.close();
     if (!out) return io_error(errno);
     return {};
@@ -138,7 +138,7 @@ MediaResult<DecodedImage> decode_heic_file(const fs::path& path) {
                                                                                    heif_image_handle_release);
     std::unique_ptr<heif_decoding_options, decltype(&heif_decoding_options_free)> options(
         heif_decoding_options_alloc(), heif_decoding_options_free);
-    options->ignore_transformations = true;  // the library rounds the clean aperture
+    options->ignore_transformations = true;  // the library would round the clean aperture
     options->convert_hdr_to_8bit = true;
     options->strict_decoding = true;
     if (error.code == heif_error_Ok) {

@@ -16,13 +16,13 @@ namespace {
 namespace fs = std::filesystem;
 using namespace std::string_view_literals;
 
-// A decoder takes the whole file or, where the library wants that, its path.
+// Decoders get the whole file, or its path if their library needs that.
 using DecodeBytes = MediaResult<Still> (*)(std::string_view);
 
 struct Format {
-    std::string_view mark;  // at the beginning; empty: none
+    std::string_view mark;  // at the start of the file; may be empty
     std::string_view extensions;
-    DecodeBytes decode;  // null: by path
+    DecodeBytes decode;  // null if the decoder needs the path
 };
 constexpr Format formats[] = {
     {"\xff\xd8\xff"sv, ".jpg.jpeg.jpe.jfif", decode_jpeg},
@@ -58,7 +58,7 @@ MediaResult<DecodedImage> decode_by_codec(std::string_view head, const fs::path&
     if (!format->decode) {
         return format->extensions == ".exr" ? decode_exr(file) : finish_still(TRY(decode_tiff(file)));
     }
-    constexpr uintmax_t max_file_bytes = 1 << 30;  // the largest picture without compression needs half of it
+    constexpr uintmax_t max_file_bytes = 1 << 30;  // the largest uncompressed picture needs half of it
     std::string bytes = TRY(read_limited(file, max_file_bytes, "파일이 너무 크다"));
     return finish_still(TRY(format->decode(bytes)));
 }

@@ -1,4 +1,4 @@
-// Picture files to pixels.
+// Decodes picture files.
 #pragma once
 
 #include <filesystem>
@@ -8,8 +8,8 @@
 
 namespace stage {
 
-// Any picture file, upright and in sRGB, whatever its format, orientation and colour profile. The
-// few that ffmpeg has to read are read by the one that this machine has, unless one is given.
+// Decodes any picture file, and returns it upright and in sRGB. The few formats that need ffmpeg use the
+// given one, or the one on this machine if none is given.
 MediaResult<DecodedImage> decode_image_file(const Ffmpeg& ffmpeg, const std::filesystem::path& file);
 
 }  // namespace stage

@@ -39,14 +39,15 @@ struct PngWriter {
     }
 };
 
-// setjmp stands alone here: nothing on this frame needs a destructor.
+// setjmp needs its own function, in which nothing has a destructor.
 bool write_png(PngWriter& writer, FrameSize size, png_bytepp rows) {
     png_structp png = writer.png;
     if (setjmp(png_jmpbuf(png)) != 0) return false;
     png_set_write_fn(png, &writer, PngWriter::write, nullptr);
     png_set_IHDR(png, writer.info, size.width, size.height, 8, PNG_COLOR_TYPE_RGBA, PNG_INTERLACE_NONE,
                  PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
-    // Frames are looked at once: a quick level costs a tenth in size and saves two thirds of the time.
+    // Such pictures are usually viewed only once. A fast level makes them a tenth larger but takes a third of
+    // the time.
     png_set_compression_level(png, 2);
     png_set_filter(png, 0, PNG_FILTER_SUB | PNG_FILTER_UP);
     png_set_sRGB(png, writer.info, PNG_sRGB_INTENT_PERCEPTUAL);

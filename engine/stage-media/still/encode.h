@@ -1,4 +1,4 @@
-// Pixels to picture files.
+// Encodes picture files.
 #pragma once
 
 #include <cstdint>
@@ -10,15 +10,15 @@
 
 namespace stage {
 
-// 8-bit RGBA with straight alpha. The error is the encoder's text.
+// Expects 8-bit RGBA with straight alpha. The error is the encoder's text.
 Result<std::string, std::string> encode_png(FrameSize size, std::span<const uint8_t> pixels);
 
-// 8-bit RGBA, whose alpha is dropped; quality 1 to 100, others count as the nearest. A baseline JPEG is
-// appended to `out`, which may already hold a header.
+// Appends a baseline JPEG to `out`, which may already contain a header. Expects 8-bit RGBA and drops the
+// alpha. The quality is limited to 1 to 100.
 Result<void, std::string> append_jpeg(std::string& out, FrameSize size, std::span<const uint8_t> pixels,
                                       int quality);
 
-// 8-bit RGBA with straight alpha; quality as above. At most 16383 pixels a side.
+// Expects 8-bit RGBA with straight alpha and at most 16383 pixels per side. The quality is limited as above.
 Result<std::string, std::string> encode_webp(FrameSize size, std::span<const uint8_t> pixels, int quality);
 
 }  // namespace stage

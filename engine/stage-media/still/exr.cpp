@@ -1,4 +1,4 @@
-// OpenEXR: light as fractions without end.
+// Decodes OpenEXR, which stores light as floating-point numbers without an upper limit.
 #include <OpenEXR/ImfChannelList.h>
 #include <OpenEXR/ImfFrameBuffer.h>
 #include <OpenEXR/ImfInputFile.h>
@@ -21,11 +21,11 @@ namespace exr = OPENEXR_IMF_NAMESPACE;
 using Box = IMATH_NAMESPACE::Box2i;
 
 struct Windows {
-    Box shown, stored;  // both include their last row and column
+    Box shown, stored;  // both include the last row and column
     uint32_t width = 0, height = 0;
 };
 
-// The library takes memory for an attribute before it reads it, however short the file is.
+// The library allocates memory for an attribute before reading it, even if the file is much shorter.
 bool has_fitting_attributes(const std::filesystem::path& path) {
     std::ifstream in(path, std::ios::binary);
     in.seekg(0, std::ios::end);
@@ -56,7 +56,7 @@ MediaResult<Windows> check_windows(const Box& shown, const Box& stored) {
     return windows;
 }
 
-// Only what is shown, from the picture as it is stored.
+// Cuts the visible part out of the stored picture.
 std::vector<float> cut_out(const std::vector<float>& stored, const Windows& w) {
     std::vector<float> shown(size_t(w.width) * w.height * 4);
     size_t stride = length(w.stored.min.x, w.stored.max.x);
@@ -74,7 +74,7 @@ std::vector<float> cut_out(const std::vector<float>& stored, const Windows& w) {
 std::vector<float> read_channels(exr::InputFile& file, const Windows& w) {
     size_t width = length(w.stored.min.x, w.stored.max.x);
     std::vector<float> pixels(width * length(w.stored.min.y, w.stored.max.y) * 4);
-    // The library counts from the origin, which may lie outside the picture.
+    // The library counts from the origin, which may be outside the picture.
     ptrdiff_t origin = -(ptrdiff_t(w.stored.min.y) * ptrdiff_t(width) + w.stored.min.x) * 4;
     exr::FrameBuffer buffer;
     const char* names[] = {"R", "G", "B", "A"};
@@ -88,7 +88,8 @@ std::vector<float> read_channels(exr::InputFile& file, const Windows& w) {
     return pixels;
 }
 
-// Brightness alone, or with colour differences: the library makes colours of them.
+// Reads pictures with only brightness, or with brightness and colour differences. The library converts them
+// to colours.
 std::vector<float> read_brightness(const std::string& path, const Windows& w) {
     exr::RgbaInputFile file(path.c_str());
     size_t width = length(w.stored.min.x, w.stored.max.x);

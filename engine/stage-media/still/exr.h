@@ -6,7 +6,7 @@
 
 namespace stage {
 
-// Linear light with associated alpha, four fractions a pixel, to what sRGB can show.
+// Converts linear light with premultiplied alpha to sRGB. Each pixel has four floats.
 MediaResult<DecodedImage> convert_exr_image(std::span<const float> pixels, uint32_t width, uint32_t height);
 
 }  // namespace stage

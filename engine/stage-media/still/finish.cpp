@@ -1,4 +1,4 @@
-// Orientation, alpha and colour of decoded stills.
+// Applies orientation, alpha and colour profile to decoded stills.
 #include <lcms2.h>
 
 #include <algorithm>
@@ -12,7 +12,7 @@
 namespace stage {
 namespace {
 
-constexpr size_t smallest_profile = 132;  // a header and the number of its tags
+constexpr size_t smallest_profile = 132;  // a header and the number of tags
 
 struct Context {
     std::string error;
@@ -28,10 +28,10 @@ struct Context {
 using Profile = std::unique_ptr<void, decltype(&cmsCloseProfile)>;
 using Transform = std::unique_ptr<void, decltype(&cmsDeleteTransform)>;
 
-// Grey is taken from the first byte of a pixel.
+// Takes grey from the first byte of each pixel.
 constexpr cmsUInt32Number gray_of_rgba = COLORSPACE_SH(PT_GRAY) | CHANNELS_SH(1) | EXTRA_SH(3) | BYTES_SH(1);
 
-// The layout that suits the profile; 0 when the picture has no such samples.
+// Returns the sample layout that the profile needs, or 0 if the picture has no such samples.
 cmsUInt32Number input_format(cmsHPROFILE profile, SampleSpace space) {
     switch (cmsGetColorSpace(profile)) {
         case cmsSigRgbData:
@@ -49,7 +49,7 @@ void set_opaque(Pixels& pixels) {
     for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
 }
 
-// What inks look like without a profile.
+// Converts inks to colours if there is no profile.
 void cmyk_to_rgb(Pixels& pixels) {
     for (size_t i = 0; i < pixels.size(); i += 4) {
         uint32_t black = 255u - pixels[i + 3];
@@ -74,7 +74,7 @@ MediaResult<void> convert_to_srgb(Pixels& pixels, size_t width, std::string_view
     cmsUInt32Number format = input_format(profile.get(), space);
     if (format == 0) return read_failure("ICC profile doesn't fit the picture");
     Profile srgb(cmsCreate_sRGBProfileTHR(context.handle), cmsCloseProfile);
-    // Without its cache of the last colour, one transform serves all threads.
+    // Without the cache for the last colour, all threads can share one transform.
     Transform transform(cmsCreateTransformTHR(context.handle, profile.get(), format, srgb.get(), TYPE_RGBA_8,
                                               INTENT_PERCEPTUAL, cmsFLAGS_NOCACHE),
                         cmsDeleteTransform);
@@ -108,11 +108,11 @@ MediaResult<DecodedImage> finish_rgba8_image(uint32_t width, uint32_t height, Pi
     return DecodedImage{std::move(pixels), width, height, PixelRepresentation::SrgbStraight8};
 }
 
-// EXIF numbers the eight ways in which a picture can lie: bit 2 of the number less one swaps the axes.
+// EXIF has eight orientations. In the number minus one, bit 2 means that the axes are swapped.
 void turn_upright(Still& still) {
     if (still.orientation <= 1 || still.orientation > 8) return;
     size_t width = still.size.width, height = still.size.height;
-    // Where column 0 and row 0 of the stored picture lie in the upright one.
+    // Whether the first row or column of the stored picture ends up at the right, and at the bottom.
     constexpr bool from_right[] = {false, true, true, false, false, true, true, false};
     constexpr bool from_bottom[] = {false, false, true, true, false, false, true, true};
     int way = still.orientation - 1;

@@ -31,7 +31,7 @@ struct GifReader {
     }
 };
 
-// Reads on to the first picture and gives the transparent colour, or -1.
+// Reads on to the first picture and returns the transparent colour, or -1 if there is none.
 bool find_picture(GifFileType* gif, int& transparent) {
     for (;;) {
         GifRecordType type;
@@ -60,7 +60,7 @@ constexpr RowPass interlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
 
 }  // namespace
 
-// The first picture, at its place on the transparent canvas.
+// Decodes the first picture, at its position on the transparent canvas.
 MediaResult<Still> decode_gif(std::string_view file) {
     GifReader reader(file);
     GifFileType* gif = reader.gif;

@@ -13,10 +13,12 @@
 namespace stage {
 namespace {
 
-// Encoders write some ten. Each goes over the whole picture, however few bytes it has.
+// Encoders write about ten. Each scan processes the whole picture, so a tiny file could otherwise take very
+// long.
 constexpr int max_jpeg_scans = 64;
 
-// The library reports errors by a call that mustn't return: it jumps out of the library, over C code only.
+// The library reports errors through a function that must not return. It jumps out of the library, past C
+// code only.
 struct JpegReader {
     jpeg_decompress_struct jpeg = {};
     jpeg_error_mgr errors = {};
@@ -40,8 +42,7 @@ struct JpegReader {
         jpeg->err->format_message(jpeg, reader->message);
         std::longjmp(reader->out, 1);
     }
-    // A file that ends early would otherwise be shown with a grey rest. Lesser faults are common and
-    // harmless.
+    // Otherwise the missing part of an incomplete file would be grey. Lesser errors are common and harmless.
     static void warn(j_common_ptr jpeg, int level) {
         if (level < 0 && jpeg->err->msg_code == JWRN_JPEG_EOF) fail(jpeg);
     }
@@ -53,7 +54,8 @@ struct JpegReader {
         std::longjmp(reader->out, 1);
     }
 
-    // Runs calls of the library; false when one failed. The body owns nothing that needs a destructor.
+    // Runs calls of the library, and returns false if one fails. The body must not own anything that needs a
+    // destructor.
     template <class Body>
     bool run(Body body) {
         if (setjmp(out) != 0) return false;
@@ -123,7 +125,7 @@ MediaResult<Still> read_jpeg(std::string_view file, bool shrinks) {
     });
     if (!read) return read_failure(reader.message);
     if (inks && jpeg.saw_Adobe_marker) {
-        for (uint8_t& ink : still.pixels) ink = uint8_t(255 - ink);  // such files hold the light, not the ink
+        for (uint8_t& ink : still.pixels) ink = uint8_t(255 - ink);  // such files store light, not ink
     }
     return still;
 }

@@ -12,7 +12,7 @@ namespace {
 
 constexpr size_t max_profile_bytes = 16 << 20;
 
-// The library leaves by a jump when it fails: see run.
+// If the library fails, it jumps out: see `run`.
 struct PngReader {
     png_structp png = nullptr;
     png_infop info = nullptr;
@@ -38,7 +38,7 @@ struct PngReader {
         reader->rest.remove_prefix(size);
     }
 
-    // False when a call of the library failed. The body owns nothing that needs a destructor.
+    // Returns false if a call of the library fails. The body must not own anything that needs a destructor.
     template <class Body>
     bool run(Body body) {
         if (setjmp(png_jmpbuf(png)) != 0) return false;
@@ -47,7 +47,7 @@ struct PngReader {
     }
 };
 
-// A profile's name, a zero, the method and the compressed profile.
+// The chunk contains the profile's name, a zero, the compression method and the compressed profile.
 std::string unpack_profile(std::string_view chunk) {
     size_t name = chunk.find('\0');
     std::string profile;
@@ -67,7 +67,8 @@ std::string unpack_profile(std::string_view chunk) {
     return profile.empty() ? "?" : profile;
 }
 
-// The library would drop a profile that it dislikes, and the picture would be shown in wrong colours.
+// Reads the profile directly, since the library would drop one that it considers invalid, and the colours
+// would be wrong.
 std::string find_profile(PngReader& reader) {
     png_unknown_chunkp chunks = nullptr;
     int count = png_get_unknown_chunks(reader.png, reader.info, &chunks);
@@ -94,7 +95,7 @@ MediaResult<Still> decode_png(std::string_view file) {
     png_infop info = reader.info;
     bool read = reader.run([&] {
         png_set_read_fn(png, &reader, PngReader::read);
-        png_set_user_limits(png, 0x7fffffff, 0x7fffffff);  // check_image_size has the message
+        png_set_user_limits(png, 0x7fffffff, 0x7fffffff);  // check_image_size has the better error
         png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_ALWAYS, reinterpret_cast<png_const_bytep>("iCCP"),
                                     1);
         png_read_info(png, info);
@@ -120,7 +121,7 @@ MediaResult<Still> decode_png(std::string_view file) {
         png_read_end(png, info);
     });
     if (!read) return read_failure(reader.message);
-    still.orientation = find_orientation(reader);  // the chunk may stand behind the picture
+    still.orientation = find_orientation(reader);  // the chunk may come after the picture
     return still;
 }
 

@@ -22,10 +22,10 @@ FrameSize jpeg_size(ByteReader& in) {
         if (in.u8() != 0xff) return {};
         uint8_t marker = in.u8();
         while (marker == 0xff && !in.failed()) marker = in.u8();
-        if (marker == 0x01 || (marker & 0xf8) == 0xd0) continue;  // nothing follows these
+        if (marker == 0x01 || (marker & 0xf8) == 0xd0) continue;  // these have no data
         const size_t begin = in.at();
         const size_t next = begin + in.u16();
-        // C0 to CF begin a frame, but for those of tables and extensions.
+        // C0 to CF start a frame, except for those that start tables and extensions.
         const bool is_frame =
             marker >= 0xc0 && marker <= 0xcf && marker != 0xc4 && marker != 0xc8 && marker != 0xcc;
         if (is_frame) {
@@ -67,7 +67,7 @@ FrameSize bmp_size(ByteReader& in) {
         return {width, in.u16()};
     }
     const int64_t width = in.i32(), height = in.i32();
-    return {uint32_t(std::abs(width)), uint32_t(std::abs(height))};  // rows may stand from the top down
+    return {uint32_t(std::abs(width)), uint32_t(std::abs(height))};  // negative for top-down rows
 }
 
 struct Format {

@@ -1,4 +1,4 @@
-// How large a picture is, without decoding it.
+// Reads the size of a picture without decoding it.
 #pragma once
 
 #include <optional>
@@ -8,8 +8,8 @@
 
 namespace stage {
 
-// Of a PNG, JPEG, WebP or BMP file, as it is stored: what turns or scales it when shown isn't looked at. In a
-// JPEG the size stands behind its notes and small pictures, so `file` should be more than its first
+// Reads the size stored in a PNG, JPEG, WebP or BMP file, and ignores any rotation or scaling for display. In
+// a JPEG, the size comes after the metadata and thumbnails, so `file` should contain more than the first few
 // kilobytes.
 std::optional<FrameSize> read_picture_size(std::string_view file);
 

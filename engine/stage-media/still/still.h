@@ -1,4 +1,4 @@
-// What the codecs of still pictures make of a file, before it is turned upright and brought to sRGB.
+// What the decoders of still pictures return, before the picture is turned upright and converted to sRGB.
 #pragma once
 
 #include <filesystem>
@@ -9,32 +9,32 @@
 
 namespace stage {
 
-// What the first bytes of a pixel are.
+// The meaning of the four bytes of a pixel.
 enum class SampleSpace : uint8_t {
     Rgb,   // red, green, blue, alpha
-    Gray,  // the same with three equal colours
-    Cmyk,  // four inks, 255 being full ink; opaque
+    Gray,  // the same, with equal red, green and blue
+    Cmyk,  // four inks, where 255 is full ink; opaque
 };
 
 struct Still {
     FrameSize size;
-    Pixels pixels;  // four bytes each
+    Pixels pixels;  // four bytes per pixel
     SampleSpace space = SampleSpace::Rgb;
-    std::string icc;          // the colour profile, or nothing
-    int orientation = 1;      // as EXIF counts: 1 to 8
-    bool associated = false;  // the colours are multiplied by the alpha
+    std::string icc;          // the colour profile, or empty
+    int orientation = 1;      // 1 to 8, as in EXIF
+    bool associated = false;  // whether the alpha is premultiplied
 };
 
-// "이미지 읽기 실패: {}"
+// Returns "이미지 읽기 실패: {}".
 std::unexpected<MediaError> read_failure(std::string_view reason);
 
-// A whole file, or `refusal` when it has more bytes than that.
+// Reads a whole file. If it is larger than `largest` bytes, returns `refusal` as the error.
 MediaResult<std::string> read_limited(const std::filesystem::path& file, uintmax_t largest,
                                       std::string_view refusal);
 
-// Each checks the size before it decodes.
+// Each of these checks the size before decoding.
 MediaResult<Still> decode_jpeg(std::string_view file);
-// Photos that are too large come at a half, a quarter or an eighth of their size.
+// Photos that are too large are reduced to a half, a quarter or an eighth of their size.
 MediaResult<Still> decode_shrunk_jpeg(std::string_view file);
 MediaResult<Still> decode_png(std::string_view file);
 MediaResult<Still> decode_webp(std::string_view file);
@@ -44,10 +44,10 @@ MediaResult<Still> decode_tga(std::string_view file);
 MediaResult<Still> decode_tiff(const std::filesystem::path& file);
 MediaResult<DecodedImage> decode_exr(const std::filesystem::path& file);
 
-// The orientation in EXIF data, which begins with its byte order. 1 when it names none.
+// Returns the orientation from EXIF data, or 1 if there is none. The data must start with its byte order.
 int exif_orientation(std::string_view exif);
 
-// The last steps for all: turns the picture upright, divides by an associated alpha, and converts to sRGB.
+// The last steps for all pictures: turns them upright, removes premultiplied alpha and converts them to sRGB.
 MediaResult<DecodedImage> finish_still(Still still);
 MediaResult<DecodedImage> finish_rgba8_image(uint32_t width, uint32_t height, Pixels pixels,
                                              std::string_view icc, bool associated_alpha,

@@ -16,7 +16,7 @@
 #include "stage-media/still/exr.h"
 #include "stage-media/test_media.h"
 
-// The encoder behind our HEIC fixtures loses some memory of its own.
+// The encoder that makes our HEIC files leaks some memory.
 extern "C" const char* __lsan_default_suppressions() {
     return "leak:libx265";
 }
@@ -33,7 +33,7 @@ using Color = std::array<int, 4>;
 constexpr Color red{255, 0, 0, 255}, green{0, 255, 0, 255}, blue{0, 0, 255, 255}, clear{0, 0, 0, 0};
 constexpr uint32_t width = 48, height = 32;
 
-// Red and green above, blue and nothing below.
+// Red and green at the top, blue and transparent at the bottom.
 Pixels quarters() {
     Pixels pixels;
     for (uint32_t y = 0; y < height; ++y) {
@@ -46,7 +46,7 @@ Pixels quarters() {
     return pixels;
 }
 
-// The middle of one of four quarters, counted like a page: 0 1 above, 2 3 below.
+// Returns the colour in the centre of a quarter. 0 and 1 are at the top, 2 and 3 at the bottom.
 Color quarter(const DecodedImage& image, int which) {
     size_t x = image.width * size_t(which % 2 * 2 + 1) / 4, y = image.height * size_t(which / 2 * 2 + 1) / 4;
     const uint8_t* p = &image.pixels[(y * image.width + x) * 4];
@@ -57,7 +57,7 @@ void expect_color(const Color& found, const Color& expected, int tolerance) {
     for (size_t c = 0; c < 4; ++c) {
         EXPECT_NEAR(found[c], expected[c], tolerance)
             << testing::PrintToString(found) << " " << testing::PrintToString(expected);
-        if (expected[3] == 0) break;  // the colour under nothing doesn't matter
+        if (expected[3] == 0) break;  // the colour of transparent pixels doesn't matter
     }
 }
 
@@ -106,7 +106,7 @@ TEST(Stills, EveryFormatShowsItsPicture) {
             expect_color(quarter(*image, i), std::array{red, green, blue}[size_t(i)], c.tolerance);
         expect_color(quarter(*image, 3), c.keeps_alpha ? clear : Color{0, 0, 0, 255}, c.tolerance);
 
-        // Half a file is no picture.
+        // Half a file must be refused.
         std::string file = test::read(folder.path() / c.name);
         fs::path cut = folder.path() / ("cut_" + name);
         test::write(cut, std::string_view(file).substr(0, file.size() / 2));
@@ -127,7 +127,7 @@ std::string big(uint64_t value, int bytes) {
     return out;
 }
 
-// The marker right behind the start of a JPEG.
+// Inserts a marker at the start of a JPEG.
 std::string with_marker(const std::string& jpeg, char marker, const std::string& data) {
     return jpeg.substr(0, 2) + '\xff' + marker + big(data.size() + 2, 2) + data + jpeg.substr(2);
 }
@@ -138,7 +138,7 @@ MediaResult<DecodedImage> decode(std::string name, const std::string& file) {
     return decode_image_file(test::ffmpeg(), folder.path() / name);
 }
 
-// EXIF names the sides on which the first row and the first column are seen.
+// The EXIF orientation tells at which sides the first row and the first column are shown.
 TEST(Stills, StandUpright) {
     struct {
         int red_at, green_at;
@@ -165,7 +165,7 @@ std::string profile_bytes(cmsHPROFILE profile) {
     return bytes;
 }
 
-// sRGB with red and green exchanged.
+// sRGB with red and green swapped.
 std::string swapped_profile() {
     cmsCIExyY white = {0.3127, 0.3290, 1};
     cmsCIExyYTRIPLE primaries = {{0.30, 0.60, 1}, {0.64, 0.33, 1}, {0.15, 0.06, 1}};
@@ -183,7 +183,7 @@ std::string linear_gray_profile() {
     return bytes;
 }
 
-// Inks of which only black counts: full black is white, and none is black.
+// An ink profile that uses only black, inverted: full black is white, and no black is black.
 std::string odd_ink_profile() {
     cmsHPROFILE profile = cmsCreateProfilePlaceholder(nullptr);
     cmsSetProfileVersion(profile, 2.1);
@@ -218,7 +218,7 @@ TEST(Stills, ShowTheColorsOfTheirProfile) {
         test::error_text(decode("a.jpg", with_marker(jpeg, '\xe2', profile_marker(std::string(100, 'x'))))),
         HasSubstr("이미지 읽기 실패: "));
 
-    // Pixels of each kind, in the finishing step itself.
+    // Passes pixels of each kind directly to the finishing step.
     Pixels gray = {128, 128, 128, 77, 0, 0, 0, 255}, inks = {0, 0, 0, 255, 0, 0, 0, 0},
            other = {0, 255, 0, 0};
     auto finish = [](Pixels pixels, const std::string& icc, SampleSpace space) {
@@ -271,7 +271,7 @@ TEST(Stills, RefuseWhatTheyCantShow) {
                 HasSubstr("파일을 찾을 수 없다"));
 }
 
-// Small files may ask for much memory or time.
+// Small files may demand a lot of memory or time.
 TEST(Stills, ClaimsAreChecked) {
     const struct {
         uint16_t tag;
@@ -333,7 +333,7 @@ TEST(Stills, ClaimsAreChecked) {
     EXPECT_THAT(test::error_text(decode("a.jpg", file)), HasSubstr("Too many scans"));
 }
 
-// A file of the given compression, made with the container's own library.
+// Makes a file with the container's own library.
 std::string encode_heif(heif_compression_format format, int orientation, bool alpha, int primaries,
                         int transfer) {
     heif_image* image = nullptr;
@@ -400,7 +400,7 @@ TEST(Stills, HeicAndAvif) {
         expect_color(quarter(*mirrored, 2), red, 12);
         expect_color(quarter(*mirrored, 3), green, 12);
 
-        // The red of Display P3 lies outside sRGB, its blue doesn't.
+        // The red of Display P3 is outside sRGB, but its blue isn't.
         auto vivid = decode(name, encode_heif(format, 1, false, 12, 13));
         ASSERT_TRUE(vivid) << test::error_text(vivid);
         expect_color(quarter(*vivid, 0), red, 12);

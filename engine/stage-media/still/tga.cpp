@@ -1,4 +1,4 @@
-// Targa pictures, which have no mark at their beginning.
+// Decodes Targa pictures, which have no signature at the start.
 #include <algorithm>
 
 #include "stage-media/still/bytes.h"
@@ -7,7 +7,7 @@
 namespace stage {
 namespace {
 
-enum Kind : uint8_t { Mapped = 1, True = 2, Gray = 3 };  // plus 8: in runs
+enum Kind : uint8_t { Mapped = 1, True = 2, Gray = 3 };  // plus 8 if run-length encoded
 
 struct TgaHeader {
     uint8_t kind, bits, alpha_bits;
@@ -73,13 +73,13 @@ MediaResult<Still> decode_tga(std::string_view file) {
     const size_t color_bytes = (h.map_bits + 7u) / 8;
     std::vector<uint32_t> map(h.kind == Mapped ? h.map_size : 0);
     for (uint32_t& color : map) color = uint32_t(reader.number(color_bytes));
-    if (h.kind != Mapped) reader.skip(h.map_size * color_bytes);  // some programs add one for nothing
+    if (h.kind != Mapped) reader.skip(h.map_size * color_bytes);  // some programs add an unused colour map
 
-    // Many programs leave the number of alpha bits at 0 although the fourth byte is alpha.
+    // Many programs say that there are no alpha bits although the fourth byte is the alpha.
     bool has_alpha = h.alpha_bits > 0 || (h.kind == Mapped ? h.map_bits : h.bits) == 32;
     still.pixels.resize(size_t(width) * height * 4);
     uint32_t value = 0;
-    int left = 0;  // pixels of the current packet
+    int left = 0;  // pixels left in the current packet
     bool repeated = false;
     for (size_t i = 0; i < size_t(width) * height && !reader.failed(); ++i, --left) {
         bool first = left == 0;

@@ -12,7 +12,8 @@
 namespace stage {
 namespace {
 
-// The library reports errors to one handler for the whole program; the texts of this thread are kept here.
+// The library reports errors to one handler for the whole program, which stores the texts separately for each
+// thread.
 thread_local char last_error[1024];
 
 void keep_error(const char*, const char* format, va_list values) {
@@ -42,8 +43,8 @@ struct Layout {
     uint16_t extra_count = 0, extra = 0;  // the meaning of the first sample that isn't a colour
 
     size_t colors() const { return size_t(samples) - std::min(extra_count, samples); }
-    // What is read sample by sample. The library's own conversion, which knows all the rest, multiplies the
-    // colours by the alpha, reads no fractions and turns inks into colours without their profile.
+    // Whether we read the samples ourselves. The library can convert everything else, but it premultiplies
+    // colours by the alpha, can't read floating-point values and converts inks without their profile.
     bool is_simple() const {
         bool deep = (bits == 8 || bits == 16) && format == SAMPLEFORMAT_UINT;
         bool fraction = bits == 32 && format == SAMPLEFORMAT_IEEEFP;
@@ -94,10 +95,10 @@ void put_samples(const uint8_t* in, size_t count, const Layout& layout, uint8_t*
     }
 }
 
-// Whole tiles or strips are taken into memory, whatever size the file claims for them.
+// Whole tiles or strips are loaded into memory, whatever size the file claims for them.
 bool has_fitting_blocks(TIFF* tiff, FrameSize size) {
-    constexpr uint64_t max_pixel_bytes = 20;   // bytes: four inks and an alpha as fractions
-    constexpr uint64_t padding = 1024 * 1024;  // of small pictures in usual tiles
+    constexpr uint64_t max_pixel_bytes = 20;   // four inks and an alpha as 32-bit floats
+    constexpr uint64_t padding = 1024 * 1024;  // small pictures may have tiles of the usual size
     const uint64_t bytes = TIFFIsTiled(tiff) ? TIFFTileSize64(tiff) : TIFFStripSize64(tiff);
     return bytes > 0 && bytes <= (uint64_t(size.width) * size.height + padding) * max_pixel_bytes;
 }
@@ -131,7 +132,7 @@ bool read_tiles(TIFF* tiff, const Layout& layout, Still& still) {
     return true;
 }
 
-// Every other layout.
+// Reads all other layouts.
 bool read_with_library(TIFF* tiff, const Layout& layout, Still& still) {
     if (!TIFFRGBAImageOK(tiff, last_error)) return false;
     uint16_t as_stored = 1;  // the orientation is applied later
@@ -168,7 +169,7 @@ MediaResult<Still> decode_tiff(const std::filesystem::path& file) {
     } else {
         read = read_with_library(tiff.get(), layout, still);
         still.associated = layout.extra_count > 0;
-        if (layout.photometric == PHOTOMETRIC_SEPARATED) still.icc.clear();  // these are no inks any more
+        if (layout.photometric == PHOTOMETRIC_SEPARATED) still.icc.clear();  // already converted to colours
     }
     if (!read) return tiff_failure();
     return still;

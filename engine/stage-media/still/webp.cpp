@@ -19,7 +19,7 @@ std::string read_chunk(WebPDemuxer* demuxer, const char* name) {
     return text;
 }
 
-// The first picture of an animation, on its whole canvas.
+// Decodes the first picture of an animation, on its whole canvas.
 bool decode_first(const WebPData& data, Pixels& pixels) {
     WebPAnimDecoderOptions options;
     WebPAnimDecoderOptionsInit(&options);

@@ -1,4 +1,4 @@
-// Raw frames to 8-bit sRGB RGBA.
+// Converts raw video frames to 8-bit sRGB RGBA.
 #pragma once
 
 #include <cstdint>
@@ -9,13 +9,13 @@
 
 namespace stage {
 
-// How a video's brightness and colour differences were made of red, green and blue.
+// Tells how a video's brightness and colour differences were computed from red, green and blue.
 struct YuvMatrix {
     double red, blue;  // their weights in the brightness
 };
 
-// Planes of 8 bits: the brightness, then the two colour differences with half the width and height, rounded
-// up.
+// Three planes of 8 bits: the brightness, followed by the two colour differences at half the width and
+// height, rounded up.
 struct Yuv420 {
     FrameSize size;
     YuvMatrix matrix;
@@ -27,8 +27,8 @@ constexpr size_t yuv420_bytes(FrameSize size) {
 }
 void yuv420_to_rgba(const Yuv420& frame, std::span<uint8_t> rgba);
 
-// 16-bit RGBA of BT.2020 with the transfer "smpte2084", else "arib-std-b67": toned down to what sRGB can
-// show.
+// Converts 16-bit RGBA in BT.2020 and reduces its brightness range to that of sRGB. The transfer is
+// "smpte2084" or, for any other value, "arib-std-b67".
 void hdr_to_rgba(std::span<const uint8_t> rgba16, std::string_view transfer, std::span<uint8_t> rgba);
 
 }  // namespace stage

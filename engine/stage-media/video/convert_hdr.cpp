@@ -12,7 +12,7 @@ namespace {
 
 constexpr size_t levels = 65536;
 
-// Light of a coded value, 1 being 100 candela a square metre.
+// Returns the light of an encoded value, where 1 means 100 candela per square metre.
 double perceptual_quantizer(double value) {
     constexpr double m1 = 0.1593017578125, m2 = 78.84375, c1 = 0.8359375, c2 = 18.8515625, c3 = 18.6875;
     double p = std::pow(value, 1 / m2);
@@ -57,8 +57,7 @@ void hdr_to_rgba(std::span<const uint8_t> rgba16, std::string_view transfer, std
             uint16_t in[4];
             std::memcpy(in, &rgba16[i * 8], 8);
             double r = light[in[0]], g = light[in[1]], b = light[in[2]];
-            double k =
-                1 / (1 + 0.2627 * r + 0.678 * g + 0.0593 * b);  // bright areas give way to brighter ones
+            double k = 1 / (1 + 0.2627 * r + 0.678 * g + 0.0593 * b);  // makes room for even brighter areas
             rgba[i * 4] = encode((1.66049 * r - 0.58764 * g - 0.07285 * b) * k);
             rgba[i * 4 + 1] = encode((-0.12455 * r + 1.1329 * g - 0.00835 * b) * k);
             rgba[i * 4 + 2] = encode((-0.01815 * r - 0.10058 * g + 1.11873 * b) * k);

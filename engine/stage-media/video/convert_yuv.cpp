@@ -6,13 +6,14 @@
 #include "base/parallel.h"
 #include "stage-media/video/convert.h"
 
-// All loops below work on 16 bits, so that one instruction of the processor handles sixteen values.
+// All loops below use 16-bit values, so that one instruction handles sixteen of them.
 #define VECTOR_LOOPS gnu::target_clones("avx2", "default"), gnu::optimize("O3")
 
 namespace stage {
 namespace {
 
-// A factor below 1 in 15 bits, and the rounded product with one: a single instruction.
+// A factor below 1, scaled by 2^15, and the rounded product with it. The processor has a single instruction
+// for that.
 constexpr int16_t factor(double value) {
     return int16_t(value * 32768 + (value < 0 ? -0.5 : 0.5));
 }
@@ -20,20 +21,20 @@ constexpr int16_t scale(int16_t value, int16_t by) {
     return int16_t(((value * by >> 14) + 1) >> 1);
 }
 
-// The colour planes are enlarged with a bicubic filter (sharpness 0.6), colour samples lying in the middle of
-// their four pixels. So each output sample is a quarter of a step from its nearest input: these are the
-// weights of the inputs at distances 0.25, 0.75, 1.25 and 1.75.
+// The colour planes are enlarged with a bicubic filter (sharpness 0.6). Each colour sample is in the middle
+// of its four pixels, so each pixel is a quarter of a step from its nearest sample. These are the weights of
+// samples at distances 0.25, 0.75, 1.25 and 1.75.
 constexpr int16_t w0 = factor(0.871875), w1 = factor(0.240625), w2 = factor(-0.084375),
                   w3 = factor(-0.028125);
-// ffmpeg's scaler leaves out the farthest input for the outputs 0 and 2 of each row and column.
+// ffmpeg's scaler leaves out the farthest sample for pixels 0 and 2 of each row and column.
 constexpr double near_sum = 1 + 0.028125;
 constexpr int16_t n0 = factor(0.871875 / near_sum), n1 = factor(0.240625 / near_sum),
                   n2 = factor(-0.084375 / near_sum);
 
-// Colours have 7 bits behind the point, and end where the scaler cuts what overshoots at sharp edges.
+// Colours have 7 fractional bits. The scaler cuts off values above this, which occur at sharp edges.
 constexpr int16_t most = 16383;
 
-// One row of a colour plane at full width. `padded` has room for two more samples on each side.
+// Widens a row of a colour plane to full width. `padded` must have room for two more samples on each side.
 [[VECTOR_LOOPS]] void widen_row(const uint8_t* row, size_t count, int16_t* __restrict padded,
                                 int16_t* __restrict out) {
     int16_t* __restrict in = padded + 2;
@@ -57,13 +58,13 @@ constexpr int16_t most = 16383;
 struct Weights {
     int16_t a, b, c, d;
 };
-// Four rows of each colour plane, the nearest first.
+// Four rows of each colour plane, nearest first.
 struct ColorRows {
     std::array<const int16_t*, 4> u, v;
     Weights weights;
 };
 
-// What becomes of brightness and colours, with 5 bits behind the point.
+// Factors for brightness and colours, with 5 fractional bits.
 struct Factors {
     int16_t offset, brightness;
     int16_t red_v, green_u, green_v, blue_u;
@@ -99,7 +100,8 @@ Factors make_factors(const YuvMatrix& matrix, bool full_range) {
     }
 }
 
-// The last rows of a colour plane at full width: each is widened once for the four rows of pixels around it.
+// Keeps the last rows of a colour plane at full width, so that each is widened once for the four rows of
+// pixels that use it.
 class WideRows {
   public:
     WideRows(const uint8_t* plane, size_t width, size_t height)
@@ -112,7 +114,7 @@ class WideRows {
         held_[slot] = at;
         return wide;
     }
-    // Around pixel row y.
+    // Returns the rows around a row of pixels.
     std::array<const int16_t*, 4> rows(size_t y) {
         ptrdiff_t near = ptrdiff_t(y / 2), step = y % 2 ? 1 : -1;
         return {row(near), row(near + step), row(near - step), row(near + 2 * step)};

@@ -9,13 +9,13 @@
 namespace stage {
 namespace {
 
-// Plain video comes as its own planes, which are small and quickly converted. ffmpeg's scaler would need ten
-// times as long as its decoder.
+// Plain video is read as separate planes, which are small and fast to convert. ffmpeg's own scaler would take
+// ten times as long as its decoder.
 RawFormat choose_format(const MediaEntry& entry) {
     const VideoProbe& probe = entry.probe;
     if (probe.transfer) return RawFormat::Rgba16;
     bool planar = probe.pixel_format == "yuv420p" || probe.pixel_format == "yuvj420p";
-    bool even = probe.width % 2 == 0 && probe.height % 2 == 0;  // else the scaler stretches the colour planes
+    bool even = probe.width % 2 == 0 && probe.height % 2 == 0;  // if odd, the scaler stretches colour planes
     bool plain = planar && even && probe.progressive && probe.has_square_pixels() && !probe.has_alpha;
     if (entry.field_mode != FieldMode::Progressive) plain = false;
     if (!plain) return RawFormat::Rgba8;
@@ -23,7 +23,7 @@ RawFormat choose_format(const MediaEntry& entry) {
     return full ? RawFormat::Yuv420Full : RawFormat::Yuv420;
 }
 
-// Cameras and television store two halves of a picture that were taken one after the other.
+// Whether to join interlaced fields: two halves of a picture that were recorded one after the other.
 bool joins_fields(const MediaEntry& entry) {
     return !entry.probe.progressive && entry.field_mode == FieldMode::Progressive;
 }
@@ -47,7 +47,7 @@ std::string filter_chain(const MediaEntry& entry, RawFormat format, uint64_t ski
         field_prefixes[size_t(entry.field_mode)], entry.probe.width, entry.probe.height, matrix, output);
 }
 
-// ffmpeg turns the main stream upright itself, but not the bare stream of the alpha.
+// ffmpeg rotates the main stream itself, but not the separate stream with the alpha.
 std::string alpha_filters(const VideoProbe& probe) {
     const std::string_view turned = probe.rotation == 90    ? "transpose=clock,"
                                     : probe.rotation == 180 ? "hflip,vflip,"
@@ -62,8 +62,8 @@ std::string alpha_filters(const VideoProbe& probe) {
 uint64_t frame_at(const VideoProbe& probe, double time) {
     time = std::max(time, 0.);
     if (!probe.times.empty()) {
-        // Many files keep times in whole milliseconds: the third frame of thirty a second begins at 0.067 s.
-        // No film rounds to more than hundredths; longer ticks are whole frames.
+        // Many files store times in whole milliseconds: at 30 frames per second, the third frame then starts
+        // at 0.067 s. No film rounds to more than hundredths, so longer ticks mean whole frames.
         constexpr double longest_rounding = 0.005;
         const double rounded = time + std::min(probe.tick / 2, longest_rounding) + 1e-9;
         return uint64_t(
@@ -103,15 +103,15 @@ MediaResult<DecoderPlan> plan_decoder(const MediaEntry& entry, uint64_t first_fr
     ChildCommand& command = plan.command;
     command.add({"-v", "error"});
     if (probe.makes_times) command.add({"-fflags", "+genpts"});
-    // Fields are joined with the help of the frame before.
+    // Joining fields needs the frame before.
     const uint64_t first_needed = joins_fields(entry) && first_frame > 0 ? first_frame - 1 : first_frame;
     uint64_t keyframe = last_keyframe(probe, first_needed);
     if (keyframe >= 1) {
-        // A quarter of a frame early, so that the keyframe itself is the first that comes out.
+        // Seeks to a quarter of a frame earlier, so that the keyframe is the first frame returned.
         double time = probe.time_of(keyframe), before = probe.time_of(keyframe - 1);
         command.add({"-ss", fixed_number(time + probe.start_offset - 0.25 * (time - before), 6)});
     }
-    // ffmpeg's own decoders of these two drop the alpha.
+    // ffmpeg's own decoders for these two formats drop the alpha.
     if (probe.has_alpha && probe.codec == "vp8") command.add({"-c:v", "libvpx"});
     if (probe.has_alpha && probe.codec == "vp9") command.add({"-c:v", "libvpx-vp9"});
     command.add({"-threads:v", std::to_string(entry.threads)});

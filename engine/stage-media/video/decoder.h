@@ -1,4 +1,4 @@
-// Which ffmpeg run gives the frames of a video from a certain one on. Pure: nothing is started here.
+// Plans how ffmpeg decodes a video from a given frame on. Nothing here starts a process.
 #pragma once
 
 #include <cstdint>
@@ -16,14 +16,14 @@ struct DecoderPlan {
 };
 MediaResult<DecoderPlan> plan_decoder(const MediaEntry& entry, uint64_t first_frame);
 
-// The frame that is shown at a time.
+// Returns the frame that is shown at a time.
 uint64_t frame_at(const VideoProbe& probe, double time);
 
-// The last keyframe up to a frame: from there it is decoded.
+// Returns the last keyframe at or before a frame. Decoding must start there.
 uint64_t last_keyframe(const VideoProbe& probe, uint64_t frame);
 
-// The colour matrix to decode with, as ffmpeg's scaler names it; small pictures without one are taken for
-// standard definition.
+// Returns ffmpeg's name for the colour matrix to decode with. If the video specifies none, small pictures are
+// treated as standard definition.
 MediaResult<std::string_view> choose_color_matrix(const VideoProbe& probe);
 
 }  // namespace stage

@@ -21,7 +21,7 @@ bool is_one_of(std::string_view word, const std::string_view (&names)[Size]) {
     return std::ranges::find(names, word) != std::end(names);
 }
 
-// Takes the next piece before any of the separators.
+// Removes and returns the text before the next separator.
 std::string_view next_piece(std::string_view& rest, std::string_view separators) {
     size_t end = rest.find_first_of(separators);
     std::string_view piece = rest.substr(0, end);
@@ -29,7 +29,7 @@ std::string_view next_piece(std::string_view& rest, std::string_view separators)
     return piece;
 }
 
-// The part of a stream line behind the next comma that stands outside brackets.
+// Returns the part of a stream line after the next comma outside brackets.
 std::string_view behind_comma(std::string_view line) {
     int depth = 0;
     for (size_t i = 0; i < line.size(); ++i) {
@@ -39,7 +39,8 @@ std::string_view behind_comma(std::string_view line) {
     return {};
 }
 
-// "h264 (High) (avc1 / 0x31637661), yuv420p(tv, bt2020nc/bt2020/smpte2084, progressive), 1920x1080 …"
+// Reads a line such as "h264 (High) (avc1 / 0x31637661), yuv420p(tv, bt2020nc/bt2020/smpte2084, progressive),
+// 1920x1080 …".
 void read_video_line(InputDescription& input, std::string_view line) {
     input.has_video = true;
     std::string_view codec = line, format = behind_comma(line);
@@ -53,7 +54,8 @@ void read_video_line(InputDescription& input, std::string_view line) {
         std::string_view word = next_piece(format, "(), ");
         if ((word == "tv" || word == "pc") && !input.color_range) input.color_range = word;
         input.progressive &= word != "top" && word != "bottom";
-        // Matrix, primaries and transfer stand as one word when they are equal, else between slashes.
+        // Matrix, primaries and transfer are a single word if they are equal, and separated by slashes if
+        // not.
         std::string_view matrix = next_piece(word, "/");
         if (is_one_of(matrix, matrix_names) && !input.color_matrix) input.color_matrix = matrix;
         for (std::string_view name = matrix; !name.empty(); name = next_piece(word, "/")) {
@@ -92,7 +94,7 @@ std::optional<double> read_start(std::string_view line) {
 
 MediaResult<InputDescription> read_input_description(std::string_view error_text) {
     InputDescription input;
-    bool in_video = false;  // the lines below a stream belong to it
+    bool in_video = false;  // the following lines may belong to a stream
     while (!error_text.empty()) {
         std::string_view line = trim_white_space(next_piece(error_text, "\n"));
         if (line.starts_with("Output #") || line.starts_with("Stream mapping:")) break;
@@ -127,7 +129,7 @@ std::optional<std::string> transfer_of_trace(std::string_view error_text) {
     while (!error_text.empty()) {
         std::string_view line = next_piece(error_text, "\n");
         if (line.find("transfer_characteristics") == line.npos) continue;
-        // Behind the equals sign: the line also holds the position of the bits.
+        // The value comes after the equals sign, since the line also contains the position of the bits.
         std::string_view value =
             trim_white_space(line.substr(std::min(line.rfind('='), line.size() - 1) + 1));
         if (value == "16") return "smpte2084";

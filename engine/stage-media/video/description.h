@@ -1,4 +1,4 @@
-// What ffmpeg says about its input in its error output.
+// Reads what ffmpeg prints about its input.
 #pragma once
 
 #include <cstdint>
@@ -11,11 +11,11 @@
 namespace stage {
 
 struct InputDescription {
-    std::string format;           // "mov,mp4,m4a,3gp,3g2,mj2"
+    std::string format;           // such as "mov,mp4,m4a,3gp,3g2,mj2"
     std::optional<double> start;  // seconds
     bool has_audio = false;
 
-    // Of the first video stream that isn't a cover picture.
+    // These describe the first video stream that isn't a cover picture.
     bool has_video = false;
     std::string codec, pixel_format;
     std::optional<std::string> color_range, color_matrix, transfer;
@@ -28,10 +28,10 @@ struct InputDescription {
 
 MediaResult<InputDescription> read_input_description(std::string_view error_text);
 
-// The last three lines, which hold ffmpeg's reason.
+// Returns the last three lines, which contain ffmpeg's reason for an error.
 std::string last_error_lines(std::string_view text);
 
-// The HDR transfer that a trace of the video's headers names.
+// Returns the HDR transfer found in a trace of the video's headers.
 std::optional<std::string> transfer_of_trace(std::string_view error_text);
 
 }  // namespace stage

@@ -16,9 +16,10 @@ namespace stage {
 namespace {
 
 constexpr uint64_t frames_to_start = 12;
-// Steps back up to this are a film that runs backwards.
+// Steps back of up to this many frames mean that the film is running backwards.
 constexpr int64_t longest_step_back = 4;
-// What a backward run may hold, so that a group of frames is decoded once and not once for each frame.
+// Memory for frames while running backwards. With it, a group of frames is decoded once rather than once per
+// frame.
 constexpr size_t max_behind_bytes = 256 << 20;
 
 MediaResult<void> start_decoder(MediaEntry& entry, uint64_t frame) {
@@ -34,14 +35,14 @@ MediaResult<void> start_decoder(MediaEntry& entry, uint64_t frame) {
     return {};
 }
 
-// Starting ffmpeg anew takes as long as reading some frames, and then it decodes from the keyframe on, though
-// without handing those over. A film that falls behind must never start it for each frame: it would stay
-// behind.
+// Restarting ffmpeg takes as long as reading some frames. It must then also decode everything since the
+// keyframe, though without returning it. A film that falls behind must never restart it for every frame, or
+// it would never catch up.
 bool reads_on_to(const MediaEntry& entry, uint64_t frame) {
     if (!entry.decoder || entry.decoder->next() > frame) return false;
     const uint64_t ahead = frame - entry.decoder->next(), anew = frame - last_keyframe(entry.probe, frame);
     if (ahead < frames_to_start + anew / 2) return true;
-    // A film that runs many times as fast decodes the same frames in any case.
+    // A film that runs many times faster decodes the same frames either way.
     bool same_step = int64_t(frame) - entry.last_frame == entry.last_step;
     return same_step && ahead < anew;
 }
@@ -77,7 +78,7 @@ MediaResult<Pixels> convert_frame(MediaEntry& entry, Pixels raw) {
     return rgba;
 }
 
-// Reads the running decoder until it has given that frame.
+// Reads from the running decoder up to the given frame.
 MediaResult<DecodedFrame> read_frame(MediaEntry& entry, uint64_t number) {
     entry.decoder->skip_to(number);
     MediaResult<Pixels> read = entry.decoder->read();
@@ -93,7 +94,8 @@ MediaResult<DecodedFrame> read_frame(MediaEntry& entry, uint64_t number) {
     return frame;
 }
 
-// Decodes the frames up to this one that there is room for, since those before it come next.
+// Decodes as many frames before and including this one as there is room for, since they will be requested
+// next.
 MediaResult<void> read_behind(MediaEntry& entry, uint64_t last) {
     entry.behind.clear();
     uint64_t room =
@@ -132,7 +134,7 @@ void remember(MediaEntry& entry, const DecodedFrame& frame) {
     std::shared_ptr<const Pixels> oldest = std::move(entry.cache.back().pixels);
     entry.cache.pop_back();
     if (oldest.use_count() > 1) return;
-    std::atomic_thread_fence(std::memory_order_acquire);  // whoever let go of it has read it
+    std::atomic_thread_fence(std::memory_order_acquire);  // all readers must have finished
     entry.spare = std::move(const_cast<Pixels&>(*oldest));
 }
 
@@ -191,7 +193,7 @@ bool start_ahead(MediaEntry& entry, double time) {
         entry.decoder->skip_to(number);
         return entry.decoder->ready();
     }
-    if (goes_back_to(entry, number)) return true;  // which is read in groups
+    if (goes_back_to(entry, number)) return true;  // frames are read in groups when running backwards
     entry.behind.clear();
     return !start_decoder(entry, number);
 }

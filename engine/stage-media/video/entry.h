@@ -1,4 +1,4 @@
-// An opened video, from which pictures can be had at any time.
+// An open video that returns pictures for any time.
 #pragma once
 
 #include <cstddef>
@@ -13,29 +13,30 @@
 
 namespace stage {
 
-class FrameReader;  // a running ffmpeg that hands over frames in order
+class FrameReader;  // runs ffmpeg and returns frames in order
 
 enum class AlphaOverride : uint8_t { Automatic, Straight, Premultiplied };
 enum class FieldMode : uint8_t { Progressive, Top, Bottom };
 
-// Used by one thread at a time.
+// Not thread-safe.
 struct MediaEntry {
     Ffmpeg ffmpeg;
     VideoProbe probe;
-    // Holds "alpha.hevc" when the alpha is a layer of its own.
+    // Contains "alpha.hevc" if the alpha is stored as a separate layer.
     std::shared_ptr<const TempMediaDir> alpha_dir;
     AlphaOverride alpha_override = AlphaOverride::Automatic;
     FieldMode field_mode = FieldMode::Progressive;
-    uint32_t threads = 0;  // of its decoder; 0: one for each core
+    uint32_t threads = 0;  // for its decoder; 0 means one per core
 
     size_t cache_capacity = 0;       // frames
-    std::deque<DecodedFrame> cache;  // the most recently used first
-    Pixels spare;                    // memory of a frame that nobody shows any more: fresh pages are slow
+    std::deque<DecodedFrame> cache;  // most recently used first
+    Pixels spare;                    // memory of an unused frame, since new memory is slow at first
     std::unique_ptr<FrameReader> decoder;
 
-    // How the last frames were asked for: a film that runs backwards, or in great steps, is read another way.
+    // Shows how recent frames were requested. Films that run backwards or in large steps are read
+    // differently.
     int64_t last_frame = -1, last_step = 0;
-    std::deque<DecodedFrame> behind;  // frames decoded ahead of a backward run, ascending
+    std::deque<DecodedFrame> behind;  // frames decoded in advance while running backwards, in ascending order
 
     MediaEntry();
     MediaEntry(MediaEntry&&) noexcept;
@@ -43,29 +44,30 @@ struct MediaEntry {
     ~MediaEntry();
 };
 
-// Frames that an entry keeps for a picture size: 16 MiB of them, none when one is larger.
+// Each entry caches as many frames as fit into 16 MiB, or none if a single frame is larger.
 constexpr size_t default_cache_bytes = 16777216;
 
-// Probes a video and prepares it for decoding.
+// Reads a video's properties and prepares it for decoding.
 MediaResult<MediaEntry> open_video(const Ffmpeg& ffmpeg, const std::filesystem::path& source,
                                    size_t cache_bytes = default_cache_bytes);
 
-// The same video for another place in it: each has its own decoder, so that neither disturbs the other.
+// Opens the same video for use at another position. Each entry has its own decoder, so they don't disturb
+// each other.
 MediaEntry open_again(const MediaEntry& entry);
 
-// How many frames must be decoded until the one of that time is there: 0 when it is at hand, none when ffmpeg
-// has to be started anew for it.
+// Returns how many frames must be decoded to reach the one at this time: 0 if it is available, or nothing if
+// ffmpeg would have to be restarted.
 std::optional<uint64_t> frames_until(const MediaEntry& entry, double time);
 
-// Starts ffmpeg for the picture of that time, which will be asked for soon, and doesn't wait for it: true
-// once it is there. If that fails, so does asking for the picture.
+// Prepares the picture for this time, which will be needed soon, without waiting for it. Returns true when it
+// is ready. Any error is reported when the picture is requested.
 bool start_ahead(MediaEntry& entry, double time);
 
-// Ends the decoder and lets go of all pictures. The next one to be asked for starts it anew.
+// Stops the decoder and releases all pictures. The next request starts it again.
 void rest_video(MediaEntry& entry);
 
-// The picture that is shown at a time, in seconds since the first frame. Reading on to the next frames is
-// cheap; any other jump starts ffmpeg anew.
+// Returns the picture shown at this time, in seconds since the first frame. Moving on to the next frames is
+// fast, while other jumps restart ffmpeg.
 MediaResult<DecodedFrame> start_video_decoder(MediaEntry& entry, double time);
 
 }  // namespace stage

@@ -10,7 +10,7 @@
 namespace stage {
 namespace {
 
-// While the caller uses a frame, the next ones are decoded and copied out of the pipe.
+// How many frames are decoded and read from the pipe while the caller uses another.
 constexpr size_t frames_ahead = 2;
 
 }  // namespace
@@ -80,7 +80,7 @@ MediaResult<Pixels> FrameReader::read() {
     MediaError read_error = ready_.front().error();
     const uint64_t failed = reading_;
     guard.unlock();
-    // ffmpeg's own words say more than a pipe that ended early.
+    // ffmpeg's own error says more than the fact that the pipe ended early.
     MediaResult<void> finished = finish_ffmpeg(std::move(process_));
     if (!finished) {
         return process_failure(

@@ -1,4 +1,4 @@
-// Raw frames from a running ffmpeg, read ahead on a thread of its own.
+// Reads raw frames from a running ffmpeg in advance, on its own thread.
 #pragma once
 
 #include <condition_variable>
@@ -12,13 +12,13 @@
 
 namespace stage {
 
-// In which form the frames come through the pipe.
+// The format of the frames that ffmpeg writes.
 enum class RawFormat : uint8_t {
     Rgba8,
     Rgba16,
     Yuv420,
     Yuv420Full
-};  // the last: with the full range of values
+};  // Yuv420Full uses the full range of values
 
 class FrameReader {
   public:
@@ -27,15 +27,15 @@ class FrameReader {
     FrameReader(const FrameReader&) = delete;
 
     RawFormat format() const { return format_; }
-    uint64_t next() const { return next_; }  // the number of the frame that comes next
+    uint64_t next() const { return next_; }  // the number of the next frame
 
-    // Whether the next frame, or a failure, is there already.
+    // Whether the next frame or an error is available.
     bool ready();
-    // The next frame. After a failure there is no further one.
+    // Returns the next frame. There are no more frames after an error.
     MediaResult<Pixels> read();
-    // Leaves out the frames before that one. The thread reads over them, so that nobody waits.
+    // Skips all frames before this one. The thread reads past them, so callers needn't wait.
     void skip_to(uint64_t frame);
-    // Gives back the memory of a frame for later ones.
+    // Reuses the memory of a frame for later ones.
     void reuse(Pixels frame);
 
   private:
@@ -47,10 +47,10 @@ class FrameReader {
     size_t frame_bytes_;
 
     std::mutex lock_;
-    uint64_t next_;     // only the caller changes it
-    uint64_t reading_;  // the frame that comes out of the pipe now
+    uint64_t next_;     // changed only by the caller
+    uint64_t reading_;  // the frame being read from the pipe
     std::condition_variable changed_;
-    std::deque<MediaResult<Pixels>> ready_;  // an error is the last
+    std::deque<MediaResult<Pixels>> ready_;  // an error is always the last entry
     Pixels spare_;
     bool stop_ = false;
     std::thread thread_;

@@ -40,7 +40,8 @@ bool AlphaLayerScan::add(NalUnit unit) {
     std::span<const uint8_t> b = unit.bytes;
     if (b.size() < 3) return false;
     if (b[2] != alpha_information) return true;
-    // Four bytes: use of the alpha, its bit depth of 8, the values for transparent (0) and opaque (255).
+    // The four bytes contain the use of the alpha, its bit depth of 8, and the values for transparent (0) and
+    // opaque (255).
     constexpr uint8_t premultiplied = 16;
     if (b.size() < 8 || b[3] != 4 || (b[4] & ~premultiplied) || b[5] != 0 || b[6] != 127 || b[7] != 144) {
         return false;

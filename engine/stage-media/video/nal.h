@@ -1,4 +1,4 @@
-// The units of an H.265 byte stream, and the alpha layer among them.
+// Splits an H.265 byte stream into units, and finds the alpha layer in them.
 #pragma once
 
 #include <cstdint>
@@ -11,15 +11,15 @@
 
 namespace stage {
 
-// A unit with its two-byte header, without start code and trailing zeros.
+// A unit with its two-byte header, but without start code and trailing zeros.
 struct NalUnit {
     std::span<const uint8_t> bytes;
     int type() const { return bytes[0] >> 1 & 0x3f; }
     int layer() const { return (bytes[0] & 1) << 5 | bytes[1] >> 3; }
 };
 
-// Cuts a byte stream at its start codes (00 00 01). Gives false when a unit is too short for its header, or
-// when `on_unit` does.
+// Splits a byte stream at its start codes (00 00 01). Returns false if a unit is too short for its header or
+// if `on_unit` returns false.
 class NalSplitter {
   public:
     using OnUnit = std::function<bool(NalUnit)>;
@@ -29,15 +29,15 @@ class NalSplitter {
   private:
     bool emit(size_t begin, size_t end, const OnUnit& on_unit) const;
     std::vector<uint8_t> pending_;
-    size_t searched_ = 0;  // no start code begins before it
+    size_t searched_ = 0;  // no start code begins before this
 };
 
-// Gathers what the units of the first frame tell about the alpha layer.
+// Collects what the units of the first frame say about the alpha layer.
 struct AlphaLayerScan {
     std::optional<uint8_t> layer;
     std::optional<AlphaKind> kind;
-    bool add(NalUnit unit);  // false: not supported
-    // Without alpha, neither is known.
+    bool add(NalUnit unit);  // returns false if the unit isn't supported
+    // If there is no alpha, neither is known.
     bool consistent() const { return layer.has_value() == kind.has_value(); }
 };
 

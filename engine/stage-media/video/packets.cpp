@@ -11,7 +11,7 @@ namespace stage {
 namespace {
 
 constexpr uint64_t keyframe_flag = 1, discard_flag = 4;
-constexpr int64_t no_time = INT64_MIN;  // as ffmpeg prints it
+constexpr int64_t no_time = INT64_MIN;  // as printed by ffmpeg
 
 std::string_view next_field(std::string_view& line) {
     size_t end = line.find(',');
@@ -41,8 +41,8 @@ uint64_t parse_hex(std::string_view digits) {
     return value;
 }
 
-// The nearest fraction whose terms fit 32 bits. Films with uneven frame times have terms without a common
-// divisor, and these grow with the length of the film.
+// Returns the nearest fraction whose numerator and denominator fit into 32 bits. If frame times are uneven,
+// the exact fraction can't be reduced and grows with the film's length.
 std::pair<uint32_t, uint32_t> fit_fraction(unsigned __int128 num, unsigned __int128 den) {
     unsigned __int128 a = num, b = den;
     uint64_t n0 = 0, n1 = 1, d0 = 1, d1 = 0;  // the last two convergents of the continued fraction
@@ -64,7 +64,7 @@ void PacketList::add_line(std::string_view line) {
     if (read_pair(line, "#sar 0: ", '/', shape_num, shape_den)) return;
     if (!line.starts_with("0,")) return;
 
-    next_field(line);  // the stream
+    next_field(line);  // skips the stream
     std::optional<int64_t> decode_time = parse_integer(next_field(line));
     std::optional<int64_t> time = parse_integer(next_field(line));
     std::optional<int64_t> duration = parse_integer(next_field(line));
@@ -99,14 +99,15 @@ MediaResult<FrameIndex> build_frame_index(PacketList list) {
     }
     std::ranges::sort(packets);
     int64_t step = packets.back().duration;
-    // Recordings of browsers and screens don't tell how long their last picture stands: take the one before.
+    // Recordings from browsers and screens don't say how long the last picture lasts, so use the duration of
+    // the one before.
     if (step <= 0 && packets.size() > 1) step = packets.back().time - packets[packets.size() - 2].time;
     if (step <= 0) return damaged();
 
     FrameIndex index;
     index.frame_count = packets.size();
     int64_t first = packets.front().time;
-    // Divided last, so that a millisecond is the same number here as in a document.
+    // Divides last, so that a millisecond is the same number here as in a document.
     auto seconds = [&](double ticks) { return ticks * list.tick_num / list.tick_den; };
     index.tick = seconds(1);
     index.first_time = seconds(double(first));

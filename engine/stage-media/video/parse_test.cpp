@@ -25,7 +25,7 @@ PacketList list_packets(std::initializer_list<std::string_view> lines,
 }
 
 TEST(FrameIndex, OrdersPacketsByTime) {
-    // In the order of decoding, with a discarded packet and one without flags, which is a keyframe.
+    // In decoding order, with one discarded packet and one without flags, which is a keyframe.
     PacketList list =
         list_packets({"0,  -3000,   6000,  3000, 10, 0x1, S=1, 1", "0, 0, 12000, 3000, 10, 0x1, F=0x0",
                       "0, 3000, 9000, 3000, 10, 0x1, F=0x0", "0, 4000, 3000, 3000, 10, 0x1, F=0x4"});
@@ -42,13 +42,13 @@ TEST(FrameIndex, OrdersPacketsByTime) {
     EXPECT_THAT(uneven.keyframes, ElementsAre(0, 3));
     EXPECT_EQ(uneven.rate_num, 24u);
 
-    // The last one doesn't tell how long it stands.
+    // The file doesn't say how long the last picture lasts.
     const FrameIndex open_end =
         *build_frame_index(list_packets({"0, 0, 0, 6000, 10, 0x1", "0, 6000, 6000, 0, 10, 0x1"}));
     EXPECT_EQ(std::pair(open_end.rate_num, open_end.rate_den), std::pair(15u, 1u));
 }
 
-// An hour of uneven frames: the exact rate has terms of more than 32 bits.
+// One hour of uneven frames: the exact rate doesn't fit into 32 bits.
 TEST(FrameIndex, LongUnevenFilmsHaveARate) {
     PacketList list = list_packets({});
     for (int64_t i = 0; i < 107999; ++i) list.packets.push_back({i * 3003 + i % 2, 3001, i % 30 == 0});
@@ -95,7 +95,7 @@ TEST(InputDescription, ReadsTheVideoLine) {
     EXPECT_EQ(hdr.color_matrix, "bt2020nc");
     EXPECT_EQ(hdr.transfer, "smpte2084");
     EXPECT_FALSE(hdr.progressive);
-    // Only the first of the three names is the matrix.
+    // Only the first of the three names is the colour matrix.
     EXPECT_EQ(describe("vp9, yuv420p(tv, unknown/bt709/bt709)").color_matrix, std::nullopt);
 
     for (std::string_view format : {"yuva420p", "rgba", "rgba64le", "ya8"}) {
@@ -119,7 +119,7 @@ TEST(InputDescription, QuotesAndTraces) {
     EXPECT_EQ(transfer_of_trace("[t] 9   transfer_characteristics   00010010 = 18\n"), "arib-std-b67");
 }
 
-// A stream in any pieces, and what is kept of it for the alpha.
+// The stream may arrive in pieces of any size. Checks which units are kept for the alpha.
 TEST(NalUnits, BecomeTheStreamOfTheAlphaLayer) {
     std::vector<uint8_t> stream = {0, 0, 0, 1, 0x40, 1, 7, 0, 0, 0, 1, 0x42, 1,    8, 0, 0, 1, 0x40, 9, 5, 0,
                                    0, 0, 0, 1, 0x42, 9, 6, 0, 0, 0, 1, 0x26, 0x11, 3, 0, 0, 1, 0x26, 1, 2};
@@ -145,7 +145,7 @@ TEST(NalUnits, BecomeTheStreamOfTheAlphaLayer) {
     EXPECT_FALSE(NalSplitter().feed(cut, [](NalUnit) { return true; }));
 }
 
-// Nothing may make ffmpeg open another file, also not before we know what the file is.
+// No file may make ffmpeg open another one, not even while we find out what it is.
 TEST(MediaSource, RefusesWhatNamesOtherFiles) {
     TempMediaDir folder = test::temp_dir();
     test::make(folder, "secret.ts", "-f lavfi -i testsrc2=s=64x48:r=25:d=1 -c:v libx264 -c:a aac");

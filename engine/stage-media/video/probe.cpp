@@ -22,7 +22,7 @@ struct PacketRun {
     bool makes_times = false;
 };
 
-// Copies the packets of the first video track without decoding them, and lists them.
+// Lists the packets of the first video track without decoding them.
 MediaResult<PacketRun> run_packet_list(const Ffmpeg& ffmpeg, const std::string& source,
                                        bool makes_times = false) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
@@ -52,13 +52,14 @@ MediaResult<PacketRun> run_packet_list(const Ffmpeg& ffmpeg, const std::string& 
     }
     run.input = TRY(std::move(input));
     run.makes_times = makes_times;
-    // In a transport stream they are halves of pictures, elsewhere pictures of an old format.
+    // In a transport stream, packets without times are single fields. In other files they are pictures of an
+    // old format, whose times ffmpeg can compute.
     if (run.packets.lacks_times && !makes_times && !run.input.is_transport_stream())
         return run_packet_list(ffmpeg, source, true);
     return run;
 }
 
-// Decodes the start of a file and lists its frames.
+// Decodes the start of a file and counts its frames.
 MediaResult<uint64_t> count_start_frames(const Ffmpeg& ffmpeg, const std::string& source,
                                          std::initializer_list<std::string_view> extra) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
@@ -75,7 +76,8 @@ MediaResult<uint64_t> count_start_frames(const Ffmpeg& ffmpeg, const std::string
         fill("영상 시작 확인 실패, 파일 손상 가능성 ({}): {}", source, last_error_lines(exit.error_text)));
 }
 
-// A transport stream may pack each field of a picture on its own; then packets aren't frames.
+// Transport streams may store each field of a picture in its own packet. Packets then don't correspond to
+// frames.
 MediaResult<void> check_ts_head(const Ffmpeg& ffmpeg, const VideoProbe& probe) {
     constexpr double checked_seconds = 2;
     uint64_t expected =
@@ -105,7 +107,8 @@ MediaResult<std::optional<std::string>> probe_transfer_from_headers(const Ffmpeg
     return transfer_of_trace(exit.error_head);
 }
 
-// Width by height. Many films are a pixel wider than their shape says: these are square.
+// Returns a pixel's width divided by its height. Small differences are ignored, since many films are one
+// pixel wider than their aspect ratio says.
 double pixel_shape(const PacketList& packets) {
     const double shape =
         packets.shape_num && packets.shape_den ? double(packets.shape_num) / packets.shape_den : 1;
@@ -141,7 +144,7 @@ MediaResult<VideoProbe> build_probe(PacketRun run) {
     probe.times = std::move(frames.times);
     probe.tick = frames.tick;
     probe.keyframes = std::move(frames.keyframes);
-    // It doesn't know the order of these pictures: only counting them from the beginning is exact.
+    // ffmpeg doesn't know the order of such pictures, so frames must be counted from the start.
     if (run.makes_times && input.codec == "h264") probe.keyframes = {0};
     probe.rate_num = frames.rate_num;
     probe.rate_den = frames.rate_den;

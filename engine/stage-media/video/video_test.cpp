@@ -21,7 +21,7 @@ namespace fs = std::filesystem;
 using testing::HasSubstr;
 using testing::StartsWith;
 
-// Each frame is grey, and its brightness is its number: 30 + 5 n.
+// Each frame is a grey that shows its number: 30 + 5 n.
 std::string numbered(const std::string& size, int frames, int rate = 25) {
     return fill("-f lavfi -i color=s={}:r={},trim=end_frame={},format=yuv420p,geq=lum=30+5*N:cb=128:cr=128 ",
                 size, rate, frames);
@@ -37,7 +37,7 @@ struct Film {
     std::string name, arguments;
     uint32_t width = 64, height = 48;
     bool even = true;
-    int drops = 0;  // every frame whose number is a multiple of it is missing
+    int drops = 0;  // if set, all frames whose number is a multiple of it are missing
 };
 
 TEST(Video, GivesThePictureOfATime) {
@@ -47,7 +47,7 @@ TEST(Video, GivesThePictureOfATime) {
         {"open.mkv", numbered("64x48", 40) + x264 + "-x264-params open-gop=1"},
         {"late.mkv", numbered("64x48", 40) + x264 + "-output_ts_offset 10"},
         {"late.ts", numbered("64x48", 40) + x264 + "-output_ts_offset 3"},
-        // These don't say when each frame is shown.
+        // These formats don't store when each frame is shown.
         {"old.avi", numbered("64x48", 40) + "-c:v mpeg4 -g 12 -bf 2 -q:v 1"},
         {"old.mpg", numbered("64x48", 40) + "-c:v mpeg2video -g 12 -bf 2 -q:v 1"},
         {"h264.avi", numbered("64x48", 40) + x264},
@@ -97,14 +97,14 @@ TEST(Video, GivesThePictureOfATime) {
     });
 }
 
-// Such files know times only to the millisecond.
+// Matroska stores times only to the millisecond.
 TEST(Video, EachFrameOfAMatroskaFilmIsShown) {
     TempMediaDir folder = test::temp_dir();
     auto entry = open_video(test::ffmpeg(), test::make(folder, "a.mkv", numbered("64x48", 40, 30)));
     ASSERT_TRUE(entry) << test::error_text(entry);
     for (int n = 0; n < 40; ++n) EXPECT_EQ(frame_at(entry->probe, n / 30.), uint64_t(n)) << n;
 
-    // Others count whole frames, and leave some out. None is shown before its time.
+    // Other formats count whole frames and leave some out. No frame may be shown too early.
     VideoProbe coarse;
     coarse.tick = 1. / 15;
     coarse.times = {0, 1. / 15, 3. / 15};
@@ -112,7 +112,7 @@ TEST(Video, EachFrameOfAMatroskaFilmIsShown) {
         EXPECT_EQ(frame_at(coarse, time), frame) << time;
 }
 
-// The largest difference of two pictures.
+// Returns the largest difference between two pictures.
 int difference(std::span<const uint8_t> a, std::string_view b) {
     if (a.size() != b.size()) return 999;
     int largest = 0;
@@ -120,7 +120,7 @@ int difference(std::span<const uint8_t> a, std::string_view b) {
     return largest;
 }
 
-// Frame n as ffmpeg's most careful scaler shows it.
+// Returns frame n as converted by ffmpeg's most accurate scaler.
 std::string scaled_by_ffmpeg(const fs::path& path, std::string_view matrix, int frame) {
     return test::run(
         fill("-i {} -vf trim=start_frame={},scale=in_color_matrix={}:out_range=pc:flags=bicubic+accurate_rnd+"
@@ -128,7 +128,7 @@ std::string scaled_by_ffmpeg(const fs::path& path, std::string_view matrix, int 
              path.native(), frame, matrix));
 }
 
-// Our conversion of plain video gives what ffmpeg's most careful scaler does.
+// Our own conversion must match ffmpeg's most accurate scaler.
 TEST(Video, ConvertsPlainVideoAsTheScalerDoes) {
     struct Case {
         std::string name, arguments, matrix;
@@ -156,7 +156,7 @@ TEST(Video, ConvertsPlainVideoAsTheScalerDoes) {
     });
 }
 
-// How a phone says which way it was held: by the matrix in the header of the track.
+// Phones store how they were held as a matrix in the track's header.
 std::string turned_track(std::string file, int angle) {
     const auto number = [](int value) { return std::string{char(value >> 8), char(value), 0, 0}; };
     const int cosine = angle == 180 ? -1 : 0, sine = angle == 90 ? 1 : angle == 270 ? -1 : 0;
@@ -181,7 +181,7 @@ TEST(Video, TurnsPicturesUpright) {
     });
 }
 
-// Left half: half transparent red; right half: all transparent. As 8-bit straight RGBA.
+// The left half is half-transparent red, the right half is fully transparent. 8-bit straight RGBA.
 const std::string alpha_source =
     "-f lavfi -i color=red@0.5:s=64x32:r=5:d=1,format=rgba,geq=r=255:g=0:b=0:a=if(lt(X\\,32)\\,128\\,0) ";
 
@@ -221,7 +221,7 @@ std::string chunk(std::string name, const std::string& data) {
     return name + little_endian(data.size()) + data + std::string(data.size() % 2, '\0');
 }
 
-// The plainest file with whole packets.
+// Makes the simplest file that contains complete packets.
 std::string make_avi(const std::vector<std::string>& packets) {
     auto numbers = [](std::initializer_list<uint32_t> values) {
         std::string out;
@@ -239,8 +239,8 @@ std::string make_avi(const std::vector<std::string>& packets) {
                              chunk("LIST", "movi" + movie));
 }
 
-// An HEVC film whose alpha is a second layer: two streams woven into one. In frame n, colour and alpha both
-// have the brightness 30 + 10 n.
+// Makes an HEVC film with the alpha as a second layer, by interleaving two streams. In frame n, colour and
+// alpha both have the brightness 30 + 10 n.
 fs::path make_layered_hevc(const TempMediaDir& folder, uint8_t alpha_use) {
     std::string stream = test::run(
         "-f lavfi -i color=s=64x64:r=5:d=2,format=yuv420p,geq=lum=30+10*N:cb=128:cr=128 -f hevc -c:v libx265 "
@@ -258,7 +258,7 @@ fs::path make_layered_hevc(const TempMediaDir& folder, uint8_t alpha_use) {
             packets[0] +=
                 std::string("\0\0\0\1\x4e\1\xa5\4", 8) + char(alpha_use) + std::string("\0\x7f\x90\x80", 4);
         }
-        // The parameters of both layers have the same number here: those that come last count for the colour.
+        // Both layers use the same parameter numbers here. The colour must use those that come last.
         if (picture) {
             packets.back() += text + alpha;
             packets.emplace_back();
@@ -296,11 +296,10 @@ TEST(Video, MergesTheAlphaLayerOfHevc) {
     EXPECT_THAT(test::error_text(refused), HasSubstr("지원하지 않는 HEVC 보조 레이어 또는 잘린 NAL"));
 }
 
-// A grey of 100 candela a square metre lies at 0.508 of the perceptual quantizer, and is toned down to a
-// half.
+// Grey at 100 candela per square metre is 0.508 in the perceptual quantizer, and must become half brightness.
 TEST(Video, TonesHdrDown) {
     TempMediaDir folder = test::temp_dir();
-    // ffmpeg 5 goes by the output's options, 7 by the frames.
+    // ffmpeg 5 uses the output's options, ffmpeg 7 the properties of the frames.
     auto open = [&](std::string name, std::string space) {
         const std::string source =
             "-f lavfi -i color=black:s=64x64:r=5:d=1,format=yuv420p10le,geq=lum=64+876*0.508:cb=512:cr=512,"
@@ -315,11 +314,11 @@ TEST(Video, TonesHdrDown) {
     EXPECT_THAT(test::error_text(open("odd.mp4", "bt709")), HasSubstr("HDR은 불투명 BT.2020"));
 
     std::vector<uint8_t> white(8, 255), out(4);
-    hdr_to_rgba(white, "arib-std-b67", out);  // ten times that grey
+    hdr_to_rgba(white, "arib-std-b67", out);  // ten times as bright
     EXPECT_NEAR(out[0], 244, 1);
 }
 
-// Two layers that show other times of one video mustn't take the decoder from each other.
+// If two layers show different times of one video, they must not take the decoder from each other.
 TEST(Video, IsReadAtSeveralPlaces) {
     TempMediaDir folder = test::temp_dir();
     auto first = open_video(test::ffmpeg(), test::make(folder, "film.mp4", numbered("64x48", 40)), 0);
@@ -337,7 +336,7 @@ TEST(Video, IsReadAtSeveralPlaces) {
         EXPECT_EQ(frames_until(*first, (n + 3) / 25.), 3u);
     }
     EXPECT_EQ(frames_until(*first, 0), std::nullopt);
-    // Frames on the way there are read over beforehand, and not when the picture is asked for.
+    // Frames before the wanted one are skipped in advance, not only when it is requested.
     while (!start_ahead(*first, 12 / 25.)) std::this_thread::yield();
     EXPECT_EQ(frames_until(*first, 12 / 25.), 1u);
     EXPECT_EQ(number_of(*start_video_decoder(*first, 12 / 25.)), 12);
