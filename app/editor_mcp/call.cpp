@@ -38,19 +38,14 @@ constexpr EditorToolRow rows[] = {
     {"edit_history", edit_history},
     {"export_project", export_project},
 };
-constexpr std::string_view forwarded[] = {
-    "edit_timeline",  "edit_module_code", "make_versions", "manage_brand", "manage_captions", "manage_media",
-    "manage_project", "manage_sound",     "render_video",  "run_command",  "use_template"};
 
-bool may_call(std::string_view name, const JsonValue& args, const JsonValue& session) {
+bool may_call(const ToolEntry& tool, const JsonValue& args, const JsonValue& session) {
     if (!flag_at(session, {"read_only"})) return true;
-    if (args.find("set_favorite")) return false;  // the one thing that a reading tool changes
-    const auto& entries = timeline_tool_entries();
-    const auto entry = std::ranges::find(entries, name, &ToolEntry::name);
-    return entry == entries.end() || entry->reads;
+    // marking favourites is the only change that a reading tool makes
+    return tool.reads && !args.find("set_favorite");
 }
 
-// The page pushes what it shows before it answers. One that doesn't is no reason to fail.
+// The page sends its current state before it answers. If it doesn't answer, the tool still runs.
 void refresh_state(App& app) {
     const auto state = editor_mcp_state(app);
     std::unique_lock guard(state->lock);
@@ -59,7 +54,7 @@ void refresh_state(App& app) {
     if (has_page) (void)editor_mcp_rpc(app, "sync", JsonValue::Object(), std::chrono::seconds(3));
 }
 
-// An argument that says none of what it may say.
+// An argument whose value isn't one of its choices.
 struct Misnamed {
     std::string argument;
     std::vector<std::string> choices;
@@ -74,7 +69,7 @@ Misnamed find_misnamed(std::string_view tool, const JsonValue& args) {
     }
     return {};
 }
-// Agents can't guess out of a refusal what is allowed.
+// Adds the allowed values to a refusal, as agents couldn't guess them.
 std::string told_choices(std::string error, const Misnamed& wrong) {
     const auto is_told = [&](const std::string& choice) { return error.contains(choice); };
     if (std::ranges::all_of(wrong.choices, is_told)) return error;
@@ -85,15 +80,23 @@ EditorToolReply run_tool(App& app, std::string_view name, JsonValue args) {
     if (const auto* row = std::ranges::find(rows, name, &EditorToolRow::name); row != std::end(rows)) {
         return row->run(app, args);
     }
-    if (std::ranges::count(forwarded, name)) return forward_editor_tool(app, name, std::move(args));
-    return fail(fill("지원하지 않는 에디터 MCP 도구입니다: {}", name));
+    return forward_editor_tool(app, name, std::move(args));
 }
 
 }  // namespace
 
+std::vector<std::string_view> editor_tool_names() {
+    std::vector<std::string_view> names = forwarded_tool_names();
+    for (const EditorToolRow& row : rows) names.push_back(row.name);
+    return names;
+}
+
 EditorToolReply editor_mcp_call_tool(App& app, std::string_view name, JsonValue args,
                                      const JsonValue& session) {
-    if (!may_call(name, args, session)) return fail("읽기 전용 대화에서는 편집할 수 없습니다.");
+    const auto& tools = timeline_tool_entries();
+    const auto tool = std::ranges::find(tools, name, &ToolEntry::name);
+    if (tool == tools.end()) return fail(fill("지원하지 않는 에디터 MCP 도구입니다: {}", name));
+    if (!may_call(*tool, args, session)) return fail("읽기 전용 대화에서는 편집할 수 없습니다.");
     if (!args.get<JsonValue::Object>()) args = JsonValue::Object();
     refresh_state(app);
     const Misnamed wrong = find_misnamed(name, args);

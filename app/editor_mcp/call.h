@@ -1,14 +1,16 @@
-// One call of a tool of the timeline editor.
+// Calls a tool of the timeline editor.
 #pragma once
 
 #include "editor_mcp/editor_tool.h"
 
 namespace app {
 
-// Waits for the page where it needs one, so never on the main thread. `session` is the conversation's, null
-// without one.
+// May wait for the page, so never call it on the main thread. `session` is the conversation's, or null.
 EditorToolAnswer<EditorToolResult> editor_mcp_call_tool(App& app, std::string_view name,
                                                         stage::JsonValue args,
                                                         const stage::JsonValue& session);
+
+// All tools that have code. A test ensures that timeline_tools.json describes the same ones.
+std::vector<std::string_view> editor_tool_names();
 
 }  // namespace app

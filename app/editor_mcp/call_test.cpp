@@ -1,4 +1,4 @@
-// The timeline's tools with a page, without one, and with one that changes the scene meanwhile.
+// Tests the timeline's tools with a page, without one, and while the page changes the scene.
 #include "editor_mcp/call.h"
 
 #include <gmock/gmock.h>
@@ -9,6 +9,7 @@
 #include "base/message.h"
 #include "command/ask.h"
 #include "command/page_requests.h"
+#include "editor_mcp/catalogue.h"
 #include "editor_mcp/commands.h"
 #include "editor_mcp/commit.h"
 #include "editor_mcp/state.h"
@@ -70,7 +71,7 @@ class Timeline : public InFolder {
         return labels;
     }
 
-    // The text of an answer, or why there is none.
+    // Returns the answer's text, or the error.
     std::string call(std::string_view tool, std::string_view args = "{}", std::string_view session = "null") {
         const auto reply = editor_mcp_call_tool(app, tool, *parse_json(args), *parse_json(session));
         if (!reply) return reply.error();
@@ -78,7 +79,7 @@ class Timeline : public InFolder {
         return std::get<std::string>(reply->content.back());
     }
 
-    // As the page does: what it is asked stands in `asked`, what it says in `replies`.
+    // Plays the page: records requests in `asked` and answers them from `replies`.
     void answer(const JsonValue& request) {
         const std::string action(text_at(request, {"action"}));
         if (action != "sync") asked.push_back(json_text(json_at(request, {"params"})));
@@ -105,13 +106,13 @@ TEST_F(Timeline, AnEditIsStoredAndShown) {
     EXPECT_EQ(list_at(pushed[0], {"composition", "tracks"}).size(), 2);
     EXPECT_EQ(text_at(pushed[0], {"selected_track_id"}),
               text_at(list_at(pushed[0], {"composition", "tracks"})[1], {"id"}));
-    // The page goes on with what the edit left alone.
+    // The page keeps everything that the edit didn't change.
     EXPECT_EQ(json_at(pushed[0], {"changed"}), JsonValue(JsonValue::Array{"selected_track_id"}));
     EXPECT_EQ(stored_title("p"), "film");
     EXPECT_THAT(versions("p"), ElementsAre("AI 작업 전"));
     call("set_keyframes", R"({"track_id":"a"})");
     EXPECT_EQ(summary, "키프레임 설정 (a, 0개)");
-    EXPECT_EQ(versions("p").size(), 1);  // of a run of edits only what was there before it
+    EXPECT_EQ(versions("p").size(), 1);  // a series of edits keeps only the version before it
     call("edit_history", R"({"action":"undo"})");
     call("delete_node", R"({"track_id":"a"})");
     EXPECT_EQ(versions("p").size(), 2);
@@ -127,7 +128,8 @@ TEST_F(Timeline, ARefusalTellsWhatIsAllowed) {
     push("p", scene("film", clip("a")));
     EXPECT_EQ(call("manage_screens", R"({"action":"turn"})"),
               "알 수 없는 manage_screens action: turn\naction 에 쓸 수 있는 것: add · update · delete");
-    EXPECT_THAT(call("upsert_node", R"({"track_id":"a","opacity":1})"), HasSubstr(" · transform"));
+    for (const char* args : {R"({"track_id":"a","opacity":1})", R"({"track_id":"a","layer":"3"})"})
+        EXPECT_THAT(call("upsert_node", args), HasSubstr(" · transform"));
     EXPECT_THAT(pushed, IsEmpty());
 }
 
@@ -141,6 +143,14 @@ TEST_F(Timeline, ARefusedEditChangesNothing) {
     EXPECT_THAT(pushed, IsEmpty());
     EXPECT_EQ(call("delete_node", R"({"track_id":"a"})", R"({"read_only":true})"),
               "읽기 전용 대화에서는 편집할 수 없습니다.");
+    for (const char* session : {"{}", R"({"read_only":true})"})
+        EXPECT_EQ(call("fly", "{}", session), "지원하지 않는 에디터 MCP 도구입니다: fly");
+}
+
+TEST(TimelineTools, EachIsDescribedAndHasCode) {
+    std::vector<std::string_view> described;
+    for (const ToolEntry& tool : timeline_tool_entries()) described.push_back(tool.name);
+    EXPECT_THAT(editor_tool_names(), testing::UnorderedElementsAreArray(described));
 }
 
 TEST_F(Timeline, WhatTheUserDoesMeanwhileStays) {
@@ -221,7 +231,7 @@ TEST_F(Timeline, ThePageDoesWhatItsButtonsDo) {
     EXPECT_THAT(call("export_project", fill(R"({"format":"html","output_path":"{}"})", taken)),
                 HasSubstr("path 는 .html"));
 
-    // Many films into one folder: the page knows which names are taken there.
+    // Many films go into one folder, so the page must know which names are taken.
     const std::filesystem::path films = folder / "films";
     std::filesystem::create_directory(films);
     std::ofstream(films / "b.mp4") << "film";

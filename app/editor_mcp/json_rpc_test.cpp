@@ -1,4 +1,4 @@
-// Messages as agents send them, and what the film's server refuses to read.
+// Tests messages from agents, and what the film's server refuses to read.
 #include "editor_mcp/json_rpc.h"
 
 #include <gmock/gmock.h>
@@ -43,7 +43,7 @@ class Agents : public InFolder {
                         R"(","arguments":)" + std::string(args) + "}}",
                     endpoint);
     }
-    // As the page does that was asked.
+    // Answers a request as the page would.
     void reply(const JsonValue& request, std::string_view data) {
         const std::string args =
             fill(R"({"reqId":"{}","ok":true,"data":{}})", text_at(request, {"req_id"}), data);
@@ -219,10 +219,13 @@ TEST_F(Agents, AnOpenTimelineProjectBringsItsTools) {
     const JsonValue::Array tools = listed();
     ASSERT_GT(tools.size(), stage_tools);
     EXPECT_EQ(listed({.stage_mode = true}).size(), stage_tools);
-    EXPECT_EQ(*tools[0].find("name"), JsonValue("get_editor_status"));
-    EXPECT_EQ(*tools[tools.size() - stage_tools - 1].find("name"), JsonValue("run_command"));
-    EXPECT_EQ(json_text(*tools[5].find("inputSchema")->find("required")), R"(["action"])");
-    EXPECT_EQ(json_text(*tools[0].find("inputSchema")), R"({"properties":{},"type":"object"})");
+    const auto schema = [&](std::string_view name) {
+        const auto named = [&](const JsonValue& tool) { return text_at(tool, {"name"}) == name; };
+        const auto tool = std::ranges::find_if(tools, named);
+        return tool == tools.end() ? JsonValue() : json_at(*tool, {"inputSchema"});
+    };
+    EXPECT_EQ(json_text(json_at(schema("manage_screens"), {"required"})), R"(["action"])");
+    EXPECT_EQ(json_text(schema("get_editor_status")), R"({"properties":{},"type":"object"})");
     EXPECT_THAT(json_text(tools), Not(HasSubstr("\"@")));
     EXPECT_THAT(send(R"({"id":1,"method":"initialize"})"), HasSubstr("`edit_timeline`"));
     EXPECT_THAT(send(R"({"id":1,"method":"resources/list"})"), HasSubstr("mivex://editor/scene"));

@@ -1,4 +1,4 @@
-// Tools that the editor's page carries out, as its buttons do.
+// Tools that the editor's page carries out, in the same way as its buttons.
 #include <algorithm>
 
 #include "base/json/member.h"
@@ -18,7 +18,8 @@ using namespace stage;
 
 namespace {
 
-enum class Version : uint8_t { Never, Only, Except };  // of the actions named
+// which actions store a version first: none, only those listed, or all others
+enum class Version : uint8_t { Never, Only, Except };
 struct Forwarded {
     std::string_view name;
     int seconds = 60;
@@ -52,7 +53,7 @@ std::string action_of(const JsonValue& args) {
     return std::string(text_at(args, {"action"}, text_at(args, {"command"})));
 }
 
-// The page counts on lists, objects and texts where the catalogue promises them.
+// Checks the types in the catalogue, on which the page relies.
 EditorToolAnswer<void> check_forms(std::string_view tool, const JsonValue& args) {
     const auto* known = timeline_tool_arguments(tool).get<JsonValue::Object>();
     for (const auto& [name, schema] : known ? *known : JsonValue::Object()) {
@@ -79,7 +80,7 @@ EditorToolAnswer<OutputRule> output_rule(const JsonValue& args, std::string_view
     return fail(fill("format 은 mp4 · gif · audio · html 중 하나예요: {}", format));
 }
 
-// The page gets the name of a file that may be written.
+// Chooses the output file, to which the page may then write.
 EditorToolAnswer<void> settle_output(App& app, JsonValue& args, std::string_view action) {
     const OutputRule rule = TRY(output_rule(args, action));
     const OpenScene open = TRY(open_scene(app));
@@ -89,7 +90,8 @@ EditorToolAnswer<void> settle_output(App& app, JsonValue& args, std::string_view
     return {};
 }
 
-// Several films go into one folder. The page learns which names are taken there: nothing is replaced.
+// Exports several films into one folder. The page gets the names that exist there, so that it replaces
+// nothing.
 EditorToolAnswer<void> settle_folder(JsonValue& args) {
     const std::filesystem::path folder(text_at(args, {"folder"}));
     if (!folder.is_absolute()) return fail(std::string("folder 는 절대 경로여야 해요"));
@@ -105,14 +107,21 @@ EditorToolAnswer<void> settle_folder(JsonValue& args) {
 
 }  // namespace
 
+std::vector<std::string_view> forwarded_tool_names() {
+    std::vector<std::string_view> names;
+    for (const Forwarded& tool : tools) names.push_back(tool.name);
+    return names;
+}
+
 EditorToolReply forward_editor_tool(App& app, std::string_view name, JsonValue args) {
     const auto* tool = std::ranges::find(tools, name, &Forwarded::name);
+    if (tool == std::end(tools)) return fail(fill("{} 도구를 실행할 수 없어요", name));
     const std::string action = action_of(args);
     TRY(check_forms(name, args));
     if (name == "render_video" && (action == "start" || action == "still"))
         TRY(settle_output(app, args, action));
     if (name == "make_versions" && action == "export") TRY(settle_folder(args));
-    // Whoever runs a command names it there, not as an action.
+    // For this tool the command counts, not the action.
     const std::string_view versioned =
         name == "run_command" ? text_at(args, {"command"}) : std::string_view(action);
     if (tool->keeps_version(versioned)) {

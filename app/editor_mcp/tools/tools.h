@@ -1,4 +1,4 @@
-// The tools of the timeline editor: one file for each, one row in call.cpp.
+// The tools of the timeline editor. Each has a row in call.cpp or forwarded.cpp.
 #pragma once
 
 #include "editor_mcp/editor_tool.h"
@@ -30,13 +30,14 @@ EditorToolReply save_custom_module(App& app, const stage::JsonValue& args);
 EditorToolReply check_module_code(App& app, const stage::JsonValue& args);
 EditorToolReply get_module_contract(App& app, const stage::JsonValue& args);
 
-// What models do in minutes
+// Work by models, which takes minutes
 EditorToolReply ai_invoke_editor_agent(App& app, const stage::JsonValue& args);
 
-// What the page does
+// Carried out by the page
 EditorToolReply edit_history(App& app, const stage::JsonValue& args);
 EditorToolReply export_project(App& app, const stage::JsonValue& args);
-// The eleven that its buttons do too.
+// The page does the same for its buttons. These tools have their rows in forwarded.cpp.
 EditorToolReply forward_editor_tool(App& app, std::string_view name, stage::JsonValue args);
+std::vector<std::string_view> forwarded_tool_names();
 
 }  // namespace app
