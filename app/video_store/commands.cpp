@@ -1,7 +1,9 @@
 #include "video_store/commands.h"
 
+#include "agents/providers.h"
 #include "agents/question/ai_client.h"
 #include "base/json/value.h"
+#include "base/message.h"
 #include "video_store/channels/channels.h"
 #include "video_store/dictionary.h"
 #include "video_store/domains.h"
@@ -54,7 +56,7 @@ Answer<UsageSummary> video_usage_summary(Caller&) {
 
 struct ModelChoice {
     std::string id, name, note;
-    double input = 0, output = 0;  // US dollars for a million tokens
+    double input = 0, output = 0;  // US dollars per million tokens
     bool operator==(const ModelChoice&) const = default;
 };
 constexpr auto json_record(ModelChoice*) {
@@ -91,9 +93,9 @@ Answer<VideoSettings> video_settings(Caller&) {
     VideoSettings settings;
     settings.model = video_model_setting();
     settings.cookies_browser = read_cookies_browser();
-    for (const AiModelInfo& model : ai_models) {
-        settings.models.push_back({std::string(model.id), std::string(model.name), std::string(model.note),
-                                   model.input, model.output});
+    for (const AgentModel& model : claude_models) {
+        settings.models.push_back({std::string(model.id), fill("Claude {}", model.name),
+                                   std::string(model.note), model.input, model.output});
     }
     for (const CookieBrowser& browser : cookie_browsers) {
         settings.cookie_browsers.push_back({std::string(browser.id), std::string(browser.name)});

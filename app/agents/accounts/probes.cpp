@@ -19,9 +19,9 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::string_view login_needed = "로그인이 필요해요";
-constexpr std::chrono::seconds max_probe(15);  // one that waits for a login would never end
+constexpr std::chrono::seconds max_probe(15);  // a program that waits for a login would never end
 
-// None when it couldn't be run to its end.
+// Returns nothing if it couldn't be run to its end.
 std::optional<AgentRun> ask(const fs::path& program, const CliAccount& account,
                             std::initializer_list<std::string_view> words) {
     AgentCommand command = new_agent_command(program, account);
@@ -65,7 +65,7 @@ void read_claude_status(CliAccount& account, std::string_view output) {
 
 namespace {
 
-// A part of a token: base64 with "-" and "_", without padding.
+// Decodes a part of a token, which is base64 with "-" and "_" and without padding.
 std::optional<JsonValue> read_token_part(std::string_view part) {
     if (part.find_first_of("+/=") != part.npos) return std::nullopt;
     std::string text(part);
@@ -77,8 +77,8 @@ std::optional<JsonValue> read_token_part(std::string_view part) {
     return value ? std::optional(*std::move(value)) : std::nullopt;
 }
 
-// Who logged in, as the token in the agent's login file tells. It's only shown, so nobody checks its
-// signature.
+// Reads the user's e-mail address from the agent's login file. It is only displayed, so the signature isn't
+// checked.
 std::optional<std::string> token_email(std::string_view login_file) {
     const auto login = parse_json(login_file);
     if (!login) return std::nullopt;
@@ -135,7 +135,7 @@ struct ModelLimit {
     std::string label;
     uint8_t percent;
 };
-// "Gemini Models<tab>Group Limit Remaining<tab>80%"
+// Reads lines such as "Gemini Models<tab>Group Limit Remaining<tab>80%".
 std::optional<ModelLimit> read_limit(std::string_view line) {
     if (!line.starts_with("Gemini Models")) return std::nullopt;
     const size_t first = line.find('\t'), second = first == line.npos ? first : line.find('\t', first + 1);
@@ -225,8 +225,7 @@ void probe(CliAccount& account) {
     }
 }
 
-// A probe counts unless something else was learnt about its account meanwhile; what the person sets always
-// stays.
+// Applies what was found, unless the account has changed meanwhile. The user's own settings are always kept.
 void merge(AccountsStore& store, CliAccount probed, int64_t asked_at) {
     CliAccount* now = store.find(probed.id);
     if (!now || now->updated_at != asked_at) return;
@@ -253,10 +252,14 @@ Result<AccountsReply, std::string> cli_accounts_snapshot(bool refresh) {
     AccountsStore store = TRY(load_cli_accounts());
     const auto never_asked = [](const CliAccount& account) { return account.updated_at == 0; };
     if (refresh || std::ranges::any_of(store.accounts, never_asked)) store = TRY(probe_cli_accounts());
+    std::vector<RuntimeModel> models;
+    for (const AgentModel& model : agent_models)
+        models.push_back({std::string(model.provider), std::string(model.id), std::string(model.name)});
     return AccountsReply{std::move(store.accounts),
                          {find_agent_cli("claude"), find_agent_cli("gemini"), find_agent_cli("codex")},
                          *std::move(store.selection),
-                         std::move(store.effort_preferences)};
+                         std::move(store.effort_preferences),
+                         std::move(models)};
 }
 
 }  // namespace app

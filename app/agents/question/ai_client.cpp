@@ -24,10 +24,10 @@ namespace fs = std::filesystem;
 
 double ai_cost(const AiUsage& usage, std::string_view requested_model) {
     const std::string_view model = usage.model.empty() ? requested_model : usage.model;
-    // Answers name the model with a date behind it.
-    const auto* price =
-        std::ranges::find_if(ai_models, [&](const AiModelInfo& row) { return model.starts_with(row.id); });
-    if (price == std::end(ai_models)) return 0;
+    // The answer appends a date to the model's name.
+    const auto price =
+        std::ranges::find_if(claude_models, [&](const AgentModel& row) { return model.starts_with(row.id); });
+    if (price == claude_models.end()) return 0;
     const double tokens = double(usage.input) * price->input + double(usage.output) * price->output +
                           double(usage.cache_read) * price->cache_read +
                           double(usage.cache_write) * price->cache_write;
@@ -36,8 +36,8 @@ double ai_cost(const AiUsage& usage, std::string_view requested_model) {
 
 std::string video_model_setting() {
     const JsonValue settings = read_video_settings();
-    const auto* row = std::ranges::find(ai_models, text_at(settings, {"model"}), &AiModelInfo::id);
-    return std::string(row == std::end(ai_models) ? ai_models[0].id : row->id);
+    const auto row = std::ranges::find(claude_models, text_at(settings, {"model"}), &AgentModel::id);
+    return std::string(row == claude_models.end() ? default_claude_model : row->id);
 }
 
 // ---- Clients
@@ -72,8 +72,8 @@ AiClient ai_client_for_step(AiClient client, std::string step, std::string label
 
 namespace {
 
-// An agent may read all that lies where it runs, so work without a place of its own gets an empty one for a
-// while: beside our data lie all logins.
+// An agent may read everything in the folder where it runs. Work without a folder of its own gets an empty
+// temporary one, since all logins are stored next to our data.
 class WorkFolder {
   public:
     explicit WorkFolder(const fs::path& wanted) : path(wanted) {
@@ -90,7 +90,7 @@ class WorkFolder {
     }
     WorkFolder(const WorkFolder&) = delete;
 
-    fs::path path;  // empty when there is none
+    fs::path path;  // empty if it couldn't be created
 
   private:
     bool made_ = false;
@@ -118,8 +118,8 @@ PoolAnswer ask(const AiClient& client, const AiRequest& request) {
         });
 }
 
-// A connection just for this row: nothing holds the database while a model thinks. Without the row, the
-// answer still counts.
+// Opens a connection just for this row, so that the database isn't held while a model thinks. If it fails,
+// the answer is still valid.
 void log_call(const AiClient& client, const AiRequest& request, const PoolAnswer& answer, uint64_t started) {
     const AiUsage& usage = answer.usage;
     const uint64_t now = unix_time_ms();

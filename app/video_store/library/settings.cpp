@@ -1,6 +1,6 @@
 #include "video_store/library/settings.h"
 
-#include "agents/question/ai_client.h"
+#include "agents/providers.h"
 #include "base/json/member.h"
 #include "system/video_settings.h"
 
@@ -24,7 +24,7 @@ std::string read_cookies_browser() {
 }
 
 VideoAnswer<void> set_video_model(const std::string& model) {
-    if (has_id<AiModelInfo>(ai_models, model)) return put_video_setting("model", model);
+    if (has_id(claude_models, model)) return put_video_setting("model", model);
     return fail(std::string("모르는 모델이에요"));
 }
 

@@ -12,6 +12,10 @@ const reply: AccountsReply = {
     { provider: 'account:b', model: 'default', effort: 'ultra' },
     { provider: 'claude', model: 'claude-fable-5-2', effort: 'low' },
   ],
+  models: [
+    { provider: 'claude', id: 'm1', name: 'M 1' },
+    { provider: 'gemini', id: 'm2', name: 'M 2' },
+  ],
 }
 const codex = [
   { id: 'g1', label: 'G 1', default: true, efforts: ['low', 'max', 'new'] },
@@ -23,9 +27,10 @@ test('a choice that is gone stays visible', () => {
   expect(values(runnerOptions(reply, 'auto'))).toEqual(['auto', 'claude', 'account:a', 'account:b', 'account:c'])
   expect(runnerOptions(reply, 'gemini')).toContainEqual(['gemini', 'Gemini 계정'])
   expect(runnerOptions(reply, 'account:x').at(-1)).toEqual(['account:x', '없는 계정'])
-  expect(values(modelOptions('codex', 'default', codex))).toEqual(['', 'g1', 'g2'])
-  expect(values(modelOptions('codex', 'old', codex))).toEqual(['', 'g1', 'g2', 'old'])
-  expect(values(modelOptions(null, ''))).toEqual([''])
+  expect(values(modelOptions(reply, 'codex', 'default', codex))).toEqual(['', 'g1', 'g2'])
+  expect(values(modelOptions(reply, 'codex', 'old', codex))).toEqual(['', 'g1', 'g2', 'old'])
+  expect(values(modelOptions(reply, 'claude', ''))).toEqual(['', 'm1'])
+  expect(values(modelOptions(reply, null, ''))).toEqual([''])
 })
 
 test('only efforts that the agent takes', () => {

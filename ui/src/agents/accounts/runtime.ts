@@ -1,4 +1,4 @@
-// What AI work may run on: an account, its model, and how hard it thinks.
+// The options for AI work: an account, its model, and how hard it thinks.
 import type { AccountsReply, CliAccount, CodexModel, RuntimeModelSelection } from '../../native/commands'
 
 export type Agent = 'claude' | 'gemini' | 'codex'
@@ -10,20 +10,6 @@ export const agents: readonly (readonly [agent: Agent, name: string])[] = [
 
 type Option = readonly [value: string, name: string]
 
-const models: Record<Agent, readonly Option[]> = {
-  claude: [
-    ['claude-opus-5-5', 'Opus 5.5'],
-    ['claude-sonnet-5-5', 'Sonnet 5.5'],
-    ['claude-haiku-5-5', 'Haiku 5.5'],
-    ['claude-fable-5-2', 'Fable 5.2'],
-  ],
-  gemini: [
-    ['gemini-4-carbon', 'Gemini 4 Carbon'],
-    ['gemini-4-neon', 'Gemini 4 Neon'],
-    ['gemini-4-hydrogen', 'Gemini 4 Hydrogen'],
-  ],
-  codex: [], // only the account's own agent knows them
-}
 const effortNames: readonly Option[] = [
   ['low', '낮음'],
   ['medium', '보통'],
@@ -35,7 +21,7 @@ const effortNames: readonly Option[] = [
 ]
 export const effortName = (effort: string) => effortNames.find(([value]) => value === effort)?.[1] ?? effort
 
-// Codex calls its own default by a name.
+// Codex has a name for its own default.
 const isDefault = (model: string) => model === '' || model === 'default'
 export const sameModel = (a: string, b: string) => a === b || (isDefault(a) && isDefault(b))
 
@@ -45,13 +31,13 @@ export function agentOf(reply: AccountsReply, provider: string): Agent | null {
   const name = accountOf(reply, provider)?.provider ?? provider
   return agents.find(([agent]) => agent === name)?.[0] ?? null
 }
-// Whose agent can tell the models of a choice.
+// Returns the account whose agent can list the models for this choice.
 export const codexAccount = (reply: AccountsReply, provider: string): CliAccount | undefined =>
   agentOf(reply, provider) !== 'codex' || !reply.clis.codex
     ? undefined
     : (accountOf(reply, provider) ?? reply.accounts.find(account => account.provider === 'codex' && account.logged_in))
 
-// All accounts in turn, those of one agent where it has several, and each alone.
+// Offers all accounts in turn, those of one agent if it has several, and each account by itself.
 export function runnerOptions(reply: AccountsReply, chosen: string): Option[] {
   const count = (agent: Agent) => reply.accounts.filter(({ provider }) => provider === agent).length
   const options: Option[] = [
@@ -64,9 +50,19 @@ export function runnerOptions(reply: AccountsReply, chosen: string): Option[] {
   return options.some(([value]) => value === chosen) ? options : [...options, [chosen, '없는 계정']]
 }
 
-export function modelOptions(agent: Agent | null, chosen: string, codex: readonly CodexModel[] = []): Option[] {
-  const known = agent === 'codex' ? codex.map(({ id, label }) => [id, label] as const) : agent ? models[agent] : []
-  const options: Option[] = [['', '계정의 기본 모델'], ...known]
+// Codex accounts list their own models, given as `codex`. The program knows those of the other agents.
+export function modelOptions(
+  reply: AccountsReply | null,
+  agent: Agent | null,
+  chosen: string,
+  codex: readonly CodexModel[] = [],
+): Option[] {
+  const known = (reply?.models ?? []).filter(({ provider }) => provider === agent)
+  const options: Option[] = [
+    ['', '계정의 기본 모델'],
+    ...known.map(({ id, name }) => [id, name] as const),
+    ...(agent === 'codex' ? codex.map(({ id, label }) => [id, label] as const) : []),
+  ]
   return options.some(([value]) => sameModel(value, chosen)) ? options : [...options, [chosen, chosen]]
 }
 
@@ -77,7 +73,7 @@ export function effortOptions(agent: Agent | null, model: string, codex: readonl
   return known.length ? known : [...effortNames]
 }
 
-// Another account begins with its own model; each model remembers how hard it thought last.
+// Applies a change. Another account starts with its default model, and each model remembers its last effort.
 export function changed(
   reply: AccountsReply,
   from: RuntimeModelSelection,
