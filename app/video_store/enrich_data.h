@@ -1,41 +1,46 @@
-// What was learned of a video after its analysis: one JSON object for each job, in which every step owns a
-// member.
+// Knowledge about a video, which is collected after its analysis. Each job has one JSON object, in which each
+// step has a member of its own.
 #pragma once
 
 #include "video_store/jobs.h"
 
 namespace app {
 
-// With `state`, `step`, `label`, `error`, `data` and `updated_at`; state "idle" before anything was learned.
+// Returns `state`, `step`, `label`, `error`, `data` and `updated_at`. The state is "idle" before anything was
+// learned.
 VideoAnswer<stage::JsonValue> load_video_enrich(Database& database, const std::string& id);
 
 struct LearnedJob {
     stage::JsonValue job, data;
 };
-// None when there is no such job in that state.
+// Returns nothing if there is no such job in that state.
 VideoAnswer<std::optional<LearnedJob>> find_learned_job(Database& database, const std::string& id,
                                                         JobState state);
-// Refuses then.
+// Fails if there is no such job in that state.
 VideoAnswer<LearnedJob> load_learned_job(Database& database, const std::string& id, JobState state);
 
-// The only way to change the data: read and written in one transaction, so no one's member is lost. A change
-// that fails leaves all as it was.
+// The only way to change the data. It is read and written in one transaction, so that no other change is
+// lost. If the change fails, nothing is written.
 using EnrichChange = std::function<VideoAnswer<void>(stage::JsonValue::Object& data)>;
 VideoAnswer<void> change_video_enrich_data(Database& database, const std::string& id,
                                            const EnrichChange& change);
-// One member alone.
+// Changes a single member.
 VideoAnswer<void> put_video_enrich_data(Database& database, const std::string& id, std::string_view key,
                                         stage::JsonValue value);
-// The job's row says something else of what the video teaches: its tags, say.
+// Call it after changing knowledge that is stored in the job's row, such as its tags.
 VideoAnswer<void> note_changed_video(Database& database, const std::string& id);
 
-// The kind of a video as a model told it, by its domain. Users' choices leave none.
+// The members with what videos of each kind teach. Searches, knowledge servers, exported datasets and the
+// page (ui/src/video/open/records.ts) all show them.
+inline constexpr std::string_view learned_records[] = {"recipe", "tech", "skill", "motion", "video_analysis"};
+
+// The kind that a model found for a video. It is missing if the user has chosen one.
 inline constexpr const char* guessed_domain_key = "guessed_domain";
 
-// A record that a user has put right. It stands, whatever later runs learn.
+// Stores a record that a user has corrected. Later runs don't replace it.
 VideoAnswer<void> correct_video_record(Database& database, const std::string& id, std::string_view key,
                                        stage::JsonValue record);
-// What stands once a run has learned `record`: the user's, or this one.
+// Stores what a run has learned unless the user has corrected that record. Returns the record that is valid.
 stage::JsonValue keep_learned_record(stage::JsonValue::Object& data, std::string_view key,
                                      stage::JsonValue record);
 

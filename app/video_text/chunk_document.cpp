@@ -24,18 +24,18 @@ constexpr size_t max_tags = 60;
 
 struct KnownVideo {
     JsonValue job, data;
-    std::vector<JsonValue> terms;  // of the dictionary
+    std::vector<JsonValue> terms;  // from the dictionary
     std::string domain;
     std::vector<std::string> tags;
 };
 
-// What the last clean-up wrote, or what was there before.
+// Returns the text from the last clean-up, or else the original one.
 std::string_view polished_text(const JsonValue& data, std::string_view key) {
     const std::string_view polished = text_at(data, {"final", key});
     return is_all_white_space(polished) ? text_at(data, {"dataset", key}) : polished;
 }
 
-// The user's first.
+// The user's own tags come first.
 std::vector<std::string> tags_of(const JsonValue& job, const JsonValue& data) {
     std::vector<std::string> tags = texts_at(job, {"user_tags"});
     if (const auto* groups = json_at<JsonValue::Object>(data, {"dataset", "tags"})) {
@@ -61,6 +61,18 @@ VideoAnswer<KnownVideo> load_known_video(Database& database, const std::string& 
     return video;
 }
 
+// Searches only find records that are listed here.
+struct RecordChunks {
+    std::string_view key;
+    void (*add)(VideoChunks& chunks, const JsonValue& data);
+};
+constexpr RecordChunks record_chunks[] = {{"recipe", add_recipe_chunks},
+                                          {"tech", add_product_chunks},
+                                          {"skill", add_skill_chunks},
+                                          {"motion", add_motion_chunks},
+                                          {"video_analysis", add_cine_chunks}};
+static_assert(std::ranges::equal(record_chunks, learned_records, {}, &RecordChunks::key));
+
 VideoChunks collect_chunks(const KnownVideo& video) {
     VideoChunks chunks;
     const std::string_view summary = polished_text(video.data, "summary");
@@ -76,17 +88,13 @@ VideoChunks collect_chunks(const KnownVideo& video) {
                          join_nonblank_parts({about, text_at(*kept.fact, {"text"})}, ": "));
     }
     if (video.domain == "fashion") add_item_chunks(chunks, video.job, video.data);
-    add_recipe_chunks(chunks, video.data);
-    add_product_chunks(chunks, video.data);
-    add_skill_chunks(chunks, video.data);
-    add_motion_chunks(chunks, video.data);
-    add_cine_chunks(chunks, video.data);
+    for (const RecordChunks& record : record_chunks) record.add(chunks, video.data);
     add_comment_chunks(chunks, video.data);
     add_term_chunks(chunks, video.terms);
     return chunks;
 }
 
-// ---- Without names
+// ---- Removing names
 
 VideoAnswer<HiddenNameFilter> load_filter(Database& database, const JsonValue& job) {
     const std::filesystem::path folder = text_at(job, {"dir"});
@@ -98,7 +106,7 @@ VideoAnswer<HiddenNameFilter> load_filter(Database& database, const JsonValue& j
     return compile_hidden_name_filter(TRY(load_hidden_names(database)));
 }
 
-// Every text in it, but no member's name.
+// Changes all texts within the value, but not the names of members.
 JsonValue scrub_json_value(const HiddenNameFilter& filter, JsonValue value) {
     if (auto* text = value.get<std::string>()) *text = scrub_hidden_names(filter, *text);
     if (auto* elements = value.get<JsonValue::Array>()) {
@@ -120,7 +128,7 @@ std::vector<std::string> scrubbed_tag_list(const HiddenNameFilter& filter,
     return scrubbed;
 }
 
-// Neither where a product's facts come from nor what its picture is.
+// Leaves out the sources of a product's facts and its picture.
 JsonValue public_item_fields(const JsonValue& items) {
     constexpr std::string_view fields[] = {"brand",    "name",  "model",       "era",  "origin",
                                            "material", "facts", "description", "look", "status"};
@@ -146,9 +154,9 @@ JsonValue people_of(const JsonValue& comments) {
                              {"analysis", analysis}};
 }
 
-JsonValue without_sheets(JsonValue analysis) {
-    if (auto* members = analysis.get<JsonValue::Object>()) members->erase("contact_sheets");
-    return analysis;
+JsonValue without_sheets(JsonValue record) {
+    if (auto* members = record.get<JsonValue::Object>()) members->erase("contact_sheets");
+    return record;
 }
 
 JsonValue terms_of(const HiddenNameFilter& filter, const std::vector<JsonValue>& terms) {
@@ -171,8 +179,8 @@ JsonValue chunks_json(const VideoChunks& chunks) {
     return list;
 }
 
-// Ids, kinds and markers are the program's own words, which a name could only damage: they join what was
-// searched.
+// IDs, kinds and markers are the program's own words. They are added after names were removed, which could
+// damage them.
 JsonValue neutral_dataset(const HiddenNameFilter& filter, const KnownVideo& video,
                           const VideoChunkDocument& document) {
     const JsonValue& data = video.data;
@@ -182,16 +190,13 @@ JsonValue neutral_dataset(const HiddenNameFilter& filter, const KnownVideo& vide
         {"category", polished_text(data, "category")},
         {"facts", std::move(facts)},
         {"items", public_item_fields(json_at(data, {"items"}))},
-        {"motion", json_at(data, {"motion"})},
         {"people", people_of(json_at(data, {"comments"}))},
-        {"recipe", json_at(data, {"recipe"})},
-        {"skill", json_at(data, {"skill"})},
         {"summary", polished_text(data, "summary")},
         {"tags", json_at(data, {"dataset", "tags"})},
-        {"tech", json_at(data, {"tech"})},
         {"title", video_display_title(data)},
-        {"video_analysis", without_sheets(json_at(data, {"video_analysis"}))},
     };
+    for (std::string_view key : learned_records)
+        (*searched.get<JsonValue::Object>())[key] = without_sheets(json_at(data, {key}));
     searched = scrub_json_value(filter, std::move(searched));
     auto& members = *searched.get<JsonValue::Object>();
     members["ad"] = document.ad;
@@ -205,7 +210,7 @@ JsonValue neutral_dataset(const HiddenNameFilter& filter, const KnownVideo& vide
     return searched;
 }
 
-// What the user or a check said counts before the first impression.
+// What the user or a check decided takes precedence over the first guess.
 bool is_ad(const JsonValue& data) {
     const auto* checked = json_at<bool>(data, {"ad", "value"});
     return checked ? *checked : flag_at(data, {"dataset", "ad"});

@@ -18,12 +18,12 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Null where there is none.
+// Missing members become null.
 void copy_members(JsonValue::Object& to, const JsonValue& from, std::span<const std::string_view> names) {
     for (std::string_view name : names) to[name] = json_at(from, {name});
 }
 
-// What is known of a product beats what was seen, where there is such knowledge.
+// What was learned about a product takes precedence over what was seen.
 JsonValue export_item(std::string key, const JsonValue& seen, const JsonValue& learned) {
     constexpr std::string_view of_seen[] = {"category", "color", "fit", "details", "box", "frame_second"};
     constexpr std::string_view of_learned[] = {"model",       "era",    "origin", "facts",
@@ -63,11 +63,9 @@ JsonValue export_terms(const std::vector<JsonValue>& terms) {
     return exported;
 }
 
-// Nothing for a video without facts.
+// Returns an empty text for a video without facts.
 VideoAnswer<std::string> export_line(Database& database, const std::string& id) {
     constexpr std::string_view of_job[] = {"user_tags", "transcript"};
-    constexpr std::string_view of_data[] = {"recipe", "tech",           "skill",
-                                            "motion", "video_analysis", "frame_scan"};
     constexpr std::string_view of_dataset[] = {"category", "tags", "summary", "facts", "shots"};
     const auto job = TRY(load_video_job(database, id));
     const JsonValue enrich = TRY(load_video_enrich(database, id));
@@ -77,7 +75,8 @@ VideoAnswer<std::string> export_line(Database& database, const std::string& id) 
 
     JsonValue::Object line;
     copy_members(line, *job, of_job);
-    copy_members(line, data, of_data);
+    copy_members(line, data, learned_records);
+    line["frame_scan"] = json_at(data, {"frame_scan"});
     copy_members(line, dataset, of_dataset);
     const std::string_view domain = text_at(*job, {"domain"}), page = text_at(*job, {"webpage_url"});
     line["id"] = id;

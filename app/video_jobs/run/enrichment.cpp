@@ -38,7 +38,7 @@ struct Enrichment {
     const VideoJobContext& job;
     const AiClient& client;
     const VideoReport& report;
-    Corrections corrections;  // new ones: all is gone over again
+    Corrections corrections;  // New: everything is processed again
     LearnedVideo video = {};
     JsonValue::Array notes = {};
 
@@ -80,7 +80,7 @@ VideoAnswer<JsonValue> find_heard_terms(Enrichment& run) {
     return JsonValue();
 }
 
-// It was read before anybody knew that it is about clothes.
+// The video was read before it was known to be about clothes.
 VideoAnswer<JsonValue> find_missed_moments(Enrichment& run) {
     JsonValue& job = run.video.job;
     const fs::path frames = run.job.folder / "frames";
@@ -103,7 +103,7 @@ VideoAnswer<JsonValue> find_product_pictures(Enrichment& run) {
 
 VideoAnswer<JsonValue> learn_products(Enrichment& run) {
     {
-        // What the facts are made of when the check fails.
+        // If the check fails, facts are based on what is known already.
         Database database = TRY(open_main_db());
         const JsonValue known = TRY(load_video_enrich(database, run.job.id));
         if (const auto* items = json_at<JsonValue::Object>(known, {"data", "items"}))
@@ -112,7 +112,7 @@ VideoAnswer<JsonValue> learn_products(Enrichment& run) {
     return check_products(run.job, run.client, run.video, run.report);
 }
 
-// Leaves exactly one note.
+// Always adds exactly one note.
 VideoAnswer<JsonValue> prepare_similar(Enrichment& run) {
     if (!image_embed_tool_ready()) {
         run.notes.push_back("비슷한 이미지 도구가 없어서 건너뛰었어요 (준비에서 설치)");
@@ -131,16 +131,16 @@ VideoAnswer<JsonValue> learn(Enrichment& run) {
     return step(run.client, run.video);
 }
 
-// One step of a run. Its failure leaves `failure` among the notes, and what was known before stays; without
-// such a text it ends the run.
+// A step of a run. If it fails, `failure` is added to the notes and earlier results are kept. If `failure` is
+// empty, the run ends.
 struct EnrichStep {
-    std::string_view domain;  // whose videos take it; empty: all but fashion's
-    const char* step;         // for the program; empty: nothing is told
-    const char* report;       // for people; empty: the step tells by itself
-    const char* state;        // in the job's row; empty: it stays
+    std::string_view domain;  // for videos of this kind; empty: all except "fashion"
+    const char* step;         // for the program; empty: not reported
+    const char* report;       // for people; empty: the step reports its own progress
+    const char* state;        // for the job's row; empty: not changed
     VideoAnswer<JsonValue> (*run)(Enrichment&);
     std::string_view failure;
-    std::string_view key = {};                // of what was learned; empty: it is kept elsewhere
+    std::string_view key = {};                // where the result is stored; empty: the step stores it itself
     JsonValue LearnedVideo::*seen = nullptr;  // where later steps find it
 };
 constexpr EnrichStep enrich_steps[] = {
@@ -177,6 +177,13 @@ constexpr EnrichStep enrich_steps[] = {
     {"fashion", "", "", "", prepare_similar, ""},
 };
 
+// A record that isn't in the list would never be shown.
+constexpr bool is_shown(const EnrichStep& step) {
+    constexpr std::string_view shown_otherwise[] = {"", "frame_scan", "items", "dataset"};
+    return std::ranges::count(shown_otherwise, step.key) || std::ranges::count(learned_records, step.key);
+}
+static_assert(std::ranges::all_of(enrich_steps, is_shown), "add the record's key to learned_records");
+
 bool applies(const EnrichStep& step, std::string_view domain) {
     return step.domain.empty() ? domain != "fashion" : step.domain == domain;
 }
@@ -186,7 +193,7 @@ VideoAnswer<void> keep(Enrichment& run, const EnrichStep& step, JsonValue learne
     return run.change([&](JsonValue::Object& data) -> VideoAnswer<void> {
         JsonValue standing = keep_learned_record(data, step.key, std::move(learned));
         if (step.seen) run.video.*step.seen = std::move(standing);
-        if (step.key == "dataset") {  // they were made out of the one before
+        if (step.key == "dataset") {  // these were based on the earlier one
             data.erase("final");
             data.erase("neutral_title");
         }
@@ -204,7 +211,7 @@ VideoAnswer<void> carry_out(Enrichment& run, const EnrichStep& step) {
     return {};
 }
 
-// ---- What they start from
+// ---- Preparation
 
 VideoAnswer<JsonValue::Array> get_corrections(Enrichment& run, const std::string& description) {
     const std::vector<TranscriptLine>& lines = run.video.lines;
@@ -238,10 +245,10 @@ VideoAnswer<void> prepare(Enrichment& run) {
     const std::string description(text_at(info, {"description"}));
     (*run.video.job.get<JsonValue::Object>())["description"] = description;
     run.video.lines = collect_transcript_lines(run.video.job);
-    // An analysis has just heard all there is.
+    // An analysis has just recognised the speech.
     if (run.corrections == Corrections::New &&
         check_transcript(run.job, run.report, run.video.job, run.video.lines)) {
-        // What names lines by number means others now.
+        // These refer to lines by number, which have changed.
         TRY(run.change([](JsonValue::Object& data) -> VideoAnswer<void> {
             data.erase("corrections");
             data.erase("skips");
@@ -257,12 +264,12 @@ VideoAnswer<void> prepare(Enrichment& run) {
     return {};
 }
 
-// ---- What follows once all is learned
+// ---- Work after learning
 
-// A failure is only logged.
+// If it fails, this is only logged.
 struct FollowUp {
     VideoAnswer<void> (*run)(const VideoJobContext&);
-    std::string_view failure;  // for the job and the reason
+    std::string_view failure;  // gets the job and the reason
 };
 constexpr FollowUp follow_ups[] = {
     {[](const VideoJobContext& job) -> VideoAnswer<void> {
@@ -309,7 +316,7 @@ VideoAnswer<void> run_video_enrichment(const VideoJobContext& job, const AiClien
         return {};
     }));
     TRY(run.set_state("done", "done", "정리가 끝났어요"));
-    report("finish", "댓글을 읽고 사실을 다듬는 중", {});  // the job isn't free yet
+    report("finish", "댓글을 읽고 사실을 다듬는 중", {});  // the job is still in use
     for (const FollowUp& next : follow_ups) {
         if (job.is_over()) break;
         const auto done = next.run(job);

@@ -1,5 +1,6 @@
-// The records' parts against what agents are asked for.
+// Compares the records' parts with the schemas for agents.
 import { expect, test } from 'vitest'
+import enrichData from '../../../../app/video_store/enrich_data.h?raw'
 import { choices, kinds, type Part } from './records'
 
 interface Schema {
@@ -19,7 +20,7 @@ const schemaOf = (key: string): Schema =>
 const at = (schema: Schema, path: string) =>
   path ? path.split('.').reduce<Schema | undefined>((each, key) => each?.properties?.[key], schema) : schema
 
-// Names what isn't in the schema, or has other values there.
+// Returns members that aren't in the schema, or have other values there.
 function* strangers(schema: Schema, parts: Part[], where: string): Generator<string> {
   for (const { key, of, group, title, text, from, to, parts: inner } of parts) {
     const part = at(schema, key)
@@ -35,6 +36,11 @@ function* strangers(schema: Schema, parts: Part[], where: string): Generator<str
     if (inner && object) yield* strangers(object, inner, `${where}.${key}`)
   }
 }
+
+test('every record that the program learns has its parts', () => {
+  const list = /learned_records\[\] = \{(.*?)\}/s.exec(enrichData)![1]!
+  expect(kinds.map(({ key }) => key)).toEqual([...list.matchAll(/"(\w+)"/g)].map(([, key]) => key))
+})
 
 test('records show members that agents answer', () => {
   for (const { key, title, parts } of kinds) {
