@@ -26,16 +26,19 @@ std::string_view take_piece(std::string_view& text) {
     return piece;
 }
 
-// What doesn't read as a number means the usual length. NaN stays: there is no such music.
+constexpr double longest_music = 600;  // seconds; each minute needs 40 MB while it is made
+
+// If the text isn't a number, the usual length is used. "NaN" is kept, and then refused because no music has
+// that length.
 double read_length(std::string_view text) {
     const std::string word = lower_case(text.substr(text.starts_with('+') || text.starts_with('-')));
     double length = parse_number(text.substr(text.starts_with('+'))).value_or(30);
     if (word == "nan") return std::numeric_limits<double>::quiet_NaN();
-    if (word == "inf" || word == "infinity") length = text[0] == '-' ? 0 : 600;
-    return std::clamp(length, 3.0, 600.0);
+    if (word == "inf" || word == "infinity") length = text[0] == '-' ? 0 : longest_music;
+    return std::clamp(length, 3.0, longest_music);
 }
 
-// Ten minutes of music take 400 MB while they are made.
+// Limits how many pieces are made at once, since ten minutes of music need 400 MB meanwhile.
 Frames render_in_turn(Mood mood, double seconds) {
     static RunLimiter limiter(3);
     const RunLimiter::Place place = limiter.take();
@@ -89,7 +92,7 @@ SoundAnswer<void> render_file(const Builtin& sound) {
 
 SoundAnswer<SoundEntry> make_builtin_sound(const std::string& key) {
     if (auto sound = find_builtin(key)) {
-        // Behind the key stands which of our ways to make it this is.
+        // The end of the key is the version of the recipe: a changed one needs another file.
         sound->entry.path = TRY(sound_file_path(key + ":v1", sound->entry.title, "wav"));
         TRY(render_file(*sound));
         return std::move(sound->entry);
