@@ -20,7 +20,7 @@ constexpr std::pair<std::string_view, std::string_view> kinds[] = {{"data:image/
                                                                    {"data:image/webp", "webp"},
                                                                    {"data:image/gif", "gif"}};
 
-// Several that come at once are told apart by a number.
+// A number in the name separates pictures that arrive at the same moment.
 FileResult<fs::path> keep_file(const fs::path& folder, std::string_view ending, std::string_view bytes) {
     TemporaryFile file = TRY(TemporaryFile::create(folder));
     TRY(file.write(bytes));
@@ -53,7 +53,7 @@ Result<std::string, std::string> keep_attachment(std::string_view data_url) {
 
 bool are_attachments(std::span<const std::string> images, const fs::path& workspace) {
     const fs::path folder = workspace / "attachments";
-    // Part by part: doubled separators and "." don't matter, and ".." leads nowhere.
+    // Compares part by part, so that doubled separators and "." don't matter and ".." leads nowhere.
     const auto parts = [](const fs::path& path) {
         std::vector<fs::path> parts(path.begin(), path.end());
         std::erase(parts, ".");

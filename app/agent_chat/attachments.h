@@ -9,9 +9,9 @@
 
 namespace app {
 
-// Keeps the picture of a data address as a new file, and gives its path.
+// Saves the picture from a data address as a new file, and returns its path.
 stage::Result<std::string, std::string> keep_attachment(std::string_view data_url);
-// All lie in the attachments folder itself.
+// Tells whether all of them are directly in the attachments folder.
 bool are_attachments(std::span<const std::string> images, const std::filesystem::path& workspace);
 
 }  // namespace app

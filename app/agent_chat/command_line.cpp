@@ -130,7 +130,7 @@ Result<AgentCommand, std::string> chat_command(const AgentLaunch& launch) {
     AgentCommand command = new_agent_command(launch.program, launch.account);
     command.start_failure =
         fill("{} 을(를) 실행하지 못했어요: ", provider_name(launch.account.provider)) + "{}";
-    // An agent that runs inside another one behaves otherwise.
+    // An agent behaves differently if it runs inside another one.
     for (const char* name : {"CLAUDECODE", "CLAUDE_CODE_ENTRYPOINT"})
         command.child.environment.push_back({name, {}});
     command.child.folder = launch.workspace;

@@ -1,4 +1,4 @@
-// How each agent is started for a conversation: it gets the program's own tools and no others.
+// Builds the commands that start agents for conversations. They get the program's own tools and no others.
 #pragma once
 
 #include "agent_chat/request.h"
@@ -12,13 +12,13 @@ struct AgentLaunch {
     std::filesystem::path program;
     std::string model, effort;  // the model may be empty
     std::filesystem::path workspace;
-    std::string mcp_url;  // of the program's tools; empty on the surface without any
+    std::string mcp_url;  // address of the program's tools; empty if the surface has none
     std::optional<std::string> resume = {};
 };
 
-// Letters, digits, "_" and "-" alone.
+// Only letters, digits, "_" and "-".
 bool is_plain_id(std::string_view id);
-// The same, and it can't be taken for an option.
+// Also ensures that it can't be taken for an option.
 bool is_session_id(std::string_view id);
 
 stage::Result<AgentCommand, std::string> chat_command(const AgentLaunch& launch);

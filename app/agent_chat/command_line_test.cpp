@@ -1,4 +1,4 @@
-// What agents are started with, and that a conversation which only reads gives them no more than that.
+// Tests how agents are started, and that read-only conversations give them nothing more.
 #include "agent_chat/command_line.h"
 
 #include <gmock/gmock.h>
@@ -101,7 +101,7 @@ TEST(ChatCommand, WhoOnlyReadsIsToldWhichTools) {
     EXPECT_THAT(joined(command_for("gemini", html)), HasSubstr(R"-("mcp(mivex-editor/*)"]})-"));
 }
 
-// Two chats would otherwise read each other's address, and with it each other's rights.
+// Otherwise two chats would read each other's address, and thereby get each other's rights.
 TEST(ChatCommand, AgyHasAFolderForEachChat) {
     SendRequest one = request_on(ChatSurface::Stage), other = one;
     one.chat_id = "1", other.chat_id = "2";
@@ -111,7 +111,7 @@ TEST(ChatCommand, AgyHasAFolderForEachChat) {
     EXPECT_THAT(command.files.at(0).content, HasSubstr("http://x/mcp"));
 }
 
-// A tool that is in no list would be open to an agent that may only read.
+// A tool that is missing from the lists would be open to agents that may only read.
 TEST(ChatCommand, EveryToolOfTheEditorIsInOneOfTheLists) {
     Words listed, known;
     for (auto tools : {reading_tools(ChatSurface::App), changing_tools(ChatSurface::App)}) {

@@ -64,7 +64,8 @@ Answer<void> agent_chat_send(Caller& caller, SendRequest request) {
     AgentChatRun run = {caller.app, std::move(request)};
     if (run.request.chat_id) run.store = TRY(open_event_store(*run.request.chat_id));
 
-    clear_ai_snapshot_record(caller.app);  // each wish can be taken back as a whole
+    // so that everything done for this request can be undone as a whole
+    clear_ai_snapshot_record(caller.app);
     const auto runs = caller.find<AgentRunRegistry>();
     const std::string id = run.request.run_id;
     const uint64_t serial = run.serial = runs->insert(id, run.request.surface);
@@ -93,7 +94,7 @@ Answer<void> agent_chat_save(Caller&, const std::string& id, const std::string& 
 }
 
 Answer<JsonText> agent_chat_load(Caller& caller, const std::string& id) {
-    // Asked before the events are read: a run that ends in between has left its last one there.
+    // Asked before the events are read: if a run ends in between, its last event has been stored.
     const std::vector<std::string> running = caller.find<AgentRunRegistry>()->ids();
     return JsonText{TRY(load_agent_chat(id, running))};
 }
@@ -124,7 +125,7 @@ Answer<std::string> agent_chat_attach(Caller&, const std::string& data_url) {
     return TRY(keep_attachment(data_url));
 }
 
-// The conversation in a window of its own.
+// Shows the conversation in a window of its own.
 Answer<bool> agent_window(Caller& caller, const std::string& action) {
     const std::string label = "agent-chat";
     if (caller.window != "main") return fail(Refusal("주 창에서만 대화 창을 제어할 수 있습니다."));

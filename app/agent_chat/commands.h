@@ -1,4 +1,4 @@
-// What pages ask of conversations with agents.
+// Commands with which pages manage conversations with agents.
 #pragma once
 
 #include "command/command.h"

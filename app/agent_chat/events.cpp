@@ -10,7 +10,7 @@ using namespace stage;
 
 Result<ChatEventStore, std::string> open_event_store(const std::string& chat) {
     Database database = TRY(open_agent_chat_db());
-    TRY(database.run("PRAGMA synchronous=NORMAL"));  // else every word waits for the disk
+    TRY(database.run("PRAGMA synchronous=NORMAL"));  // otherwise every word would wait for the disk
     return ChatEventStore{chat, std::move(database)};
 }
 

@@ -1,5 +1,5 @@
-// What an answer is made of, one event after another. Each is kept before it is shown, so that nothing that a
-// person has seen is lost when the page or the program ends.
+// The events that make up an answer. Each is stored before it is shown, so that nothing a person has seen is
+// lost when the page or the program ends.
 #pragma once
 
 #include "agent_chat/store.h"
@@ -14,8 +14,8 @@ struct ChatEventStore {
 };
 stage::Result<ChatEventStore, std::string> open_event_store(const std::string& chat);
 
-// The payload has "run_id" and "kind". Pages get it with its number in the order of events, "seq", or with
-// "storage_error". `store` may be nullptr.
+// The payload has "run_id" and "kind". Pages get it with "seq", its number in the order of events, or with
+// "storage_error". `store` may be null.
 void record_chat_event(App& app, ChatEventStore* store, stage::JsonValue::Object payload);
 
 }  // namespace app

@@ -13,8 +13,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Once the agent has given its result or has ended, what it started may keep the output open: two quiet
-// moments then are the end.
+// After the agent has finished or ended, programs that it started may keep the output open. Two quiet moments
+// are then taken as the end.
 void read_answer(AgentStreamState& state, ChildProcess& child, std::string_view provider, const RunKey& run) {
     std::string line;
     for (int quiet = 0; quiet <= 1 && !run.is_stopped() && !state.is_too_much;) {
@@ -40,7 +40,7 @@ void end_group(ChildProcess& child, std::chrono::milliseconds grace) {
 Result<void, std::string> launch_agent_cli(AgentStreamState& state, const AgentCommand& command,
                                            std::string_view provider, const RunKey& run) {
     ChildProcess child = TRY(start_agent(command));
-    // Stopped meanwhile, it is ended at once.
+    // If the run was stopped meanwhile, the agent is ended at once.
     if (run.runs.set_child(run.id, run.serial, child.handle())) read_answer(state, child, provider, run);
     const bool is_stopped = run.is_stopped();
     end_group(child, is_stopped || state.is_too_much ? 0ms : 2000ms);

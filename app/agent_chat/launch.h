@@ -14,7 +14,7 @@ struct RunKey {
     bool is_stopped() const { return runs.is_stopped(id, serial); }
 };
 
-// Returns when the agent has ended with all that it started. A stopped run is no failure.
+// Returns once the agent and everything it started have ended. A stopped run isn't a failure.
 stage::Result<void, std::string> launch_agent_cli(AgentStreamState& state, const AgentCommand& command,
                                                   std::string_view provider, const RunKey& run);
 

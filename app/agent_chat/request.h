@@ -6,7 +6,7 @@
 
 namespace app {
 
-// What an agent remembers of a conversation, under an ID of its own and for the settings it began with.
+// An agent's own ID for a conversation, and the settings with which that began.
 struct AgentSession {
     std::string id = {}, provider = {}, account_id = {};
     ChatSurface surface = ChatSurface::App;
@@ -17,13 +17,13 @@ struct AgentSession {
 };
 
 struct SendRequest {
-    std::optional<std::string> chat_id = {};  // none: nothing is kept
+    std::optional<std::string> chat_id = {};  // nothing: the conversation isn't stored
     std::string run_id = {}, prompt = {};
     std::optional<AgentSession> session = {};
-    std::optional<RuntimeModelSelection> selection = {};  // none: the stored one
+    std::optional<RuntimeModelSelection> selection = {};  // nothing: use the stored one
     std::vector<std::string> images = {};                 // files in the attachments folder
     bool live_cursor = false;
-    std::string history = {};  // the turns before, for an agent that doesn't remember them
+    std::string history = {};  // earlier turns, for an agent that doesn't remember them
     bool read_only = false;
     std::string system = {};
     ChatSurface surface = ChatSurface::App;

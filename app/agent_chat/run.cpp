@@ -24,7 +24,7 @@ struct Turn {
     RunKey key;
     std::string mcp_url = {};  // empty: no tools
     fs::path workspace = {};
-    bool has_left_out = false;  // pictures
+    bool has_left_out = false;  // pictures were left out
 
     void emit(std::string_view kind, Object payload) const {
         payload["run_id"] = run.request.run_id;
@@ -32,14 +32,14 @@ struct Turn {
         record_chat_event(run.app, run.store ? &*run.store : nullptr, std::move(payload));
     }
 
-    // What the agent said. False when that was too much.
+    // Passes on what the agent said. Returns false if it was too much.
     bool pass_on(std::string_view kind, Object payload) {
         JsonValue* images = payload.get("images");
         JsonValue pictures = images ? std::exchange(*images, JsonValue::Array()) : JsonValue();
         size_t shown = 0;
         for (const JsonValue& picture : list_at(pictures, {})) shown += text_at(picture, {}).size();
 
-        constexpr size_t around = 100;  // bytes that each event takes besides
+        constexpr size_t around = 100;  // bytes that each event needs in addition
         const size_t said = json_text(payload).size() + around;
         const JsonValue* delta = payload.get("delta");
         const size_t text = delta ? text_at(*delta, {}).size() : 0;
@@ -65,7 +65,7 @@ Result<std::string, std::string> mcp_url(App& app, ChatSurface surface) {
     return fill("http://127.0.0.1:{}/mcp{}", state->port, of_surface);
 }
 
-// One account, with what is asked of it.
+// One account and the question for it.
 struct Attempt {
     const CliAccount& account;
     fs::path program;
@@ -73,7 +73,7 @@ struct Attempt {
     std::optional<std::string> resume = {};
 };
 
-// An agent goes on where it was only under the very settings with which it began.
+// An agent can only continue a conversation with exactly the settings with which it began.
 std::optional<std::string> resume_id(const SendRequest& request, const Attempt& attempt) {
     if (!request.session || !is_session_id(request.session->id)) return {};
     const AgentSession same = {.id = request.session->id,
@@ -86,7 +86,7 @@ std::optional<std::string> resume_id(const SendRequest& request, const Attempt& 
     return *request.session == same ? std::optional(same.id) : std::nullopt;
 }
 
-// Tools on these surfaces belong to the run, which its address names. Gives the address.
+// On these surfaces tools belong to the run, and their address, which this returns, names it.
 Result<std::string, std::string> open_tools(const Turn& turn, const Attempt& attempt) {
     const SendRequest& request = turn.run.request;
     if (request.surface != ChatSurface::Stage && request.surface != ChatSurface::Design) return turn.mcp_url;
@@ -100,7 +100,7 @@ Result<std::string, std::string> open_tools(const Turn& turn, const Attempt& att
     return fill("{}/{}", turn.mcp_url, request.run_id);
 }
 
-// What the next question must have for the agent to go on from here: see resume_id.
+// Tells the page which settings the next question needs so that the agent can continue: see resume_id.
 void tell_session(Turn& turn, const Attempt& attempt, const std::string& id) {
     const SendRequest& request = turn.run.request;
     turn.emit("session", {{"session", Object{{"provider", attempt.account.provider},
@@ -114,7 +114,7 @@ void tell_session(Turn& turn, const Attempt& attempt, const std::string& id) {
 
 struct Outcome {
     Done answer;
-    bool is_final = false;  // nobody else is asked
+    bool is_final = false;  // no other account is tried
 };
 
 Outcome try_once(Turn& turn, const Attempt& attempt) {
@@ -145,7 +145,7 @@ Outcome try_once(Turn& turn, const Attempt& attempt) {
     if (!state.session_id.empty() && (state.got_output || answer))
         tell_session(turn, attempt, state.session_id);
     if (answer) {
-        // A stop says nothing about the account.
+        // A run that was stopped says nothing about the account.
         if (state.finished) mark_cli_account_working(account.id);
         turn.emit("usage", {{"usage", state.usage}});
         return {{}, true};
@@ -155,7 +155,7 @@ Outcome try_once(Turn& turn, const Attempt& attempt) {
     if (const auto limit = detect_cli_limit_message(answer.error())) {
         mark_cli_account_limited(account.id, *limit);
     } else if (attempt.resume && !state.got_output) {
-        // The agent may have forgotten the conversation: it is told all of it.
+        // The agent may have forgotten the conversation, so it gets everything again.
         Attempt anew = attempt;
         anew.resume.reset();
         return try_once(turn, anew);

@@ -1,4 +1,4 @@
-// One turn of a conversation, from the account that is tried first to the last event.
+// Runs one turn of a conversation, from choosing an account to the last event.
 #pragma once
 
 #include "agent_chat/events.h"
@@ -6,11 +6,11 @@
 
 namespace app {
 
-// What an agent may still add to its conversation: one that prints without end would fill the disk, and then
+// Limits what an agent may add to its conversation. One that prints without end would fill the disk, and then
 // the page that shows it.
 struct ChatBudget {
-    size_t text = 2 << 20;        // texts and thoughts: hours of writing without a pause
-    size_t words = 64 << 20;      // with tools and what they gave
+    size_t text = 2 << 20;        // texts and thoughts; this is hours of writing without a pause
+    size_t words = 64 << 20;      // including tools and their results
     size_t pictures = 256 << 20;  // hundreds of them
 };
 
@@ -22,7 +22,8 @@ struct AgentChatRun {
     ChatBudget budget = {};
 };
 
-// Takes as long as the agent does. Whatever happens, "done" is the last event; then the registry forgets it.
+// Returns when the agent is done. Whatever happens, "done" is the last event; then the run is removed from
+// the registry.
 void run_agent_chat(AgentChatRun run);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// Whole turns, with a stand-in for the user's agents.
+// Tests whole turns, with stand-ins for the user's agents.
 #include "agent_chat/run.h"
 
 #include <condition_variable>
@@ -26,7 +26,7 @@ class Turns : public testing::Test {
             events.push_back(*parse_json(event));
             heard.notify_all();
         });
-        // All known and never asked, so that nobody is probed first.
+        // All accounts have been checked already, so that this doesn't happen first.
         AccountsStore store;
         for (const char* provider : {"claude", "codex"}) {
             store.accounts.push_back({.id = provider,
@@ -44,7 +44,7 @@ class Turns : public testing::Test {
         EXPECT_TRUE(save_accounts_file(home.folder / "data/cli_accounts.json", store));
     }
 
-    // Gives what was heard: kinds with what matters of them.
+    // Returns the kinds of all events, with their most important values.
     std::string ask(SendRequest request = {}) {
         start(std::move(request));
         return wait_for("done");
@@ -75,7 +75,7 @@ class Turns : public testing::Test {
         }
         return text;
     }
-    // Of this test's agents.
+    // Whether any of this test's agents are still running.
     bool are_programs_left() const {
         for (const fs::directory_entry& process : fs::directory_iterator("/proc")) {
             std::ifstream file(process.path() / "cmdline");

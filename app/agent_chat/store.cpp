@@ -26,7 +26,7 @@ constexpr const char* tables = R"(CREATE TABLE IF NOT EXISTS agent_chats (
         );
         CREATE INDEX IF NOT EXISTS agent_chat_by_run ON agent_chat_events(chat,run,seq);)";
 
-// Chats that an earlier program refused as a surface that it didn't know belong to the design canvas.
+// Earlier versions refused chats of a surface that they didn't know. Those belong to the design canvas.
 constexpr std::string_view list_query = R"(
 WITH chats AS (
   SELECT id, title, updated_at,
@@ -45,14 +45,14 @@ Result<JsonValue, std::string> parse(const std::string& text) {
     return *std::move(value);
 }
 
-// The last message, where an agent wrote it.
+// Returns the last message if an agent wrote it.
 const JsonValue* last_answer(const JsonValue& body) {
     const JsonValue::Array& messages = list_at(body, {"messages"});
     return !messages.empty() && text_at(messages.back(), {"role"}) == "assistant" ? &messages.back()
                                                                                   : nullptr;
 }
 
-// The names of the pictures that a conversation shows.
+// Lists the names of the pictures that a conversation shows.
 std::vector<std::string> pictures_of(const JsonValue& body) {
     std::vector<std::string> names;
     for (const JsonValue& message : list_at(body, {"messages"})) {
@@ -146,7 +146,8 @@ Result<void, std::string> delete_agent_chat(const std::string& id) {
 Result<std::string, std::string> load_agent_chat(const std::string& id,
                                                  std::span<const std::string> running) {
     Database database = TRY(open_agent_chat_db());
-    // Between two readings the page may save the answer, which drops its events. Ends with the connection.
+    // Without a transaction, the page could save the answer between two queries, which deletes its events. It
+    // ends with the connection.
     TRY(database.run("BEGIN DEFERRED"));
     const auto rows = TRY(database.query("SELECT body FROM agent_chats WHERE id=?1", {id}));
     if (rows.empty()) return std::string("null");

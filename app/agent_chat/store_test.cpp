@@ -41,7 +41,7 @@ TEST_F(Chats, AnAnswerThatIsNotFinishedComesWithItsEvents) {
     std::vector<std::string> heard;
     app.events.listen("agent-chat://event", [&](const std::string& event) { heard.push_back(event); });
 
-    tell("a", "r", 0);  // before the chat is saved there is no place for it
+    tell("a", "r", 0);  // before the chat is saved, events aren't stored
     EXPECT_THAT(heard, testing::ElementsAre(HasSubstr(R"("storage_error":true)")));
     EXPECT_EQ(load("a"), "null");
     save("a", running);

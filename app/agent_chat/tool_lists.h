@@ -1,4 +1,5 @@
-// Which of the program's tools only look. Agents that may only read are told so when they are started.
+// Separates the program's tools that only read from those that change something. Read-only agents get this
+// list when they are started.
 #pragma once
 
 #include <span>
@@ -10,7 +11,7 @@ namespace app {
 
 std::span<const std::string_view> reading_tools(ChatSurface surface);
 std::span<const std::string_view> changing_tools(ChatSurface surface);
-// What the chat's own page may call in a conversation that only reads.
+// Whether the chat's own page may call the tool in a read-only conversation.
 bool may_page_read(std::string_view tool);
 
 }  // namespace app

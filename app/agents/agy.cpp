@@ -12,9 +12,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr size_t max_argument = 131071;  // bytes that Linux takes, without the end of the text
+constexpr size_t max_argument = 131071;  // Linux's limit in bytes, without the terminating zero
 
-// Tool servers that the person gave to the agent for other work.
+// Other tool servers that the person has given to the agent.
 std::vector<std::string> other_servers(const CliAccount& account) {
     const fs::path home = account_home(account);
     if (home.empty()) return {};
@@ -45,7 +45,7 @@ void add_agy_model(AgentCommand& command, std::string_view model, std::string_vi
 }
 
 void add_agy_prompt(AgentCommand& command, std::string prompt) {
-    if (prompt.starts_with('-')) prompt.insert(0, "\n");  // else it would be an option
+    if (prompt.starts_with('-')) prompt.insert(0, "\n");  // otherwise it would be taken for an option
     if (prompt.size() > max_argument) {
         const fs::path file = command.child.folder / fill(".agy_prompt_{}.md", unique_stamp());
         command.files.push_back({file, std::move(prompt)});

@@ -12,13 +12,13 @@ namespace app {
 using namespace stage;
 using std::chrono::steady_clock;
 
-// ---- The conversation
+// ---- Talking to the server
 
 namespace {
 
 using Object = JsonValue::Object;
 
-constexpr uint64_t last_request = 33;  // a server that always has another page
+constexpr uint64_t last_request = 33;  // stops a server that always has another page
 
 Result<void, std::string> send(const LineTalk& talk, std::string_view method, std::optional<uint64_t> id,
                                Object params) {
@@ -27,7 +27,7 @@ Result<void, std::string> send(const LineTalk& talk, std::string_view method, st
     return talk.send(json_text(message) + "\n");
 }
 
-// Notes that come in between are passed over.
+// Ignores notifications that arrive before the answer.
 AgentAnswer ask(const LineTalk& talk, std::string_view method, uint64_t id, Object params) {
     TRY(send(talk, method, id, std::move(params)));
     for (;;) {
@@ -94,18 +94,18 @@ CodexModels query_codex_models(const std::string& account_id) {
     command.child.add({"app-server", "--listen", "stdio://"});
     command.child.folder = "/tmp";
     command.child.input = command.child.output = true;
-    // Letting go of it ends all that it started.
+    // Destroying it ends everything that it started.
     ChildProcess server = TRY(start_agent(command));
     const steady_clock::time_point deadline = steady_clock::now() + std::chrono::seconds(10);
     const auto send = [&](const std::string& line) -> Result<void, std::string> {
         const auto sent = server.write(line);
         if (!sent) return fail(sent.error().message());
-        return {};  // a server that has ended is told by its silence
+        return {};  // if the server has ended, there won't be an answer
     };
     const auto next = [&]() -> Result<std::string, std::string> {
         std::string line;
         const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - steady_clock::now());
-        // One that never stops talking always has a line.
+        // A server that never stops sending always has another line.
         const auto read = left.count() > 0 ? server.read_line(line, left) : ChildLine::Later;
         if (!read) return fail(read.error().message());
         if (*read == ChildLine::Read) return line;

@@ -1,4 +1,4 @@
-// The models that a Codex account may use: only its own agent knows them.
+// Finds the models that a Codex account may use. Only its own agent knows them.
 #pragma once
 
 #include <functional>
@@ -23,14 +23,14 @@ constexpr auto json_record(CodexModel*) {
 
 using CodexModels = stage::Result<std::vector<CodexModel>, std::string>;
 
-// The conversation with the agent's server, a line for each message.
+// Exchanges messages with the agent's server, one per line.
 struct LineTalk {
     std::function<stage::Result<void, std::string>(const std::string& line)> send;
     std::function<stage::Result<std::string, std::string>()> next;  // waits for a line
 };
 CodexModels list_codex_models(const LineTalk& talk);
 
-// Starts that server for an account, for at most 10 s.
+// Starts the server for an account. Takes at most 10 s.
 CodexModels query_codex_models(const std::string& account_id);
 
 }  // namespace app

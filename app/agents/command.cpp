@@ -16,7 +16,7 @@ namespace app {
 using namespace stage;
 namespace fs = std::filesystem;
 
-// ---- A login of its own
+// ---- Separate logins
 
 AgentCommand new_agent_command(const fs::path& program, const CliAccount& account) {
     AgentCommand command{new_tool_command(program)};
@@ -32,7 +32,7 @@ void apply_cli_profile_env(AgentCommand& command, const CliAccount& account) {
     command.folders.push_back(folder);
     command.child.environment.push_back({std::string(provider->profile_variable), folder.native()});
     if (provider->profile_variable != "HOME") return;
-    // These would lead past the new home.
+    // These variables would lead the agent past its new home folder.
     for (std::string_view name : home_overrides) command.child.environment.push_back({std::string(name), {}});
 }
 
@@ -62,7 +62,7 @@ Result<std::string, std::string> read_output(ChildProcess& process) {
     }
 }
 
-// An output that can't be read has ended.
+// An output that can't be read is treated as ended.
 void read_lines(ChildProcess& process, const AgentLines& on_line) {
     std::string line;
     while (process.read_line(line).value_or(ChildLine::End) != ChildLine::End) on_line(line);
@@ -83,7 +83,7 @@ void remove_agent_files(const AgentCommand& command) {
 
 Result<ChildProcess, std::string> start_agent(const AgentCommand& command) {
     for (const fs::path& folder : command.folders)
-        (void)make_private_folder(folder);  // the agent says what it lacks
+        (void)make_private_folder(folder);  // if this fails, the agent will report it
     for (const AgentFile& file : command.files) TRY(write_file(file.path, file.content));
     auto process = start_child(command.child);
     if (!process) return fail(fill(command.start_failure, process.error().message()));
@@ -114,7 +114,7 @@ void end_agents() {
 }
 
 std::string claude_read_rule(std::string_view folder) {
-    return fill("Read(/{}/**)", folder);  // a second "/" says that the path is a whole one
+    return fill("Read(/{}/**)", folder);  // the second "/" marks an absolute path
 }
 
 std::string unique_stamp() {

@@ -84,7 +84,7 @@ std::string remembered_effort(const AccountsStore& store, std::string_view provi
     return found == store.effort_preferences.end() ? "high" : found->effort;
 }
 
-// A selection of this very account follows its model.
+// If the selection names exactly this account, it gets the new model too.
 void set_model(AccountsStore& store, CliAccount& account, std::string model) {
     if (store.selection && store.selection->names(account) && store.selection->model == account.model) {
         store.selection->model = model;
@@ -118,7 +118,7 @@ Answer<AccountsReply> cli_account_update(Caller&, const AccountUpdateArgs& args)
 
 // ---- Remove
 
-// Only a real folder right below ours: the file with the accounts may have been edited by hand.
+// Only removes a real folder directly within ours, since somebody may have edited the accounts' file.
 void remove_profile(const CliAccount& account) {
     const fs::path folder = account.profile_dir, profiles = app_data_dir().value_or("") / "cli_profiles";
     const fs::path name = folder.filename();
@@ -142,7 +142,7 @@ Answer<AccountsReply> cli_account_remove(Caller&, const std::string& id) {
     return TRY(cli_accounts_snapshot(false));
 }
 
-// ---- What AI work uses
+// ---- Choosing what AI work uses
 
 Answer<AccountsReply> cli_runtime_set_selection(Caller&, const RuntimeModelSelection& args) {
     if (std::ranges::find(all_efforts, args.effort) == std::end(all_efforts)) {

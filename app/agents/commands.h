@@ -1,4 +1,4 @@
-// What pages ask about the user's agents.
+// Commands with which pages manage the user's agents.
 #pragma once
 
 #include "command/command.h"

@@ -62,7 +62,7 @@ std::string agy_model_for_effort(std::string_view model, std::string_view effort
 }
 
 std::optional<std::string> detect_cli_limit_message(std::string_view error) {
-    const std::string lower = ascii_lower(error);  // as long as before, so that places stay the same
+    const std::string lower = ascii_lower(error);  // has the same length, so positions stay valid
     constexpr std::string_view signs[] = {"spend limit",       "usage limit",    "rate limit",
                                           "limit reached",     "quota",          "exhausted",
                                           "too many requests", "hit your limit", "out of credits"};

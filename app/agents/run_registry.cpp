@@ -47,7 +47,7 @@ AgentRunEntry* AgentRunRegistry::own(const std::string& id, uint64_t serial) {
 bool AgentRunRegistry::set_child(const std::string& id, uint64_t serial, std::shared_ptr<ChildHandle> child) {
     std::lock_guard guard(lock_);
     AgentRunEntry* run = own(id, serial);
-    // Also a stopped one forgets its program.
+    // A stopped run can still clear its program, but not set one.
     if (!run || (run->stopped && child)) return false;
     run->child = std::move(child);
     return !run->stopped;
@@ -83,7 +83,7 @@ void AgentRunRegistry::stop_agent_runs() {
         is_closed_ = true;
         for (auto& [id, run] : runs_) end(run);
     }
-    // Each run forgets its program when that has gone.
+    // Each run clears its program once that has ended.
     for (int turn = 0; turn < 33 && !children().empty(); ++turn) {
         std::this_thread::sleep_for(std::chrono::milliseconds(30));
     }

@@ -1,4 +1,4 @@
-// The agents that work right now: which program each one is, and what its calls may do.
+// Keeps track of running agents: their programs, and what their calls may do.
 #pragma once
 
 #include <map>
@@ -19,31 +19,33 @@ constexpr std::string_view surface_name(ChatSurface surface) {
 }
 
 struct AgentRunEntry {
-    std::shared_ptr<stage::ChildHandle> child = {};  // the agent's program, with all that it started
+    std::shared_ptr<stage::ChildHandle> child = {};  // the agent's program and everything it started
     // For the tool server: run, provider, model, read_only, live_cursor.
     std::optional<stage::JsonValue> info = {};
     bool stopped = false;
     ChatSurface surface = ChatSurface::App;
-    uint64_t serial = 0;  // tells a run from a later one under the same id
+    uint64_t serial = 0;  // distinguishes a run from a later one with the same ID
 };
 
 class AgentRunRegistry {
   public:
-    // A run that still goes on under that id is stopped. Gives the new one's serial number.
+    // Stops any run that has this ID already. Returns the new run's serial number.
     uint64_t insert(const std::string& id, ChatSurface surface);
     std::optional<AgentRunEntry> find(const std::string& id) const;
-    // Also when it isn't known, or another has taken its id.
+    // Also true if the run is unknown or another has taken its ID.
     bool is_stopped(const std::string& id, uint64_t serial) const;
-    // False when it was stopped meanwhile: whoever started the program must end it. None: it has ended.
+    // Returns false if the run was stopped meanwhile; the caller must then end the program. Null means that
+    // the program has ended.
     bool set_child(const std::string& id, uint64_t serial, std::shared_ptr<stage::ChildHandle> child);
     void set_info(const std::string& id, uint64_t serial, stage::JsonValue info);
     void remove(const std::string& id, uint64_t serial);
 
     void stop(const std::string& id);
-    // All of them, for good: returns when their programs have gone, after 1 s by force.
+    // Stops all runs and prevents new ones. Returns when their programs have ended; after 1 s they are
+    // killed.
     void stop_agent_runs();
 
-    // What a tool call of that run may do. None unless it runs on that surface.
+    // Returns what tool calls of this run may do, or nothing if it isn't running on that surface.
     std::optional<stage::JsonValue> session(const std::string& id, ChatSurface surface) const;
     std::vector<std::string> ids() const;
 
@@ -54,10 +56,10 @@ class AgentRunRegistry {
     mutable std::mutex lock_;
     std::map<std::string, AgentRunEntry> runs_;
     uint64_t last_serial_ = 0;
-    bool is_closed_ = false;  // the program ends: nothing starts any more
+    bool is_closed_ = false;  // the program is ending, so nothing can be started
 };
 
-// Agents would outlive the program.
+// Ends all agents with the program, as they would continue without it.
 extern const FolderLife agents_life;
 
 }  // namespace app

@@ -13,7 +13,7 @@ ChildProcess start_sleeper(bool is_deaf = false) {
     command.add({"-c", is_deaf ? "trap '' TERM; echo; sleep 60; sleep 60" : "echo; exec sleep 60"});
     ChildProcess child = *start_child(command);
     std::string line;
-    (void)child.read_line(line);  // from now on it is deaf
+    (void)child.read_line(line);  // from now on it ignores signals
     return child;
 }
 

@@ -1,5 +1,5 @@
-// For tests: a home folder in which agents play a script (app/driver/agent_stand_in.mjs), and data of its
-// own.
+// For tests: a home folder in which agents follow a script (app/driver/agent_stand_in.mjs), with its own
+// application data.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -13,7 +13,7 @@ namespace app {
 
 class AgentHome {
   public:
-    // A JSON array of what they do.
+    // Takes a JSON array of plays.
     explicit AgentHome(std::string_view plays) {
         char name[] = "/tmp/stage-agents-XXXXXX";
         folder = ::mkdtemp(name);
@@ -38,7 +38,7 @@ class AgentHome {
             R"({"notes": ")" + notes().native() + R"(", "plays": )" + std::string(plays) + "}";
         ASSERT_TRUE(stage::write_file(folder / "agents.json", script));
     }
-    // What was started since the last call, with arguments, environment and input.
+    // Returns the programs that were started since the last call, with arguments, environment and input.
     std::vector<stage::JsonValue> runs() {
         std::vector<stage::JsonValue> runs;
         const std::string text = stage::read_file(notes()).value_or("");

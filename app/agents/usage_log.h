@@ -1,4 +1,4 @@
-// Each call of a model leaves a row, for the views that show what work has cost.
+// Records each call to a model, for the views that show costs.
 #pragma once
 
 #include "base/json/value.h"
@@ -6,7 +6,8 @@
 
 namespace app {
 
-// The names of the row's columns, but for "job". What is missing or of another type counts as empty.
+// The record's members are named like the columns, without "job". Missing or invalid ones are stored as
+// empty.
 stage::Result<void, std::string> log_ai_call(Database& database, const stage::JsonValue& record);
 
 }  // namespace app

@@ -29,7 +29,7 @@ Answer<std::string> video_set_api_url(Caller&, const std::string& url) {
     return TRY(set_backend_url(url));
 }
 
-// ---- Knowledge servers, and the store that has those of others. Answers go to the page as they came.
+// ---- Knowledge servers, and the store with those of other users. Answers are passed to the page unchanged.
 
 Answer<JsonValue> video_mcp_list(Caller& caller) {
     return TRY(call_backend_json(caller.app, "GET", "/v1/video-mcp/servers"));

@@ -92,18 +92,18 @@ bool is_loopback(const Url& url) {
     return host == "127.0.0.1" || host == "localhost" || host == "[::1]";
 }
 
-// A line end within a value would begin a header of its own.
+// A line end within a value would start another header.
 bool is_header_value(std::string_view value) {
     return std::ranges::none_of(value, [](unsigned char c) { return (c < 32 && c != '\t') || c == 127; });
 }
 
 Result<HeaderList, std::string> header_list(const HttpRequest& request) {
-    // No asking first whether a long body may come: many servers leave that unanswered.
+    // Disables curl's question whether a long body may be sent, which many servers don't answer.
     HeaderList list(curl_slist_append(nullptr, "Expect:"));
     for (const HttpHeaders* headers : {&request.headers, &request.secrets}) {
         for (const auto& [name, value] : *headers) {
             if (!is_header_value(value)) return fail(std::string("failed to parse header value"));
-            // A header without a value is written with a semicolon; with a colon it would be left out.
+            // curl leaves out a header without a value unless it ends in a semicolon.
             const std::string line = value.empty() ? name + ";" : name + ": " + value;
             curl_slist* longer = curl_slist_append(list.get(), line.c_str());
             (void)list.release();
@@ -138,7 +138,7 @@ size_t receive(char* bytes, size_t, size_t size, void* data) {
     return size;
 }
 
-// In place of curl's own way to open the socket of a connection.
+// Opens a connection's socket in place of curl, which does so without checking the address.
 curl_socket_t open_public(void* refused, curlsocktype, curl_sockaddr* to) {
     *static_cast<bool*>(refused) = !public_address_rule(to->addr);
     if (!public_address_rule(to->addr)) return CURL_SOCKET_BAD;
@@ -149,14 +149,14 @@ bool is_safe(const Url& url) {
     return part_of(url, CURLUPART_SCHEME) == "https";
 }
 
-// Where the request may go, and where an answer may send it on. `is_refused` is set when that forbids a
-// socket.
+// Limits where the request may go, and where answers may redirect it. `is_refused` is set if a socket was
+// refused for that reason.
 void set_route(CURL* curl, const HttpRequest& request, const Url& url, bool& is_refused) {
     curl_easy_setopt(curl, CURLOPT_CURLU, url.get());
     curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(curl, CURLOPT_REDIR_PROTOCOLS_STR, is_safe(url) ? "https" : "http,https");
     const bool may_follow = std::ranges::all_of(request.secrets, [](const auto& secret) {
-        return secret.first == "Authorization";  // which curl keeps from other hosts
+        return secret.first == "Authorization";  // which curl doesn't send to other hosts
     });
     curl_easy_setopt(curl, CURLOPT_FOLLOWLOCATION, long(may_follow && !request.is_body_secret));
     curl_easy_setopt(curl, CURLOPT_MAXREDIRS, 10L);
@@ -170,7 +170,7 @@ void set_route(CURL* curl, const HttpRequest& request, const Url& url, bool& is_
 void set_patience(CURL* curl, std::chrono::seconds time_limit) {
     curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(curl, CURLOPT_TIMEOUT, long(time_limit.count()));
-    if (time_limit.count() == 0) {  // as long as it takes, but not when nothing comes
+    if (time_limit.count() == 0) {  // no limit, unless nothing arrives any more
         curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
         curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, 60L);
     }
@@ -185,11 +185,11 @@ void set_content(CURL* curl, const HttpRequest& request, const HeaderList& heade
     curl_easy_setopt(curl, CURLOPT_HTTPHEADER, headers.get());
 }
 
-// An answer that broke off has its status and a fault.
+// An answer that broke off has both a status and a fault.
 Result<HttpReply, std::string> read_reply(CURL* curl, std::string body, std::string fault) {
     long status = 0;
     curl_easy_getinfo(curl, CURLINFO_RESPONSE_CODE, &status);
-    // Redirects that lead nowhere end with a status too.
+    // A redirect that couldn't be followed has a status too.
     const bool has_reply = status >= 200 && !(status >= 300 && status <= 399 && !fault.empty());
     if (!fault.empty() && !has_reply) return fail(std::move(fault));
     const char* type = nullptr;

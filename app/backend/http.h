@@ -1,5 +1,5 @@
-// Requests to services outside, each on a connection of its own. Whoever asks waits, so never on the main
-// thread.
+// Sends requests to outside services, each on its own connection. Callers wait for the answer, so never on
+// the main thread.
 #pragma once
 
 #include <chrono>
@@ -15,43 +15,44 @@ struct sockaddr;
 
 namespace app {
 
-inline constexpr size_t max_http_reply = 256 << 20;  // ten minutes of music take 10 MB
+inline constexpr size_t max_http_reply = 256 << 20;  // for comparison, ten minutes of music take 10 MB
 
 using HttpHeaders = std::vector<std::pair<std::string, std::string>>;
 
 struct HttpRequest {
     std::string method = "GET", url = {};
     HttpHeaders headers = {};
-    // Name the user to the service. They go to https and to this machine only, and to no other address that
-    // an answer names: redirects are followed without "Authorization", and not at all with other secrets.
+    // Headers that identify the user to the service. They are only sent to https addresses and to this
+    // machine. Redirects are followed without "Authorization", and not at all if there are other secrets.
     HttpHeaders secrets = {};
     std::optional<std::string> body = {};
-    bool is_body_secret = false;         // it goes where secrets do, and follows no redirect
-    std::chrono::seconds time_limit{0};  // for all of it; 0: none while something comes
-    size_t max_reply = max_http_reply;   // of its body, unless `receive` takes that
-    // For addresses that strangers wrote: each connection, after redirects too, goes to the public network
-    // only, past any proxy.
+    bool is_body_secret = false;         // the body is protected like `secrets`, and never follows a redirect
+    std::chrono::seconds time_limit{0};  // for the whole request; 0: no limit while data arrives
+    size_t max_reply = max_http_reply;   // for the body, unless `receive` takes it
+    // For addresses written by strangers. Every connection, also after redirects, may only go to the public
+    // network, and never through a proxy.
     bool public_only = false;
-    // Takes the body of a good answer piece by piece, with its length where that is known, in place of the
-    // reply; false ends the request.
+    // If set, takes the body of a successful answer piece by piece, with its length if known; the reply's own
+    // body then stays empty. Returning false ends the request.
     std::function<bool(std::string_view piece, std::optional<uint64_t> length)> receive = {};
 };
 struct HttpReply {
     int status = 0;
-    std::string reason;  // the status in words; empty for one without any
+    std::string reason;  // the status in words; may be empty
     std::string body;
-    std::string cut = {};   // why the body ended too early
-    std::string type = {};  // "Content-Type", as the service calls it
+    std::string cut = {};   // why the body ended too early, if it did
+    std::string type = {};  // the header "Content-Type" as it was sent
 
     bool is_good() const { return status >= 200 && status <= 299; }
     std::string status_text() const;  // "404 Not Found"
 };
-// An answer with any status is a reply; the error tells why there is none, and never holds a secret.
+// Any answer counts as a reply, whatever its status. The error says why there is none, and never contains a
+// secret.
 stage::Result<HttpReply, std::string> send_http(const HttpRequest& request);
 
-// Neither this machine nor one of its own network.
+// Tells whether the address is neither this machine nor in its own network.
 bool is_public_address(const sockaddr& address);
-// Decides for `public_only`. Tests replace it, since their services run on this machine.
+// Decides which addresses `public_only` allows. Tests replace it, since their services run on this machine.
 inline bool (*public_address_rule)(const sockaddr&) = is_public_address;
 
 }  // namespace app

@@ -1,16 +1,16 @@
-// Logging in to the product's own service, and out. Errors are texts for users.
+// Logs in to the product's own service and out again. Errors are texts for users.
 #pragma once
 
 #include "backend/session.h"
 
 namespace app {
 
-// The user's name, as the service writes it.
+// Returns the user's name as the service spells it.
 BackendAnswer<std::string> log_in_to_backend(App& app, std::string_view username, std::string_view password);
 BackendAnswer<void> log_out_of_backend(App& app);
 
 struct BackendStatus {
-    std::optional<std::string> username;  // none: logged out
+    std::optional<std::string> username;  // nothing if logged out
     std::string api_url;
 };
 constexpr auto json_record(BackendStatus*) {
@@ -21,7 +21,7 @@ constexpr auto json_record(BackendStatus*) {
 }
 BackendAnswer<BackendStatus> backend_status(App& app);
 
-// The address as it was stored; an empty one stands for the program's own.
+// Returns the address that was stored. An empty one means the program's default.
 BackendAnswer<std::string> set_backend_url(std::string_view url);
 
 }  // namespace app

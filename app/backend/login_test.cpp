@@ -1,4 +1,4 @@
-// From the first login to the last logout, as a page asks for them.
+// Tests everything from the first login to the last logout, as pages ask for it.
 #include "backend/login.h"
 
 #include <gmock/gmock.h>
@@ -60,7 +60,7 @@ TEST_F(Login, LastsUntilTheLogout) {
     EXPECT_EQ(ask("video_mcp_list"), R"({"servers":[]})");
     EXPECT_EQ(service.asked()[0].header("authorization"), "Bearer token-1");
 
-    // Nothing of it lies in a file.
+    // No file contains the login.
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
         if (!entry.is_regular_file()) continue;
         std::ifstream file(entry.path());
@@ -80,7 +80,7 @@ TEST_F(Login, BelongsToItsAddress) {
               '"' + other.address() + '"');
     EXPECT_EQ(ask("video_mcp_list"), no_login);
     EXPECT_EQ(ask("video_api_status"), status("null"));
-    // Nor does a redirect take a password along.
+    // A redirect doesn't get the password either.
     other.answer("POST /v1/auth/login",
                  {.status = 307, .headers = "Location: " + service.address() + "/\r\n"});
     service.asked();

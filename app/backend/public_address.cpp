@@ -1,4 +1,4 @@
-// Which addresses belong to the public network.
+// Knows which addresses belong to the public network.
 #include <arpa/inet.h>
 #include <netinet/in.h>
 
@@ -28,17 +28,17 @@ struct Range {
 constexpr Range other_v4[] = {
     {{0}, 8},           // this network
     {{10}, 8},          // private
-    {{100, 64}, 10},    // behind a provider's own translation
+    {{100, 64}, 10},    // behind a provider's address translation
     {{127}, 8},         // this machine
-    {{169, 254}, 16},   // this cable, and the secrets of rented machines
+    {{169, 254}, 16},   // link-local, where rented machines also find their secrets
     {{172, 16}, 12},    // private
-    {{192, 0, 0}, 24},  // protocols
+    {{192, 0, 0}, 24},  // protocol assignments
     {{192, 168}, 16},   // private
-    {{198, 18}, 15},    // measurements
-    {{224}, 3},         // to many at once, and to come
+    {{198, 18}, 15},    // benchmarks
+    {{224}, 3},         // multicast and reserved
 };
 
-// These hold an address of the older kind, which decides.
+// These contain an IPv4 address, which decides.
 constexpr struct {
     Range range;
     int place;

@@ -1,13 +1,13 @@
-// Names that become part of an address at the product's own service.
+// Checks names that become part of an address at the product's own service.
 #pragma once
 
 #include "backend/session.h"
 
 namespace app {
 
-// By which a knowledge server is addressed.
+// The name in a knowledge server's address.
 BackendAnswer<void> check_mcp_slug(std::string_view slug);
-// A server in the store.
+// The ID of a server in the store.
 BackendAnswer<void> check_store_mcp_id(std::string_view id);
 
 }  // namespace app

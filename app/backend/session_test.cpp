@@ -107,7 +107,7 @@ TEST_F(Backend, SettingsMayNameAnotherAddress) {
     }
     log_in(R"({"token":"t"})");
     EXPECT_THAT(ask(), HasSubstr("Mivex API에 연결하지 못했어요: invalid URL"));
-    // Whoever listens on the way would read the login.
+    // The login would be sent unencrypted.
     ASSERT_TRUE(stage::write_file(folder / "video_settings.json", R"({"api_url":"http://a.example"})"));
     log_in(R"({"token":"t"})");
     EXPECT_THAT(ask(), HasSubstr("https"));

@@ -1,4 +1,4 @@
-// For tests: a service on the loopback interface that answers as it is told, and notes what it was asked.
+// A service on the loopback interface for tests, which gives prepared answers and records all requests.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -15,8 +15,8 @@ namespace app {
 struct StandInAnswer {
     int status = 200;
     std::string body = {};
-    std::string headers = {};  // each with its line end
-    size_t missing = 0;        // bytes that are announced but never come
+    std::string headers = {};  // each ends with a line end
+    size_t missing = 0;        // bytes that are announced but never sent
 };
 
 class StandInService {
@@ -28,7 +28,7 @@ class StandInService {
     }
     std::string address() const { return stage::fill("http://127.0.0.1:{}", server_->port()); }
 
-    // To "METHOD /path"; 404 for all others.
+    // Sets the answer for "METHOD /path". All other requests get 404.
     void answer(const std::string& request, StandInAnswer answer) {
         std::lock_guard guard(lock_);
         answers_[request] = std::move(answer);
@@ -42,7 +42,7 @@ class StandInService {
             return value ? *value : "";
         }
     };
-    // Since the last time.
+    // Returns the requests since the last call.
     std::vector<Asked> asked() {
         std::lock_guard guard(lock_);
         return std::exchange(asked_, {});
@@ -74,7 +74,7 @@ class StandInService {
     std::mutex lock_;
     std::map<std::string, StandInAnswer> answers_;
     std::vector<Asked> asked_;
-    std::unique_ptr<LoopbackServer> server_;  // ends before the rest
+    std::unique_ptr<LoopbackServer> server_;  // must be destroyed first
 };
 
 }  // namespace app

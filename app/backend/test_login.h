@@ -1,4 +1,4 @@
-// For tests: a login at a stand-in for the product's own service.
+// Logs tests in at a stand-in for the product's own service.
 #pragma once
 
 #include "backend/services.h"

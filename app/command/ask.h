@@ -1,4 +1,4 @@
-// For tests: asks a command as a page does, and waits for its answer.
+// Calls a command as a page does and waits for its answer. For tests.
 #pragma once
 
 #include <future>
@@ -7,10 +7,10 @@
 
 namespace app {
 
-// JSON, or bytes as they are; a refusal stands behind "refused ".
+// Returns JSON, or the bytes as they are. A refusal is returned as "refused " and its JSON.
 inline std::string ask_command(App& app, std::span<const CommandRow> rows, PageRequest request) {
     const std::span<const CommandRow> lists[] = {rows};
-    const CommandTable table(lists);  // its rows are read until the answer has come
+    const CommandTable table(lists);  // the answer may read its rows
     std::promise<std::string> promise;
     request.answer = [&](Answer<PagePayload> answer) {
         const PageBytes* bytes = answer ? std::get_if<PageBytes>(&*answer) : nullptr;

@@ -24,7 +24,7 @@ Refusal Refusal::object(std::string json) {
 
 namespace {
 
-// The value of the last member of that name, or 0.
+// Finds the last member of that name; returns 0 if there is none.
 uint32_t find_argument(const JsonTree& tree, std::string_view name) {
     uint32_t found = 0;
     if (tree[0].kind != JsonKind::Object) return found;
@@ -44,13 +44,13 @@ bool is_own_origin(const std::optional<std::string>& origin) {
            page_origin;
 }
 
-// A command that wants a value by name, and gets a body of bytes.
+// Refuses bytes sent to a command that takes its values by name.
 Refusal bytes_refusal(const CommandRow& row) {
     return fill("command {} expected a value for key {} but the IPC call used a bytes payload", row.name,
                 row.args->record->members.front().name);
 }
 
-// Memory that runs out costs the command, not the program with its open film.
+// If memory runs out, only the command fails; the program and its open film stay.
 Answer<PagePayload> run_row(const CommandRow& row, Caller& caller, Upload upload) {
     try {
         return row.run(row, caller, std::move(upload));

@@ -1,10 +1,11 @@
-// Named commands: all that a page can ask of the program. A function, and a row that names its arguments:
+// Named commands, which are all that pages can ask of the program. Each is a function and a row that names
+// its arguments:
 //
 //     Answer<void> stage_seek(Caller& caller, double seconds, bool scrubbing, uint32_t seq);
 //     constexpr CommandRow rows[] = {row<stage_seek, "seconds", "scrubbing", "seq">("stage_seek"), …};
 //
-// Only std::optional arguments may be absent. Many of them, or such as have defaults, come as one record,
-// which lies in the unnamed namespace of its command:
+// Only std::optional arguments may be absent. If there are many arguments, or some have defaults, they form a
+// record, which must be in the unnamed namespace next to its command:
 //
 //     struct ListArgs { std::string folder; bool refresh = false; };
 //     constexpr auto json_record(ListArgs*) {
@@ -14,7 +15,7 @@
 //     Answer<std::vector<Entry>> list_entries(Caller& caller, const ListArgs& args);
 //     … row<list_entries>("list_entries") …
 //
-// The rows' forms read the arguments, write the answer, and give the pages their types.
+// The types of arguments and answers determine how they are read and written, and the types in pages.
 #pragma once
 
 #include <algorithm>
@@ -31,7 +32,7 @@ struct App {
     EventBus events;
 };
 
-// Why a command failed, as its page gets it: a sentence, or an object that the command describes.
+// Why a command failed: a sentence or an object of the command's own, sent to the page as JSON.
 struct Refusal {
     std::string json;
 
@@ -43,23 +44,23 @@ struct Refusal {
 template <class T>
 using Answer = stage::Result<T, Refusal>;
 
-// An answer that is JSON text already.
+// An answer that is already JSON text.
 struct JsonText {
     std::string text;
 };
 
-// A body that isn't JSON. Its command reads the other arguments out of the header "x-design-args".
+// A body that isn't JSON. The command finds its other arguments in the header "x-design-args".
 struct Upload {
     std::string bytes = {}, args = {};
-    bool too_large = false;  // longer than its row allows: then it wasn't read
-    bool is_json = false;    // raw_body makes bytes of it
+    bool too_large = false;  // longer than its row allows, so it wasn't read
+    bool is_json = false;    // raw_body turns it into bytes
 };
-// What a page sent as bytes, or as a JSON array of them. Of one with anything else in it, and of other JSON,
-// the error is the text given here.
+// Returns the bytes that a page sent, either as they are or as a JSON array of numbers. Anything else fails
+// with the given text.
 stage::Result<std::string, std::string_view> raw_body(Upload upload, std::string_view no_bytes,
                                                       std::string_view no_array);
 
-// A channel that a page opened for its call: {"channel": N} in the arguments.
+// A channel that a page opened for its call, sent as {"channel": N} in the arguments.
 struct ChannelId {
     uint64_t number = 0;
     bool operator==(const ChannelId&) const = default;
@@ -74,7 +75,7 @@ struct Caller {
 
     Channel channel(ChannelId id) const { return {window, id.number}; }
 
-    // None when the program isn't ready for it, or runs without it.
+    // Returns null if the program isn't ready for it, or runs without it.
     template <class T>
     std::shared_ptr<T> find() const {
         return app.state.find<T>();
@@ -84,50 +85,50 @@ struct Caller {
 enum class Thread : uint8_t { Main, Worker };
 enum Windows : uint8_t {
     pages = 1,          // main, agent-chat, context-menu
-    render_window = 2,  // pages that nobody sees
+    render_window = 2,  // pages that are never shown
 };
 
 struct CommandRow {
     std::string_view name;
     Thread thread = Thread::Worker;
     uint8_t windows = pages;
-    uint64_t max_upload = 0;                    // bytes; 0 where arguments come as JSON
-    const stage::AnyJsonForm* args = nullptr;   // of a record; none when it takes none
-    const stage::AnyJsonForm* reply = nullptr;  // none: null, JSON text or bytes
+    uint64_t max_upload = 0;                    // bytes; 0 if the arguments come as JSON
+    const stage::AnyJsonForm* args = nullptr;   // a record; null if it takes none
+    const stage::AnyJsonForm* reply = nullptr;  // null for JSON text, bytes or no answer
     bool replies_bytes = false;
-    // `upload` has the JSON of a command without max_upload in `bytes`.
+    // `upload.bytes` holds the JSON of commands without max_upload.
     Answer<PagePayload> (*run)(const CommandRow& row, Caller& caller, Upload upload) = nullptr;
 };
 
-// Fills `args` from the JSON object that a page sends. A missing or wrong member is refused by name; unknown
-// ones are passed over.
+// Fills `args` from the JSON object that a page sent. Refuses missing and wrong members by name, and ignores
+// unknown ones.
 Answer<void> read_arguments(const CommandRow& row, std::string_view json, void* args);
 
-// What a page asks for, from whatever road it came. `answer` is called once, on any thread.
+// A page's request, however it arrived. `answer` is called once, on any thread.
 struct PageRequest {
     std::string name, window;
     std::optional<std::string> origin = {};
     Upload upload = {};
     bool is_json = true;
-    bool unseen = false;  // from a page that nobody sees
+    bool unseen = false;  // from a page that is never shown
     std::function<void(Answer<PagePayload>)> answer = {};
 };
 
-// The commands of the whole program, each name once.
+// All commands of the program. Each name is unique.
 class CommandTable {
   public:
     explicit CommandTable(std::span<const std::span<const CommandRow>> lists);
     const CommandRow* find(std::string_view name) const;
     std::span<const CommandRow> rows() const { return rows_; }  // by name
 
-    // Called on the main thread. Commands for workers are answered later.
+    // Must be called on the main thread. Commands that run on workers are answered later.
     void handle(App& app, PageRequest request) const;
 
   private:
     std::vector<CommandRow> rows_;
 };
 
-// Origins that a request of our own pages may carry; one without any comes from them too.
+// Requests from our own pages carry one of these origins, or none.
 inline constexpr std::string_view page_origin = "app://localhost";
 
 namespace detail {
@@ -157,7 +158,7 @@ constexpr const stage::AnyJsonForm* reply_form() {
     }
 }
 
-// The name of a function's argument, as a template takes it.
+// The name of an argument, in a form that templates accept.
 template <size_t size>
 struct ArgName {
     char text[size] = {};
@@ -165,7 +166,7 @@ struct ArgName {
     constexpr operator std::string_view() const { return {text, size - 1}; }
 };
 
-// One argument in the tuple of all. It may only be absent where it is optional.
+// Reads one argument into the tuple of all. Only an optional one may be absent.
 template <class Values, size_t index>
 constexpr stage::JsonMember argument(std::string_view name) {
     using T = std::tuple_element_t<index, Values>;
@@ -237,7 +238,7 @@ struct Row<Answer<Reply> (*)(Caller&, Upload), function> {
 
 }  // namespace detail
 
-// With `names` the function takes its arguments one by one.
+// If `names` are given, the function takes its arguments one by one.
 template <auto function, detail::ArgName... names>
 constexpr CommandRow row(std::string_view name, Thread thread = Thread::Worker, uint8_t windows = pages,
                          uint64_t max_upload = 0) {

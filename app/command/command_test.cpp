@@ -74,7 +74,7 @@ TEST(Command, AnswersOrSaysWhatIsWrong) {
             app, rows, {c.name, c.window, c.origin, {.bytes = c.body, .args = {}}, c.is_json, c.unseen, {}});
         EXPECT_EQ(answer, c.answer) << c.name << c.body;
     }
-    // Nothing of it was read: it must not count as empty.
+    // The body wasn't read, so it must not be taken for an empty one.
     EXPECT_EQ(ask_command(app, rows, {.name = "greet", .window = "main", .upload = {.too_large = true}}),
               R"(refused "보내는 내용이 너무 큽니다")");
 }

@@ -13,7 +13,7 @@ void EventBus::watch_pages(std::function<void(const PageMessage&)> watcher) {
 }
 
 void EventBus::deliver(PageMessage message) {
-    // Under the lock, so that pages hear everything in one order.
+    // Sent under the lock, so that all pages hear everything in the same order.
     std::lock_guard guard(lock_);
     if (watcher_) watcher_(message);
     if (pages_) pages_(std::move(message));

@@ -1,4 +1,4 @@
-// What the program tells its pages and its own parts.
+// Events, from the program to its pages and to its own parts.
 #pragma once
 
 #include <functional>
@@ -12,7 +12,8 @@
 
 namespace app {
 
-// Bytes for a page: a head, and pixels that are shared instead of copied. To the page they are one body.
+// Bytes for a page: a head followed by pixels, which are shared instead of copied. The page gets them as one
+// body.
 struct PageBytes {
     std::string type = "application/octet-stream";
     std::string head = {};
@@ -26,9 +27,9 @@ struct PageBytes {
         return all;
     }
 };
-using PagePayload = std::variant<std::string, PageBytes>;  // JSON text, or bytes
+using PagePayload = std::variant<std::string, PageBytes>;  // JSON text or bytes
 
-// The way back to one call of a page: it can be written to long after the call was answered.
+// Leads back to one call of a page. It can still be written to long after the call was answered.
 struct Channel {
     std::string window;
     uint64_t number = 0;
@@ -36,26 +37,26 @@ struct Channel {
 };
 
 struct PageMessage {
-    std::string window;               // its label; empty: all of our pages
-    std::string event;                // or, when empty:
-    std::optional<uint64_t> channel;  // the channel of that number
+    std::string window;  // its label; empty: all of our pages
+    std::string event;   // if empty, `channel` is used
+    std::optional<uint64_t> channel;
     PagePayload payload;
 };
 
-// Any thread may send; each page gets everything in the order in which it was sent.
+// Any thread may send. Every page gets the messages in the order in which they were sent.
 class EventBus {
   public:
-    // Whoever shows the pages takes their messages. It only queues them: senders may hold locks.
+    // Sets who takes messages to the pages. It must only queue them, as senders may hold locks.
     void set_pages(std::function<void(PageMessage)> deliver);
-    // Sees all that goes to pages, for tests.
+    // Shows tests everything that is sent to pages.
     void watch_pages(std::function<void(const PageMessage&)> watcher);
 
-    // To all of our pages and to the program's own listeners.
+    // Sends an event to all of our pages and to the program's own listeners.
     void emit(std::string event, std::string json);
     void emit_to(std::string window, std::string event, std::string json);
     void send(const Channel& channel, PagePayload payload);
 
-    // Called on the sending thread: it only queues too.
+    // The listener is called on the sending thread, so it must only queue its work too.
     void listen(std::string event, std::function<void(const std::string& json)> listener);
 
   private:

@@ -56,7 +56,7 @@ std::shared_ptr<RpcPendingTable> pending_table(App& app) {
     return app.state.find<RpcPendingTable>();
 }
 
-// Of an answer that comes late or twice nobody is told.
+// Answers that come late or twice are ignored.
 Answer<void> editor_mcp_rpc_reply(Caller& caller, std::string id, bool ok, std::optional<JsonValue> data,
                                   std::optional<std::string> error) {
     const auto slot = pending_table(caller.app)->take(id);
@@ -79,7 +79,7 @@ const std::span<const CommandRow> page_reply_commands = rows;
 PageReply editor_mcp_rpc(App& app, std::string_view action, JsonValue params, std::chrono::seconds time) {
     const auto table = pending_table(app);
     const auto slot = std::make_shared<RpcReplySlot>();
-    const std::string id = table->add(slot);  // first: the answer may be quick
+    const std::string id = table->add(slot);  // added first, since the answer may be quick
     app.events.emit(
         "editor-mcp://rpc",
         json_text(JsonValue::Object{{"action", action}, {"params", std::move(params)}, {"req_id", id}}));

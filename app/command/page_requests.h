@@ -1,4 +1,4 @@
-// What the program asks of its pages: they answer each "editor-mcp://rpc" with one command.
+// Requests from the program to its pages. Pages answer each event "editor-mcp://rpc" with a command.
 #pragma once
 
 #include <chrono>
@@ -10,7 +10,7 @@ namespace app {
 
 using PageReply = stage::Result<stage::JsonValue, std::string>;
 
-// One value or failure, for the thread that waits for it.
+// Hands one answer or failure to the thread that waits for it.
 class RpcReplySlot {
   public:
     void put(PageReply reply);
@@ -22,7 +22,7 @@ class RpcReplySlot {
     std::optional<PageReply> reply_;
 };
 
-// The requests that wait, by their ids. Whoever takes one out answers it or gives it up.
+// The waiting requests by id. Whoever takes one out must answer it or give it up.
 class RpcPendingTable {
   public:
     std::string add(std::shared_ptr<RpcReplySlot> slot);
@@ -33,15 +33,15 @@ class RpcPendingTable {
     std::map<std::string, std::shared_ptr<RpcReplySlot>> slots_;
 };
 
-// Waits for the page that is open, so never on the main thread.
+// Waits for the open page, so it must never be called on the main thread.
 PageReply editor_mcp_rpc(App& app, std::string_view action, stage::JsonValue params,
                          std::chrono::seconds time);
 
 extern const std::span<const CommandRow> page_reply_commands;
 
-// Milliseconds since 1970; 0 before that.
+// Milliseconds since 1970, or 0 if the clock is set before that.
 uint64_t unix_time_ms();
-// The same, but never one time twice: for what is named after it.
+// Like unix_time_ms, but never returns the same number twice, for things that are named after it.
 uint64_t unique_ms();
 
 }  // namespace app

@@ -1,5 +1,5 @@
-// What the parts of the running program share: one value for each type. The shell and the drivers fill it;
-// commands ask for what they need.
+// Values shared by all parts of the running program, one for each type. The shell and the drivers add them,
+// and commands look up what they need.
 #pragma once
 
 #include <memory>
@@ -11,13 +11,13 @@ namespace app {
 
 class AppState {
   public:
-    // Keeps the first value of a type: false when there is one already.
+    // Returns false and changes nothing if there is a value of that type already.
     template <class T>
     bool manage(std::shared_ptr<T> value) {
         std::lock_guard guard(lock_);
         return values_.try_emplace(typeid(T), std::move(value)).second;
     }
-    // Nothing when none is managed.
+    // Returns null if there is none.
     template <class T>
     std::shared_ptr<T> find() const {
         std::lock_guard guard(lock_);

@@ -1,25 +1,25 @@
 #!/usr/bin/env node
-// Plays the users' agents and other programs in tests. Under the names `claude`, `codex`, `agy`, `gemini` and those of
-// the files in stand_ins/ it lies in ".local/bin" of a test's home folder (installAgents). AGENT_SCRIPT names a file that
-// says what it does:
+// Replaces the user's agents and other programs in tests. installAgents puts it into ".local/bin" of a test's home
+// folder, under the names `claude`, `codex`, `agy`, `gemini` and those of the files in stand_ins/. AGENT_SCRIPT names a
+// file that tells what it does:
 //
-//     {"notes": "/tmp/x/runs.jsonl",                     for each run program, arguments, folder, environment, input
-//      "plays": [{"program": "claude", "arguments": ["-p"],       the first play that fits counts: all words are there,
-//                 "without": ["--resume"],                        none of these is,
-//                 "asked": "요약",                                 the question holds this text,
-//                 "file": "$CLAUDE_CONFIG_DIR/login",             and there is such a file
+//     {"notes": "/tmp/x/runs.jsonl",                     records program, arguments, folder, environment and input
+//      "plays": [{"program": "claude", "arguments": ["-p"],       uses the first play whose words are all present,
+//                 "without": ["--resume"],                        none of these are,
+//                 "asked": "요약",                                 the question contains this text,
+//                 "file": "$CLAUDE_CONFIG_DIR/login",             and this file exists
 //                 "steps": [{"print": {"type": "result"}}, …],
 //                 "status": 1, "deaf": true}]}                    it ignores SIGTERM
 //
 // Steps: print (a text, or a value as one line, perhaps many `times`), errors (a text), pause (ms), write (a file;
-// `text`), answer (into the file that Codex answers in), read (waits for a line of input), call (a tool, with
-// `arguments`), wish (for rights, like "Read($HOME/a.txt)"), reply (to a question with a schema: the smallest value
-// that it allows, with these members in it). What the last call gave, or which wishes its arguments grant, stands for
-// "$result" in later lines.
+// `text`), answer (into the file for Codex's answers), read (waits for a line of input), call (a tool, with
+// `arguments`), wish (asks for a permission such as "Read($HOME/a.txt)"), reply (to a question with a schema: the
+// smallest value that it allows, with these members added). In later lines, "$result" is replaced with the result of the
+// last call, or with the permissions that the arguments grant.
 //
-// A play without steps replies {}: so a test writes down only the question that it looks at, and {"program": "claude"}
-// last. A program with ways of its own has a file in stand_ins/, which makes the play to perform out of the arguments
-// and the play that fits, if any: export default (words, play) => ({ steps, status }).
+// A play without steps replies {}. So a test only needs plays for the questions that matter, and {"program": "claude"} at
+// the end. Programs that behave differently have a file in stand_ins/, which creates the play from the arguments and the
+// matching play, if any: export default (words, play) => ({ steps, status }).
 import { appendFileSync, existsSync, mkdirSync, readFileSync, readSync, symlinkSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -29,7 +29,8 @@ import { smallestValue } from './smallest_value.mjs'
 
 const agents = ['claude', 'codex', 'agy', 'gemini']
 
-// Puts the wanted ones into a home folder, for tests that import this file. Gives the script's variable.
+// Installs the wanted programs in a home folder, for tests that import this file. Returns the environment variable with
+// the script.
 export function installAgents(home, script, wanted = ['claude', 'codex', 'agy', 'xdg-terminal-exec']) {
   const folder = join(home, '.local/bin')
   mkdirSync(folder, { recursive: true })
@@ -59,7 +60,7 @@ async function callTool(name, args = {}) {
   return error ? error.message : result.content.map(part => part.text ?? `(${part.type})`).join('\n')
 }
 
-// Would that agent let its model do this, by the arguments it was given?
+// Tells whether the agent's arguments allow its model to do this.
 function isGranted(wish) {
   const all = [
     '-y',
@@ -83,14 +84,14 @@ function isGranted(wish) {
   return wish.startsWith('read') && wordAfter('-s') === 'read-only'
 }
 
-// What the question's answer must be like; none when the program wasn't asked for JSON.
+// Finds the schema for the answer. Returns nothing if the program wasn't asked for JSON.
 function askedSchema(input) {
   if (words.includes('--json-schema')) return JSON.parse(wordAfter('--json-schema'))
   if (words.includes('--output-schema')) return JSON.parse(readFileSync(wordAfter('--output-schema'), 'utf8'))
   if (program === 'gemini' && input.includes('JSON Schema')) return JSON.parse(input.slice(input.lastIndexOf('\n')))
 }
 
-// Each agent has its own way to hand an answer over.
+// Gives the answer in the way that this agent uses.
 function reply(value) {
   if (program === 'codex') writeFileSync(wordAfter('-o'), JSON.stringify(value))
   else if (program === 'gemini') console.log(JSON.stringify({ response: JSON.stringify(value) }))
@@ -110,7 +111,7 @@ async function play({ steps = [], status = 0, deaf = false }, schema) {
       ? value.replaceAll('$result', () => result)
       : JSON.stringify(value).replaceAll('$result', () => JSON.stringify(result).slice(1, -1))
   for (const step of steps) {
-    // Waited for, or the exit would cut off what is still on its way.
+    // Written synchronously, since exiting would cut off whatever is still buffered.
     const times = 'print' in step ? (step.times ?? 1) : 0
     for (let at = 0; at < times; at++) await new Promise(done => process.stdout.write(`${shown(step.print)}\n`, done))
     if (step.errors) process.stderr.write(step.errors)
@@ -133,7 +134,7 @@ const own = new URL(`stand_ins/${program}.mjs`, import.meta.url)
 if (agents.includes(program) || existsSync(own)) {
   const { notes, plays } = JSON.parse(readFileSync(process.env.AGENT_SCRIPT, 'utf8'))
   const readAll = () => (isatty(0) ? '' : readFileSync(0, 'utf8'))
-  // Who asks for JSON has written the whole question; others may wait for an answer before they write on.
+  // Questions for JSON are complete when the program starts. Others may wait for an answer before they continue.
   const isQuestion = words.some(word => ['--json-schema', '--output-schema'].includes(word)) || program === 'gemini'
   let input = isQuestion ? readAll() : ''
   const fits = play =>

@@ -1,4 +1,4 @@
-// The whole program, driven by lines: see program.h. With --no-window nothing is shown.
+// Runs the whole program and controls it by lines of JSON: see program.h. With --no-window it shows nothing.
 #include <unistd.h>
 
 #include <iostream>
@@ -36,7 +36,7 @@ int main(int count, char** arguments) {
         } else if (argument == "--film" && i + 1 < count) {
             film = arguments[++i];
             setup.page = "/editor";
-        } else if (argument == "--one-line") {  // instead of every page
+        } else if (argument == "--one-line") {  // instead of the usual pages
             setup.load = [](const std::string&) {
                 return app::WebReply{.body = {.type = "text/html", .head = "<!doctype html><p>one line"}};
             };
@@ -66,7 +66,7 @@ int main(int count, char** arguments) {
         }).detach();
     };
     const int code = app::app_run(std::move(setup));
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));  // the answer to "quit" is on its way
-    // Not `exit`: it would clean up the GPU's driver beside the running drawing thread.
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));  // so that the answer to "quit" still arrives
+    // `exit` would clean up the GPU's driver while the drawing thread is still running.
     _exit(code);
 }

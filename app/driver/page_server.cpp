@@ -1,4 +1,4 @@
-// The whole program for pages in a real browser: page-server [--data FOLDER] [--port N] [--voice URL]
+// Serves the whole program to pages in a real browser: page-server [--data FOLDER] [--port N] [--voice URL]
 // [--backend URL] [--speech-model URL] prints the address to open.
 #include <unistd.h>
 
@@ -22,8 +22,8 @@ namespace {
 using namespace stage;
 using namespace std::chrono_literals;
 
-// What a page finds in place of the program's own window: its key, and a stream of what it must hear. It
-// waits for the page's own script, as messages to a window do.
+// Gives a page in a browser what the program's own window would provide: its key and a stream of messages.
+// Messages wait until the page's own script has run, as they do in a window.
 constexpr std::string_view page_script = R"(<script>
 window.pageHost = {key: '{}', window: '{}', picture: false};
 new EventSource('/hear?{}').onmessage = event => window.hear?.(JSON.parse(event.data));
@@ -36,7 +36,7 @@ std::string random_key() {
     return key;
 }
 
-// A browser's tab, for as long as it listens.
+// A browser tab that listens for messages.
 struct Listener {
     std::string window;
     std::mutex lock;
@@ -73,7 +73,7 @@ class Browser : public PlainPlatform {
         const auto head = peer.read_head(65536, 5s);
         if (!head) return;
         const std::string target = head->target.substr(0, head->target.find('?'));
-        // Another site can't read our key out of a page, since a browser names it as the host or the origin.
+        // Browsers name another site as host or origin, so it can't read our key out of a page.
         const std::string* host = head->find("host");
         if (!host || !host->starts_with("127.0.0.1")) return reply(peer, {.status = 403});
         if (target == "/hear") return stream(peer, window_of(head->target.substr(target.size() + 1)));
@@ -83,12 +83,12 @@ class Browser : public PlainPlatform {
         reply(peer, window ? answer(peer, *head, target, *window) : WebReply{.status = 403});
     }
 
-    // A page's key ends with the label of its window.
+    // A page's key ends with its window's label.
     std::optional<std::string> window_of(const std::string& key) const {
         return key.starts_with(key_) ? std::optional(key.substr(key_.size())) : std::nullopt;
     }
 
-    // The program's own parts answer on the main thread.
+    // Parts of the program must answer on the main thread.
     WebReply ask(const std::function<WebReply(const std::string&)>& part, const std::string& path) {
         std::promise<WebReply> promise;
         on_main([&] { promise.set_value(part(path)); });
@@ -106,7 +106,7 @@ class Browser : public PlainPlatform {
                                    : target == "/window/menu" ? "context-menu"
                                                               : "main";
         reply.body.head.insert(at + 6, fill(page_script, key_ + window, window, key_ + window));
-        // The page's policy knows neither this script nor this address.
+        // The page's own policy would forbid this script and this address.
         std::erase_if(reply.headers,
                       [](const auto& header) { return header.first == "Content-Security-Policy"; });
         return reply;
@@ -198,11 +198,11 @@ int main(int count, char** arguments) {
         app::take_service_address(name, value);
     }
     _exit(app::app_run({.make_platform = [port] { return std::make_shared<app::Browser>(port); },
-                        // A browser's tests answer dialogs and look at events the same way as the driver's.
+                        // Tests in a browser answer dialogs and read events like those of app-driver.
                         .started =
                             [](app::App& app) {
                                 std::thread([&app] {
-                                    // It hears events for as long as the program runs, asked or not.
+                                    // Never destroyed, since it must hear events until the program ends.
                                     app::Driver& driver = *new app::Driver(app);
                                     std::string line;
                                     while (std::getline(std::cin, line)) {

@@ -41,10 +41,10 @@ class Types {
         return "unknown";
     }
 
-    // The name of two different records, if there is one: pages would take one for the other.
+    // Returns a name that two different records share, if any. Pages would confuse them.
     const std::string& twice() const { return twice_; }
 
-    // All records that were asked for, by name.
+    // Returns all requested records, sorted by name.
     std::string interfaces() const {
         std::string text;
         for (const auto& [name, interface] : records_) {
@@ -67,10 +67,10 @@ class Types {
         return "[" + text + "]";
     }
 
-    // Whoever sends a record may leave out what has a default.
+    // Members with defaults may be left out of arguments.
     std::string record(const JsonRecord& record, bool is_argument) {
         const std::string name(record.name);
-        if (name.empty()) {  // a command's own arguments
+        if (name.empty()) {  // the arguments of a single command
             std::string members;
             for (const JsonMember& member : record.members) {
                 members +=
@@ -124,7 +124,7 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
     return stage::fill(
         "// Written by `app-driver --page-types` while building.\n{}\n"
         "export interface Commands {\n{}}\n\n"
-        "// Of agents, as people read them.\n"
+        "// The names of agents' tools for people.\n"
         "export const toolNames: Record<string, string> = {\n{}}\n",
         types.interfaces(), rows, names);
 }

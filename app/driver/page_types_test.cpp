@@ -54,7 +54,8 @@ size_t count(const std::string& text, std::string_view part) {
     return found;
 }
 
-// Else the linker keeps one form for two records of one name, and the other is read into the wrong members.
+// Otherwise, if two sources have records with one name, the linker keeps only one form, and the other record
+// is read into the wrong members.
 TEST(PageTypes, RecordsOfOneSourceLieInItsUnnamedNamespace) {
     const std::regex described(R"(auto json_record\((\w+)\*\))");
     size_t looked_at = 0;
@@ -63,7 +64,7 @@ TEST(PageTypes, RecordsOfOneSourceLieInItsUnnamedNamespace) {
         const std::string text = stage::read_file(entry.path()).value();
         for (std::sregex_iterator record(text.begin(), text.end(), described), end; record != end; ++record) {
             const size_t at = text.find("\nstruct " + record->str(1) + " {");
-            if (at == text.npos) continue;  // a header has it
+            if (at == text.npos) continue;  // declared in a header
             const std::string before = text.substr(0, at);
             EXPECT_GT(count(before, "\nnamespace {"), count(before, "\n}  // namespace\n"))
                 << entry.path() << ": " << record->str(1);

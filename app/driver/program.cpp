@@ -21,14 +21,14 @@ using namespace stage;
 
 namespace {
 
-// A forgotten viewer may play for an hour.
+// Limits what is kept if a viewer is forgotten and plays for an hour.
 constexpr size_t max_messages = 100000, max_pictures = 100;
 
 std::string text_of(const JsonValue& request, std::string_view name, std::string_view otherwise = "") {
     return std::string(text_at(request, {name}, otherwise));
 }
 
-// As a header takes it.
+// Encodes the text for a header.
 std::string percent_encoded(std::string_view text) {
     constexpr std::string_view digits = "0123456789ABCDEF";
     std::string encoded;
@@ -52,7 +52,7 @@ std::string describe(const PageMessage& message) {
     return "{" + source + "," + describe(message.payload) + "}";
 }
 
-// An answer in bytes.
+// Describes an answer that consists of bytes.
 Result<std::string, std::string> describe(const PageBytes& bytes, const std::string& file) {
     const std::string all = bytes.joined();
     std::string content = ",\"base64\":";
@@ -104,7 +104,7 @@ Driver::Done Driver::carry_out(const JsonValue& request) {
     return fail(json_text("unknown request: " + name));
 }
 
-// As the page of a window would send it.
+// Calls a command as a window's page would.
 Driver::Done Driver::call(const JsonValue& request) {
     PageRequest sent = {.name = text_of(request, "name"), .window = text_of(request, "window", "main")};
     const JsonValue* args = request.find("args");
@@ -167,7 +167,7 @@ Driver::Done Driver::key(const JsonValue& request) {
     return done ? Done("null") : fail(json_text(done.error()));
 }
 
-// [x, y] moves there, [x, y, "down"] and [x, y, "up"] use the button.
+// [x, y] moves the pointer; [x, y, "down"] and [x, y, "up"] also press and release the button.
 Driver::Done Driver::pointer(const JsonValue& request) {
     std::vector<PointerStep> steps;
     for (const JsonValue& each : list_at(request, {"steps"})) {
@@ -189,7 +189,7 @@ Driver::Done Driver::picture(const JsonValue& request) {
     return written ? Done("null") : fail(json_text(written.error()));
 }
 
-// Stands for an agent that a person started on the open film: {"id": …, "info": {…}}. Its calls come to
+// Simulates an agent that a person started on the open film: {"id": …, "info": {…}}. Its calls go to
 // /mcp/stage/ID.
 Driver::Done Driver::agent_run(const JsonValue& request) {
     const auto runs = app_.state.find<AgentRunRegistry>();
@@ -198,8 +198,8 @@ Driver::Done Driver::agent_run(const JsonValue& request) {
     return "null";
 }
 
-// Keeps no more messages, whose frames would fill the memory. With "ready" the viewer draws nothing more: it
-// shows the present frame again and again.
+// Stops keeping messages, whose frames would fill the memory. With "ready" the viewer draws nothing new, but
+// shows the current frame again and again.
 Driver::Done Driver::measure(const JsonValue& request) {
     {
         std::lock_guard guard(lock_);
@@ -216,7 +216,7 @@ Driver::Done Driver::measure(const JsonValue& request) {
     return "null";
 }
 
-// When the main window showed new pictures of the film, in milliseconds since 1970.
+// Returns when the main window showed new pictures of the film, in milliseconds since 1970.
 Driver::Done Driver::shown(const JsonValue&) {
     const auto times = shown_pictures();
     return json_text(JsonValue(JsonValue::Array(times.begin(), times.end())));

@@ -1,4 +1,4 @@
-// One JSON request a line, each answered with one line: for tests, benchmarks and bug reports.
+// Reads one JSON request per line and answers each with one line. For tests, benchmarks and bug reports.
 #pragma once
 
 #include <condition_variable>
@@ -11,7 +11,7 @@ namespace app {
 
 class Driver {
   public:
-    // Hears from now on what goes to pages.
+    // Starts to record what is sent to pages.
     explicit Driver(App& app);
 
     // {"ok": …} or {"error": …}
@@ -37,8 +37,8 @@ class Driver {
     App& app_;
     std::mutex lock_;
     std::condition_variable heard_;
-    std::deque<PageMessage> messages_;  // not asked for yet
-    size_t pictures_ = 0;               // that came with them
+    std::deque<PageMessage> messages_;  // not yet requested
+    size_t pictures_ = 0;               // how many of the messages have pictures
     bool keeps_messages_ = true;
 };
 

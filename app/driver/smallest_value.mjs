@@ -1,4 +1,4 @@
-// The smallest value that a JSON schema allows: what must be there and nothing else.
+// Returns the smallest value that a JSON schema allows, with only the required members.
 export function smallestValue(schema) {
   if ('const' in schema) return schema.const
   if (schema.enum) return schema.enum[0] ?? ''

@@ -1,4 +1,4 @@
-// The tools at the general address: those of the timeline editor, then the stage's.
+// Lists the tools at the general address: those of the timeline editor, followed by the stage's.
 #pragma once
 
 #include "stage_mcp/catalogue.h"
@@ -10,7 +10,7 @@ stage::JsonValue::Array editor_mcp_tool_catalog();
 const stage::JsonValue::Array& design_tool_catalog();
 
 const std::vector<ToolEntry>& timeline_tool_entries();
-// What a tool of the timeline editor takes: a schema for each name.
+// Returns a schema for each argument of the tool.
 const stage::JsonValue& timeline_tool_arguments(std::string_view tool);
 const std::vector<ToolEntry>& design_tool_entries();
 

@@ -27,14 +27,14 @@ struct McpStatus {
     bool running = false;
     uint16_t port = 0;
     std::string http_url;
-    std::string stdio_script;  // empty when it isn't installed
+    std::string stdio_script;  // empty if it isn't installed
     std::string foreign_address;
     bool frontend_connected = false;
     std::string active_job_id;
     int64_t current_frame = 0;
     std::string view_mode;
     uint64_t tool_count = 0;                 // at that address
-    std::vector<CallLogEntry> recent_calls;  // the newest first
+    std::vector<CallLogEntry> recent_calls;  // newest first
 };
 constexpr auto json_record(McpStatus*) {
     return json_members("McpStatus", json_member<&McpStatus::running>("running", Required),
@@ -100,7 +100,7 @@ Answer<void> editor_mcp_clear_logs(Caller& caller) {
     return {};
 }
 
-// ---- What models make: their modules are tried by the page
+// ---- Modules and scenes by models. The page tries out modules
 
 ModuleTrial page_trial(Caller& caller) {
     return [&app = caller.app](const JsonValue& module) { return prerun_module_check(app, module); };

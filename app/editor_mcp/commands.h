@@ -1,4 +1,4 @@
-// What the page of the tool server asks.
+// Commands for the page about the tool server.
 #pragma once
 
 #include "command/command.h"

@@ -13,10 +13,11 @@ using namespace stage;
 
 namespace {
 
-constexpr uint64_t version_interval = 120'000;  // ms
+constexpr uint64_t version_interval = 120'000;  // ms between two versions
 constexpr int attempts = 3;
 
-// What the edit changed of the view, which it names. The rest may have moved on since it was read.
+// Applies the edit's changes to the view and lists them. Everything else may have changed since it was read,
+// and stays.
 JsonValue::Array take_view(EditorView& now, const EditorView& before, const EditorView& after) {
     JsonValue::Array changed;
     const auto take = [&](std::string_view name, auto member) {
@@ -35,11 +36,11 @@ JsonValue::Array take_view(EditorView& now, const EditorView& before, const Edit
 struct Committed {
     std::shared_ptr<const JsonValue> composition;
     EditorView view;
-    JsonValue::Array changed;  // of the view
+    JsonValue::Array changed;  // the changed members of the view
     uint64_t page_push = 0;
 };
 
-// None when somebody else was faster.
+// Returns nothing if somebody else has changed the scene meanwhile.
 std::optional<Committed> store_scene(EditorMcpState& state, const OpenScene& before, EditorScene after) {
     auto composition = after.composition == *before.composition
                            ? before.composition

@@ -1,4 +1,5 @@
-// How a tool changes the open scene: a pure function on the program's copy, checked, stored, and then shown.
+// Changes the open scene. A tool passes a pure function, which changes the program's copy. The result is
+// checked, stored and then shown.
 //
 //     auto answer = TRY(commit_editor_composition(app, {"클립 삭제"}, [&](EditorScene& scene) {
 //         return delete_clip(scene, id);
@@ -13,25 +14,26 @@
 namespace app {
 
 struct EditorStep {
-    std::string_view label;     // in the history
-    bool keeps_history = true;  // keeps a version of what was there, and stores the scene
-    bool seeks = false;         // the page goes to the frame
-    bool selects = false;       // and shows the clip, whatever the user has chosen
+    std::string_view label;     // shown in the history
+    bool keeps_history = true;  // stores the scene, and a version of what it was before
+    bool seeks = false;         // the page goes to the current frame
+    bool selects = false;       // the page selects the clip, replacing the user's selection
 };
-// May run again, when the user has changed the scene meanwhile.
+// May be called again if the user has changed the scene meanwhile.
 using SceneEdit = std::function<EditAnswer(EditorScene& scene)>;
 
-// Answers what `edit` does. Where the scene couldn't be saved the edit stands, and "save_error" says why.
+// Returns the answer of `edit`. If the scene couldn't be saved, the edit is still valid, and "save_error"
+// gives the reason.
 EditorToolAnswer<stage::JsonValue::Object> commit_editor_composition(App& app, const EditorStep& step,
                                                                      const SceneEdit& edit);
 
-// Keeps a version of the scene that an agent is about to change, but only one in two minutes of its work. Of
-// none given, the stored one.
+// Stores a version of the scene before an agent changes it, but at most once in two minutes. Without a
+// `composition` the stored one is used.
 void snapshot_before_ai_edit(App& app, const std::string& job_id, const stage::JsonValue* composition);
-// The next edit keeps one again.
+// Makes the next edit store a version in any case.
 void clear_ai_snapshot_record(App& app);
 
-// As the tools of the timeline answer.
+// Formats an answer in the way of the timeline's tools.
 EditorToolResult editor_tool_text_result(const stage::JsonValue& value, std::string summary);
 
 }  // namespace app

@@ -20,14 +20,15 @@ using namespace std::chrono_literals;
 
 constexpr size_t max_arguments = 128 << 10;  // bytes of JSON
 constexpr auto patience = 30s;
-constexpr uint64_t expires_after = 24000;  // ms: the page doesn't begin what nobody will wait for
+// ms; afterwards the agent isn't waiting any more, so the page doesn't begin
+constexpr uint64_t expires_after = 24000;
 
 constexpr std::string_view instructions =
     "현재 디자인 화면. design_summary와 design_help로 시작하세요. 최신 base_revision으로 편집하세요. 전송은 "
     "기본 미리 "
     "보기이며 명시적 요청에만 dryRun false를 사용하세요. 저장 도구는 제공하지 않습니다.";
 
-// Only what is agreed on at once is previewed, and a preview changes nothing.
+// Some tools only show a preview until they are confirmed. A preview changes nothing.
 bool only_reads(std::string_view tool, const JsonValue& args) {
     return std::ranges::find(design_tool_entries(), tool, &ToolEntry::name)->reads ||
            (tool == "design_to_editor" && json_at(args, {"dryRun"}) != JsonValue(false));
@@ -35,7 +36,7 @@ bool only_reads(std::string_view tool, const JsonValue& args) {
 
 PageReply call_design_tool(App& app, const JsonValue& params, JsonValue session) {
     if (session.get<Object>()) {
-        // The run may have ended since the address was looked up.
+        // The run may have ended since its address was looked up.
         const auto runs = app.state.find<AgentRunRegistry>();
         auto now =
             runs ? runs->session(std::string(text_at(session, {"run"})), ChatSurface::Design) : std::nullopt;

@@ -1,4 +1,4 @@
-// What agents have the editor's own AI do, and what the open scene is then.
+// Tests the tasks that agents give to the editor's own AI, and their effect on the open scene.
 #include "agents/test_agents.h"
 #include "base/json/member.h"
 #include "base/message.h"
@@ -30,7 +30,7 @@ class EditorAgent : public testing::Test {
         (*scene.get<JsonValue::Object>())["tracks"] = *parse_json(clips);
         sync_editor_state(*editor_mcp_state(app),
                           JsonValue::Object{{"active_job_id", "p"}, {"composition", scene}});
-        editor_mcp_state(app)->frontend_connected = false;  // nobody tries modules
+        editor_mcp_state(app)->frontend_connected = false;  // so that no page is asked to try out modules
     }
     void answers(std::string_view answer) {
         home.play(fill(

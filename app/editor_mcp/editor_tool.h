@@ -1,4 +1,4 @@
-// One tool of the timeline editor, as agents call it.
+// A tool of the timeline editor for agents.
 //
 //     constexpr EditorToolRow rows[] = {{"get_scene_info", get_scene_info}, …};
 #pragma once

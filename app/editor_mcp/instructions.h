@@ -1,4 +1,4 @@
-// What agents are told first, by what they can reach.
+// Instructions that agents get first, depending on the tools that they can reach.
 #pragma once
 
 #include <string_view>

@@ -55,8 +55,8 @@ struct McpCall {
     App& app;
     const McpEndpoint& endpoint;
     JsonValue id;
-    const JsonValue& params;  // null where there are none
-    bool has_timeline;        // knows the timeline editor's tools too
+    const JsonValue& params;  // null if there are none
+    bool has_timeline;        // the timeline editor's tools are included
 
     bool is_live() const { return endpoint.stage_mode && flag_at(endpoint.session, {"live_cursor"}); }
     JsonValue result(JsonValue value) const { return jsonrpc_success_response(id, std::move(value)); }
@@ -87,7 +87,7 @@ JsonValue list_tools(const McpCall& call) {
         {"tools", call.has_timeline ? editor_mcp_tool_catalog() : stage_tool_catalog(call.is_live())}});
 }
 
-// What the timeline editor lets agents read. An agent asks for the list once, perhaps before a project is
+// What agents can read from the timeline editor. They ask for the list once, perhaps before a project is
 // open.
 struct McpResource {
     std::string_view uri, name, about, type;
@@ -133,7 +133,7 @@ JsonValue read_resource(const McpCall& call) {
     return jsonrpc_error_response(call.id, jsonrpc_invalid_params, message);
 }
 
-// Agents that know the timeline editor's tools are led to the stage while no project is open there.
+// While no project is open in the timeline editor, agents that know its tools are referred to the stage.
 EditorToolAnswer<EditorToolResult> call_any_tool(const McpCall& call, std::string_view name, JsonValue args) {
     const auto stage_tool = [&](std::string_view tool,
                                 JsonValue given) -> EditorToolAnswer<EditorToolResult> {

@@ -1,12 +1,12 @@
-// The Model Context Protocol: one JSON-RPC message in, one answer out.
+// Implements the Model Context Protocol: takes one JSON-RPC message and returns one answer.
 #pragma once
 
 #include "command/command.h"
 
 namespace app {
 
-// The body of a request. A call of a stage tool that repeats a key is refused: an agent that writes one twice
-// means both.
+// Parses the body of a request. Refuses calls of stage tools that repeat a key, since the agent meant both
+// values.
 stage::Result<stage::JsonValue, std::string> parse_mcp_request_body(std::string_view body);
 
 stage::JsonValue jsonrpc_error_response(stage::JsonValue id, int code, std::string_view message);
@@ -15,12 +15,12 @@ constexpr int jsonrpc_parse_error = -32700, jsonrpc_unknown_method = -32601, jso
               jsonrpc_too_much = -32000;
 
 struct McpEndpoint {
-    bool stage_mode = false;        // knows the stage's tools alone
+    bool stage_mode = false;        // only the stage's tools
     stage::JsonValue session = {};  // what the conversation may do; null without one
-    bool design = false;            // of the design canvas
+    bool design = false;            // for the design canvas
 };
 
-// None for messages that want no answer.
+// Returns nothing for messages that need no answer.
 std::optional<stage::JsonValue> editor_mcp_handle_request(App& app, const stage::JsonValue& request,
                                                           const McpEndpoint& endpoint);
 

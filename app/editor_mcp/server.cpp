@@ -25,7 +25,7 @@ namespace {
 constexpr size_t max_head = 65536;
 constexpr auto patience = std::chrono::seconds(30);
 
-// The whole text, perhaps with a "+" before it.
+// Reads a whole text, which may begin with "+".
 template <std::unsigned_integral T>
 std::optional<T> whole(std::string_view text, int base = 10) {
     if (text.starts_with('+')) text.remove_prefix(1);
@@ -56,7 +56,7 @@ struct McpReply {
     std::string_view status;
     std::string body = {};
     std::string_view type = "text/plain";
-    std::string headers = {};  // whole lines
+    std::string headers = {};  // complete lines
 };
 
 McpReply json_reply(std::string_view status, const JsonValue& body) {
@@ -77,7 +77,7 @@ constexpr std::string_view too_large = "413 Payload Too Large", busy = "503 Serv
 
 struct Body {
     std::string bytes = {};
-    std::string_view refusal = {};  // its status
+    std::string_view refusal = {};  // the HTTP status
 };
 
 std::optional<Body> read_chunked_body(HttpConnection& peer) {
@@ -138,7 +138,7 @@ McpReply answer_messages(App& app, const McpEndpoint& endpoint, std::string_view
                            : McpReply{"200 OK", std::move(answers), "application/json"};
 }
 
-// None when the peer has gone.
+// Returns nothing if the peer has gone.
 std::optional<McpReply> answer_request(App& app, HttpConnection& peer, const HttpHead& head) {
     std::string_view path = std::string_view(head.target).substr(0, head.target.find('?'));
     if (head.target.empty()) path = "/";
@@ -176,12 +176,12 @@ void serve_mcp_connection(App& app, HttpConnection& peer) try {
     }
     write_reply(peer, *reply);
 } catch (const std::exception&) {
-    // The peer sees the connection end; all others go on.
+    // This peer loses its connection; all others continue.
 }
 
 // ---- Start
 
-// A new file that takes the place of the old one, whatever lies there: never written through a link.
+// Always creates a new file and then replaces the old one, so that it never writes through a link.
 void put_file(const fs::path& folder, std::string_view name, std::string_view text) {
     auto file = TemporaryFile::create(folder);
     if (file && file->write(text)) (void)file->move_to(folder / name, true);
@@ -196,7 +196,7 @@ void write_discovery_files(uint16_t port) {
                                                          {"updated_at", unix_time_ms()},
                                                          {"url", fill("http://127.0.0.1:{}/mcp", port)}},
                                        {.pretty = true});
-    // A program that runs for tests isn't the one that agents look for.
+    // Agents should not find a program that runs for tests.
     if (!is_app_data_dir_chosen()) put_file("/tmp", fs::path(shared_file).filename().native(), text);
     if (const auto data = make_app_data_dir()) put_file(*data, "editor-mcp.json", text);
 }
@@ -273,7 +273,7 @@ const FolderLife editor_mcp_life = {
             editor_mcp_server_start(app);
             return Result<void, std::string>();
         },
-    // A page that hangs or was killed has saved nothing of its last seconds.
+    // A page that hangs or was killed hasn't saved its last seconds.
     .end = save_editor_copy,
     .page_ended =
         [](App& app, const std::string& window) {

@@ -59,7 +59,7 @@ JsonValue::Array editor_modules_snapshot(App& app) {
 }
 
 void sync_editor_state(EditorMcpState& state, const JsonValue& payload) {
-    // Made before the lock: a scene can be large.
+    // Copied before taking the lock, because a scene can be large.
     const auto* scene = json_at<JsonValue::Object>(payload, {"composition"});
     auto composition = scene ? std::make_shared<const JsonValue>(*scene) : nullptr;
 
@@ -102,7 +102,7 @@ void save_editor_copy(App& app) {
 void record_editor_mcp_call(App& app, std::string_view tool, std::string_view summary, bool ok,
                             uint64_t duration_ms) {
     static std::atomic<uint64_t> last_id = 0;
-    // An agent may send names of many megabytes.
+    // Cut, since agents may send names of many megabytes.
     const CallLogEntry entry = {++last_id,
                                 std::string(truncate_chars(tool, 80)),
                                 std::string(truncate_chars(summary, 10000)),

@@ -1,5 +1,5 @@
-// What the program knows of its tool server: its port, the last calls that agents made, and what the timeline
-// editor's page shows.
+// The state of the tool server: its port, the latest calls by agents, and what the timeline editor's page
+// shows.
 #pragma once
 
 #include <deque>
@@ -12,7 +12,7 @@ namespace app {
 
 struct CallLogEntry {
     uint64_t id = 0;
-    std::string tool, summary;  // of a failed call: why
+    std::string tool, summary;  // for failed calls, `summary` is the reason
     bool ok = false;
     uint64_t duration_ms = 0;
     uint64_t at = 0;  // milliseconds since 1970
@@ -34,55 +34,56 @@ constexpr size_t max_recent_calls = 35;
 
 struct EditorMcpState {
     std::mutex lock;
-    std::deque<CallLogEntry> recent_calls;  // the newest first
+    std::deque<CallLogEntry> recent_calls;  // newest first
     uint16_t port = 0;                      // 0 until the server listens
-    std::mutex start_lock;                  // then `lock`
+    std::mutex start_lock;                  // lock this one before `lock`
     std::unique_ptr<LoopbackServer> server;
 
     EditorView view;
-    // The program's copy of the open scene; null until the page or an agent has brought one. It never
-    // changes: another takes its place, so whoever reads it sees whether it is still the same.
+    // The program's copy of the open scene; null until the page or an agent has provided one. It is never
+    // modified, only replaced, so readers can tell whether it is still the same.
     std::shared_ptr<const stage::JsonValue> composition;
-    std::string composition_job_id;  // whose it is: pages tell of another project before they have its scene
-    uint64_t composition_at = 0;     // since when, in milliseconds
-    uint64_t page_push = 0;          // the page's own number of the scene that ours comes from
+    std::string composition_job_id;  // the scene's project: pages may name another before they have its scene
+    uint64_t composition_at = 0;     // when it was set, in milliseconds
+    uint64_t page_push = 0;          // the page's own number for the scene on which ours is based
 
     stage::JsonValue::Array builtin_modules;  // those of the page
     bool has_project = false;                 // the page or an agent has opened one
-    bool frontend_connected = false;          // the page has told something
+    bool frontend_connected = false;          // the page has sent something
 
-    // For which project, and when, an agent's edit last asked for a version of what was there before.
+    // The project and the time of the last version that was stored before an agent's edit.
     std::optional<std::pair<std::string, uint64_t>> last_ai_snapshot;
 
-    std::mutex commit_lock;  // before `lock`: agents' edits are stored and told one after another
+    // lock this one before `lock`; agents' edits are stored and announced one after another
+    std::mutex commit_lock;
 };
-// Made when it is first asked for.
+// Created by the first call.
 std::shared_ptr<EditorMcpState> editor_mcp_state(App& app);
 
-// From then on agents get the timeline editor's tools beside the stage's.
+// If true, agents get the timeline editor's tools in addition to the stage's.
 bool has_timeline_project(App& app);
 
-// The open scene, which may be the stored one: the page has told nothing yet, or only of another project. It
-// is a blank one where none was ever stored, and a failure where that can't be read.
+// The open scene. It is read from storage if the page has sent nothing yet, or only another project's. If
+// nothing was ever stored, it is blank; if it can't be read, this fails.
 struct OpenScene {
     std::shared_ptr<const stage::JsonValue> composition;
     EditorView view;
-    bool is_stored = false;  // not the program's copy
-    bool is_blank = false;   // there was none
+    bool is_stored = false;  // read from storage, not the program's copy
+    bool is_blank = false;   // nothing was stored
     uint64_t page_push = 0;
 };
 stage::Result<OpenScene, std::string> open_scene(App& app);
 
-// The user's own modules, then the page's that have another id.
+// Returns the user's own modules, followed by the page's that have other IDs.
 stage::JsonValue::Array editor_modules_snapshot(App& app);
 
-// What the page tells. Members that are absent or of another type leave what was.
+// Applies what the page sent. Missing and invalid members change nothing.
 void sync_editor_state(EditorMcpState& state, const stage::JsonValue& payload);
 
-// Stores the program's copy of the open scene, unless the page has saved a later one.
+// Stores the program's copy of the open scene unless the page has saved a later one.
 void save_editor_copy(App& app);
 
-// Notes a finished call and tells the pages.
+// Records a finished call and informs the pages.
 void record_editor_mcp_call(App& app, std::string_view tool, std::string_view summary, bool ok,
                             uint64_t duration_ms);
 

@@ -1,4 +1,4 @@
-// Every sound that the program brings along, heard by ffmpeg; and the user's own files.
+// Tests all built-in sounds as ffmpeg reads them, and the user's own files.
 #include "editor_sound/builtin.h"
 
 #include <gmock/gmock.h>
@@ -39,8 +39,8 @@ double heard_loudness(const fs::path& file) {
 }
 
 TEST_F(Builtin, EffectsHitWhereTheySay) {
-    // The first of these begin with one of several sounds, of which a later one is the loudest; the last gets
-    // too bright for the measure.
+    // Most of these consist of several sounds, and the loudest isn't the first. The last one is too bright
+    // for the measurement.
     const std::set<std::string_view> others = {"typing", "glitch", "glitch-short", "success", "riser"};
     stage::parallel_for(one_shots.size(), [&](size_t i) {
         const OneShotSpec& spec = one_shots[i];
@@ -62,7 +62,7 @@ TEST_F(Builtin, MusicIsAsLoudAsItsNeighbours) {
         EXPECT_EQ(entry->title, fill("{} 10초", mood.title));
         EXPECT_EQ(fs::file_size(entry->path), 44u + 10 * 48000 * 4);
         EXPECT_NEAR(heard_loudness(entry->path), -16, 0.5) << mood.id;
-        // Nowhere silent but at the very end.
+        // Silence is only allowed at the very end.
         const std::string file = *stage::read_file(entry->path);
         for (size_t begin = 44 + 9600; begin + 192000 < file.size(); begin += 19200) {
             int peak = 0;
@@ -94,7 +94,7 @@ TEST_F(Builtin, Keys) {
     for (const char* key : {"SFX:pop", "sfx:Pop", "bgm:jazz", "sfx", "", "bgm::30", "own:1"}) {
         EXPECT_EQ(make_builtin_sound(key).error(), "소리를 찾지 못했어요") << key;
     }
-    // A file that is there is taken as it is; without it the same one is made again.
+    // An existing file is used unchanged. If it is missing, the same one is made again.
     const auto entry = make_builtin_sound("sfx:pop");
     const std::string bytes = *stage::read_file(entry->path);
     ASSERT_TRUE(stage::write_file(entry->path, "kept"));
@@ -162,7 +162,7 @@ TEST_F(Import, TakesWhatSounds) {
     EXPECT_EQ(fs::path(first->path).filename(), "Drum Hit.wav");
     EXPECT_EQ(first->hit, 0.5);
     EXPECT_EQ(first->seconds, 1);
-    // One content is one sound, whatever its name.
+    // Files with the same content are the same sound, whatever their names.
     const auto second = import_sound(copy, "bgm");
     EXPECT_EQ(second->key, first->key);
     EXPECT_EQ(second->hit, 0);
@@ -199,7 +199,7 @@ TEST(HitPoint, IsWhereItFirstGetsLoud) {
         });
     };
     std::vector<float> samples(81, 0.1f);
-    samples[80] = 0.5f;  // a window of its own
+    samples[80] = 0.5f;  // in a separate window of the measurement
     EXPECT_EQ(measure(samples).hit, 0.01);
     EXPECT_EQ(measure(samples).seconds, 81 / 8000.0);
     EXPECT_EQ(measure(std::vector<float>(800)).hit, 0);

@@ -54,7 +54,7 @@ struct SoundList {
     std::vector<EffectRow> sfx;
     std::vector<MoodRow> moods;
     std::vector<SoundEntry> saved;
-    bool eleven = false;  // the voice service has a key
+    bool eleven = false;  // there is a key for the voice service
     CloudState cloud;
 };
 constexpr auto json_record(SoundList*) {
@@ -99,7 +99,7 @@ Answer<PageBytes> sound_bytes(Caller&, const std::string& key) {
     return PageBytes{.head = std::move(sound)};
 }
 
-// What came before a file that can't be read stays in the library.
+// If a file can't be read, those imported before it stay in the library.
 Answer<std::vector<SoundEntry>> sound_import(Caller&, const std::vector<std::string>& paths,
                                              const std::string& kind) {
     if (!is_sound_kind(kind)) return fail(Refusal("kind 는 sfx · bgm · voice 중 하나예요"));

@@ -1,4 +1,4 @@
-// What pages ask of the sound library.
+// Commands for pages about the sound library.
 #pragma once
 
 #include "command/command.h"

@@ -16,12 +16,12 @@ namespace {
 constexpr const char *key_marker = "elevenlabs.saved", *key_account = "elevenlabs_api_key",
                      *cloud_off = "sound_cloud.off";
 
-// Every platform has one.
+// Every platform provides one.
 SecretStore& secrets_of(App& app) {
     return *app.state.find<SecretStore>();
 }
 
-// {"detail": {"message": …}}, {"detail": "…"} or {"detail": [{"msg": …}]}
+// Reads the reason from {"detail": {"message": …}}, {"detail": "…"} or {"detail": [{"msg": …}]}.
 std::string detail_of(const std::string& body) {
     const JsonValue read = parse_json(body).value_or(JsonValue());
     const JsonValue::Array& list = list_at(read, {"detail"});

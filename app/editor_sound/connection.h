@@ -1,4 +1,4 @@
-// What the user has connected to make and share sounds: the key of the voice service, and the switch of the
+// The user's connections for making and sharing sounds: the key of the voice service, and the setting for the
 // cloud. Errors are texts for users.
 #pragma once
 
@@ -10,15 +10,16 @@ namespace app {
 
 bool has_voice_service_key();
 SoundAnswer<std::string> voice_service_key(App& app);
-// Kept only when the service accepts it.
+// Only stores the key if the service accepts it.
 SoundAnswer<void> save_voice_service_key(App& app, std::string_view key);
 SoundAnswer<void> forget_voice_service_key(App& app);
 
-// Asks the voice service for a path, with a JSON body by POST. Only good answers come back.
+// Sends a request to the voice service; with a JSON body it uses POST. Returns only successful answers.
 SoundAnswer<std::string> ask_voice_service(const std::string& key, const std::string& path,
                                            const std::optional<stage::JsonValue>& body = {});
 
-// Sounds are shared with the user's account. On for whoever is logged in, until it is switched off.
+// Whether sounds are shared through the user's account. This is on for everybody who is logged in, until they
+// switch it off.
 bool sound_cloud_enabled();
 SoundAnswer<void> switch_sound_cloud(bool on);
 

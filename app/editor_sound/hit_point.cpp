@@ -28,9 +28,10 @@ SoundHit measure_hit_point(const std::function<size_t(std::span<float>)>& next) 
     }
     float peak = 0;
     for (float energy : energies) {
-        if (energy > peak) peak = energy;  // passes over what isn't a number
+        if (energy > peak) peak = energy;  // false for NaN, which is thereby ignored
     }
-    // Nine tenths of the loudest level: its very top often comes later than what one hears as the hit.
+    // Looks for 90 % of the highest level, since the maximum itself often comes later than the hit that
+    // people hear.
     const float loud = peak * 0.81f;
     const auto hit = std::ranges::find_if(energies, [&](float energy) { return energy >= loud; });
     const size_t index = hit == energies.end() ? 0 : size_t(hit - energies.begin());
@@ -43,7 +44,7 @@ Result<SoundHit, std::string> detect_hit_point(const std::filesystem::path& file
     command.output = true;
     auto child = start_child(command);
     if (!child) return fail(io_error_text(child.error()));
-    // What arrived before a fault in the file counts.
+    // If the file is damaged, everything before that is measured.
     const SoundHit found = measure_hit_point([&](std::span<float> samples) {
         const auto bytes =
             child->read_full({reinterpret_cast<uint8_t*>(samples.data()), samples.size_bytes()});

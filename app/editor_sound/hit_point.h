@@ -1,4 +1,4 @@
-// How long a sound is, and when it hits.
+// Measures how long a sound is and when it hits.
 #pragma once
 
 #include <filesystem>
@@ -12,13 +12,13 @@ namespace app {
 
 struct SoundHit {
     double seconds = 0;
-    double hit = 0;  // where it first gets nearly as loud as anywhere: that belongs on a film's cue
+    double hit = 0;  // when it first gets nearly as loud as it ever is; films place this at their cue
 };
 
 // The error is a text for users.
 stage::Result<SoundHit, std::string> detect_hit_point(const std::filesystem::path& file);
 
-// Of samples at 8 kHz. `next` fills the span as far as there are any, and tells how many that were.
+// Measures samples at 8 kHz. `next` fills the span as far as possible and returns how many samples it wrote.
 SoundHit measure_hit_point(const std::function<size_t(std::span<float>)>& next);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// The user's own files become sounds of the library, which no longer needs them.
+// Copies the user's own files into the library, which then doesn't need the originals.
 #pragma once
 
 #include "editor_sound/store.h"

@@ -35,7 +35,7 @@ const Array& data_of(const JsonValue& answer) {
     return list_at(answer, {"data"});
 }
 
-// "A bell  at\nnight" as "A bell at night", as far as it fits a row.
+// Turns "A bell  at\nnight" into "A bell at night", and cuts it to the length of a row.
 std::string title_from(std::string_view text) {
     std::string title;
     for (size_t at = 0; at < text.size();) {
@@ -57,7 +57,7 @@ void tell(std::string_view pattern, const std::string& reason) {
 
 constexpr std::string_view pool_formats[] = {"wav", "mp3", "m4a"};
 
-// A label doesn't make a file: ffmpeg would also open a list that leads to others.
+// Checks the content, because ffmpeg would also open playlists that lead to other files.
 bool is_of_format(std::string_view bytes, std::string_view format) {
     if (format == "wav") return bytes.starts_with("RIFF") && bytes.substr(8).starts_with("WAVE");
     if (format == "m4a") return bytes.size() > 8 && bytes.substr(4).starts_with("ftyp");
@@ -65,7 +65,7 @@ bool is_of_format(std::string_view bytes, std::string_view format) {
            (bytes.size() > 1 && uint8_t(bytes[0]) == 0xff && (bytes[1] & 0xe0) == 0xe0);
 }
 
-// Whose key isn't one of a made sound would take the place of the user's own.
+// Refuses keys that would overwrite the user's sounds.
 bool is_usable(const JsonValue& sound) {
     const std::string_view id = text_at(sound, {"id"}), key = text_at(sound, {"cache_key"});
     constexpr std::string_view local[] = {"own:", "macos:", "sfx:", "bgm:"};
@@ -75,7 +75,7 @@ bool is_usable(const JsonValue& sound) {
            std::ranges::find(pool_formats, text_at(sound, {"format"})) != std::end(pool_formats);
 }
 
-// Of the sounds that the pool found by words, the first that will do.
+// Returns the first usable sound from the pool's search results.
 const JsonValue* choose_pool_sound(const JsonValue& found, const CheckedAsk& ask) {
     const Array& list = data_of(found);
     const auto at = std::ranges::find_if(list, [&](const JsonValue& sound) {
@@ -122,7 +122,7 @@ SoundAnswer<std::optional<SoundEntry>> take_from_pool(App& app, const std::strin
     return TRY(add_sound(std::move(entry), std::move(file)));
 }
 
-// So that the user finds it on other computers too. Nobody waits for it.
+// Makes the sound available on the user's other computers. Nobody waits for it.
 void upload_made_sound(App& app, const SoundEntry& entry) {
     const Object about{{"about", truncate_chars(entry.about, 2000)},
                        {"cache_key", entry.key},

@@ -1,5 +1,5 @@
-// A sound from words: one that the library has or others share, else a new one by the computer's voice or by
-// the voice service, which costs the user credits.
+// Finds or makes a sound for a description: from the library, from other users, or a new one. New ones are
+// made by the computer's voice or by the voice service, which costs the user credits.
 #pragma once
 
 #include "command/command.h"
@@ -10,7 +10,7 @@ namespace app {
 struct SoundAsk {
     std::string kind = {}, text = {};
     std::optional<double> seconds = {};
-    std::string title = {}, voice = {};  // "macos:ko" or "eleven:" and an ID
+    std::string title = {}, voice = {};  // "macos:ko", or "eleven:" and an ID
     std::optional<double> speed = {};
     bool fresh = false;
     bool operator==(const SoundAsk&) const = default;
@@ -22,7 +22,7 @@ struct MadeSound {
 
 SoundAnswer<MadeSound> make_sound(App& app, const SoundAsk& ask);
 
-// ---- Its steps, for tests
+// ---- Single steps, for tests
 
 SoundAnswer<CheckedAsk> check_ask(const SoundAsk& ask);
 std::string cache_key(const CheckedAsk& ask);

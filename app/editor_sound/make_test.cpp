@@ -1,4 +1,4 @@
-// Sounds from words, with stand-ins for the voice service and the shared pool.
+// Tests sounds from descriptions, with stand-ins for the voice service and the shared pool.
 #include "editor_sound/make.h"
 
 #include <gmock/gmock.h>
@@ -32,7 +32,7 @@ const std::string sfx_request = "POST /v1/sound-generation?output_format=mp3_441
                   voices_request = "GET /v2/voices?page_size=1",
                   no_key = "ElevenLabs 키가 없어요. 소리 화면의 '연결' 에서 넣어 주세요";
 
-// Detached work may still hold it.
+// Never destroyed, since work in the background may still use it.
 App& lasting_app() {
     static auto& all = *new std::list<App>;
     return all.emplace_back();
@@ -46,7 +46,7 @@ class MakeSound : public TestLibrary {
         service.answer(voices_request, {.body = "{}"});
         service.answer(sfx_request, {.body = tone(440)});
     }
-    // Half a second as MP3.
+    // Half a second of sound, as MP3 by default.
     std::string tone(int pitch, const std::string& format = "mp3") {
         stage::ChildCommand command{find_ffmpeg()->string(), {"-v", "error", "-f", "lavfi", "-i"}};
         command.add({"sine=d=0.5:f=" + std::to_string(pitch), "-f", format, "-"});
@@ -66,7 +66,7 @@ class MakeSound : public TestLibrary {
         const auto made = make_sound(app, ask);
         return made ? "made" : made.error();
     }
-    // Work that nobody waits for.
+    // Waits for requests that are made in the background.
     std::vector<StandInService::Asked> wait_for_pool(size_t count) {
         std::vector<StandInService::Asked> all;
         for (int i = 0; i < 500 && all.size() < count; ++i) {
@@ -99,7 +99,7 @@ TEST_F(MakeSound, TheKeyIsCheckedAndKeptInTheKeyring) {
         service.answer(voices_request, answer);
         EXPECT_EQ(save_voice_service_key(app, "key-1").error(), text);
     }
-    EXPECT_THAT(pool.requests(), IsEmpty());  // the key follows no redirect
+    EXPECT_THAT(pool.requests(), IsEmpty());  // redirects don't get the key
     EXPECT_FALSE(has_voice_service_key());
 
     service.answer(voices_request, {.body = "{}"});
@@ -216,7 +216,8 @@ TEST_F(MakeSound, OthersMayHaveMadeItAlready) {
     EXPECT_THAT(service.requests(), IsEmpty());
     EXPECT_EQ(pool.asked()[0].header("authorization"), "Bearer token-1");
 
-    // What isn't what it claims to be, or would take the place of the user's own sounds, is made anew.
+    // If a sound from the pool isn't what it claims to be, or would replace the user's own, a new one is
+    // made.
     pool.answer("GET /v1/sounds/p2/audio", {.body = "#EXTM3U\n/etc/passwd"});
     const std::pair<std::string, std::string> useless[] = {{"성냥", in_pool("own:1")},
                                                            {"장작", in_pool("")},
@@ -294,7 +295,7 @@ TEST_F(MakeSound, LearnsWhichSoundGoesWithWhat) {
     EXPECT_THAT(asked[0].body, HasSubstr(R"({"gain":7.0,"kept":0,"offset_ms":0.0,"removed":0,)"));
 }
 
-// As pages ask.
+// Calls the commands as pages do.
 TEST_F(MakeSound, ListsTheVoicesOfBoth) {
     const auto ask = [&](const std::string& name, const std::string& args) {
         return ask_command(app, sound_making_commands, name, args);

@@ -1,5 +1,5 @@
-// What pages ask of those who make sounds: voices, the service's key, the cloud, and pairs of movement and
-// sound.
+// Commands for pages about making sounds: voices, the service's key, the cloud, and which sounds suit which
+// movements.
 #include "base/json/fault.h"
 #include "base/json/member.h"
 #include "base/message.h"
@@ -50,9 +50,9 @@ namespace {
 
 struct VoiceRow {
     std::string id;
-    JsonValue name;  // as the service has it
+    JsonValue name;  // as the service returned it
     std::string lang, source;
-    std::optional<JsonValue> about;  // only of the service's voices
+    std::optional<JsonValue> about;  // only for the service's voices
 };
 constexpr auto json_record(VoiceRow*) {
     return json_members(

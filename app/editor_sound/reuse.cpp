@@ -12,7 +12,7 @@ using namespace stage;
 
 namespace {
 
-using Pairs = std::vector<std::pair<char32_t, char32_t>>;  // in order, each once
+using Pairs = std::vector<std::pair<char32_t, char32_t>>;  // sorted, without duplicates
 
 Pairs char_bigram_set(std::string_view text) {
     const std::string lower = lower_case(text);
@@ -49,7 +49,7 @@ SoundAnswer<std::optional<SoundEntry>> find_reusable_sound(Database& database, c
     if (auto same = TRY(get_sound_entry(database, key))) return same;
     if (ask.kind == "voice" || ask.fresh) return std::nullopt;
     std::optional<SoundEntry> best;
-    double best_score = 0.85;  // below it the words mean another sound
+    double best_score = 0.85;  // below this, the words describe a different sound
     for (SoundEntry& entry :
          TRY(find_sound_entries(database, "WHERE kind = ?1 AND source = 'elevenlabs'", {ask.kind}))) {
         if (!fits_length(ask.kind, entry.seconds, ask.seconds)) continue;

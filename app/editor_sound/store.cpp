@@ -23,7 +23,7 @@ namespace {
 constexpr std::string_view columns =
     "key, kind, source, title, about, tags, path, seconds, hit, uses, created_at";
 
-// They belong to no version of the database: whoever needs them makes them.
+// These tables don't belong to a version of the database. Whoever needs them creates them.
 constexpr const char* tables = R"(
 CREATE TABLE IF NOT EXISTS editor_sounds (
   key TEXT PRIMARY KEY, kind TEXT NOT NULL, source TEXT NOT NULL, title TEXT NOT NULL, about TEXT NOT NULL,
@@ -58,7 +58,7 @@ bool read(const SqlValue& value, T& member) {
     return found;
 }
 
-// None when something in the row has another type, or the file has gone.
+// Returns nothing if a value in the row has the wrong type, or if the file is missing.
 std::optional<SoundEntry> read_row(const SqlRow& row) {
     SoundEntry entry;
     std::string tags;
@@ -91,12 +91,12 @@ auto save_error(std::error_code error) {
     return save_error(error.message());
 }
 
-// Whoever can't tell must take it for used.
+// If this can't be found out, the file must be treated as used.
 bool is_used(const fs::path& file) {
     return is_editor_media_file(file).value_or(true);
 }
 
-// Between the question whether a file is used, or a name free, and what is done about it.
+// Held while checking whether a file is used or a name is free, and until that has been acted on.
 std::mutex files_lock;
 
 }  // namespace
@@ -157,7 +157,7 @@ SoundAnswer<void> remove_sound(const std::string& key) {
     TRY(database.query("DELETE FROM sound_recipes WHERE sound_key = ?1", {key}));
     TRY(transaction.commit());
 
-    // Besides the file there may lie older ones of the same sound, and projects may use those.
+    // The folder may contain older files of the same sound, which projects may use.
     std::lock_guard guard(files_lock);
     const fs::path folder = fs::path(entry->path).lexically_normal().parent_path();
     if (folder.parent_path() != sounds.lexically_normal()) return {};
@@ -166,7 +166,7 @@ SoundAnswer<void> remove_sound(const std::string& key) {
         std::error_code ignored;
         if (!is_used(file->path())) fs::remove(file->path(), ignored);
     }
-    fs::remove(folder, error);  // when it is empty
+    fs::remove(folder, error);  // only succeeds if it is empty
     return {};
 }
 
@@ -187,7 +187,7 @@ std::string optional_number_text(std::optional<double> number) {
 
 SoundAnswer<fs::path> sound_file_path(std::string_view name_key, std::string_view title,
                                       std::string_view extension) {
-    constexpr size_t max_title = 48;  // characters: with four bytes each the name still fits any drive
+    constexpr size_t max_title = 48;  // characters; with four bytes each, the name still fits on any drive
     std::string name;
     for (size_t at = 0, count = 0; at < title.size() && count < max_title; ++count) {
         const char32_t c = next_char(title, at);
@@ -236,7 +236,7 @@ SoundAnswer<Sha256Digest> digest_file(const fs::path& path,
 
 namespace {
 
-// Puts the file at `target`, or beside it when a project uses another one there. Gives its place.
+// Moves the file to `target`, or next to it if a project uses an existing file there. Returns its final path.
 SoundAnswer<fs::path> put_in_place(TemporaryFile file, const fs::path& target) {
     fs::path place = target;
     std::error_code error;

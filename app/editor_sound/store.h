@@ -1,5 +1,5 @@
-// The sound library: a row for each sound that the user brought in or had made, and its file in a folder of
-// its own. Built-in sounds have files too, but no rows. Errors are texts for users.
+// The sound library. Each sound that the user imported or had made has a row, and its file is in a folder of
+// its own. Built-in sounds only have files. Errors are texts for users.
 #pragma once
 
 #include <functional>
@@ -27,41 +27,41 @@ struct SoundEntry {
     std::vector<std::string> tags = {};
     std::string path = {};
     double seconds = 0;
-    double hit = 0;  // when an effect is at its loudest: films put that on their cue
+    double hit = 0;  // when an effect is loudest; films place this at their cue
     int64_t uses = 0;
-    int64_t created_at = 0;  // ms since 1970
+    int64_t created_at = 0;  // milliseconds since 1970
     bool operator==(const SoundEntry&) const = default;
 };
 
-// The main database with the library's tables.
+// Opens the main database and creates the library's tables if necessary.
 SoundAnswer<Database> open_sound_db();
-// Whatever has lost its file counts as missing here and in lists.
+// Sounds whose file is missing are treated as if they didn't exist, here and in lists.
 SoundAnswer<std::optional<SoundEntry>> get_sound_entry(Database& database, const std::string& key);
-// The newest first.
+// Newest first.
 SoundAnswer<std::vector<SoundEntry>> list_sound_entries(Database& database);
-// What holds of the rows, as SQL with values.
+// `condition` is SQL for the rows, with its values.
 SoundAnswer<std::vector<SoundEntry>> find_sound_entries(Database& database, std::string_view condition,
                                                         const std::vector<SqlValue>& values);
-// In place of a row with the same key.
+// Replaces a row with the same key.
 SoundAnswer<void> upsert_sound_entry(Database& database, const SoundEntry& entry);
 
 SoundAnswer<void> rename_sound(const std::string& key, std::string_view title);
-// Its file stays where a project uses it.
+// The file is kept if a project uses it.
 SoundAnswer<void> remove_sound(const std::string& key);
 
 // ---- Keys and files
 
-// 24 digits that stand for texts: behind a key's "own:", say, and in the names of folders.
+// Returns 24 hexadecimal digits that identify the texts, for keys (after "own:") and folder names.
 std::string short_hash_hex(std::initializer_list<std::string_view> parts);
-// With two decimals, for keys; empty where there is none.
+// Writes two decimals, for keys. Returns an empty text if there is no number.
 std::string optional_number_text(std::optional<double> number);
 
-// Where the sound of a key lies, by its title. Makes the folder.
+// Returns the path for a sound with this key and title, and creates its folder.
 SoundAnswer<std::filesystem::path> sound_file_path(std::string_view name_key, std::string_view title,
                                                    std::string_view extension);
 
-// A sound comes into the library in four steps: its file is written, measured, described, and then put in
-// place. Whoever fails before the last step just lets go of the file.
+// A sound is added to the library in four steps: its file is written, measured, described, and then moved to
+// its place. If anything fails before that, just drop the file.
 //
 //     NewSoundFile file = TRY(begin_sound_file("mp3"));
 //     TRY(write_sound(file, bytes));  // or a child process writes to file.path()
@@ -76,15 +76,15 @@ struct NewSoundFile {
 };
 SoundAnswer<NewSoundFile> begin_sound_file(std::string extension);
 SoundAnswer<void> write_sound(NewSoundFile& file, std::string_view bytes);
-// Fills in `path` and `created_at`. A file that some project uses is never replaced: the new one then gets
-// the next free name beside it.
+// Fills in `path` and `created_at`. Never replaces a file that a project uses, but puts the new one next to
+// it under the next free name.
 SoundAnswer<SoundEntry> add_sound(SoundEntry entry, NewSoundFile file);
 
-// Reads a file piece by piece and gives its digest; the error is the system's own text.
+// Reads a file in pieces and returns its digest. The error is the system's text.
 SoundAnswer<stage::Sha256Digest> digest_file(const std::filesystem::path& path,
                                              const std::function<void(std::string_view)>& use = {});
 
-// ---- As pages see it
+// ---- The form for pages
 
 constexpr auto json_record(SoundEntry*) {
     return stage::json_members("SoundEntry", stage::json_member<&SoundEntry::key>("key", stage::Required),

@@ -60,7 +60,7 @@ TEST_F(SoundStore, KeepsWhatItIsGiven) {
     EXPECT_EQ((*get_sound_entry(database, "own:1"))->title, "가랑비");
     EXPECT_EQ(rename_sound("own:1", " \n").error(), "이름을 적어 주세요");
 
-    // Without its file it is as if it had never been.
+    // Without its file, the sound doesn't exist any more.
     fs::remove(rain.path);
     EXPECT_FALSE(*get_sound_entry(database, "own:1"));
     EXPECT_THAT(*list_sound_entries(database), IsEmpty());
@@ -84,7 +84,7 @@ TEST_F(SoundStore, NeverTouchesFilesThatProjectsUse) {
     auto database = *open_sound_db();
     EXPECT_FALSE(*get_sound_entry(database, "eleven:1"));
 
-    // Whatever a row says, nothing outside the library is deleted.
+    // Nothing outside the library is deleted, whatever a row says.
     const fs::path outside = folder / "outside.mp3";
     ASSERT_TRUE(stage::write_file(outside, "mine"));
     ASSERT_TRUE(upsert_sound_entry(database, {.key = "own:2", .kind = "sfx", .path = outside}));
@@ -98,7 +98,7 @@ TEST_F(SoundStore, LeavesNothingOfAFileThatWasGivenUp) {
 }
 
 TEST_F(SoundStore, FileNames) {
-    const std::string hash = "2c70e12b7a0646f92279f427";  // of "key"
+    const std::string hash = "2c70e12b7a0646f92279f427";  // the hash of "key"
     EXPECT_EQ(short_hash_hex({"key"}), hash);
     EXPECT_EQ(short_hash_hex({"a", "b"}), short_hash_hex({"a\x1f"
                                                           "b"}));

@@ -15,7 +15,7 @@ using namespace stage;
 
 namespace {
 
-constexpr auto time_limit = std::chrono::minutes(1);  // 4,000 letters take two seconds
+constexpr auto time_limit = std::chrono::minutes(1);  // for comparison, 4,000 letters take two seconds
 
 SoundAnswer<void> run(ChildCommand command) {
     command.time_limit = time_limit;
@@ -25,7 +25,7 @@ SoundAnswer<void> run(ChildCommand command) {
     return fail(fill("음성을 만들지 못했어요. {}", trim_white_space(to_utf8(run->exit.error_text))));
 }
 
-// Between double brackets the program would expect phonemes.
+// The program would read text in double brackets as phonemes.
 std::string plain_words(std::string_view text) {
     std::string words;
     for (char c : text) {
@@ -37,7 +37,7 @@ std::string plain_words(std::string_view text) {
 
 }  // namespace
 
-// " 5  ko              --/M      Korean             ko                   "
+// Parses lines such as " 5  ko              --/M      Korean             ko                   ".
 std::vector<SystemVoice> parse_system_voices(std::string_view list) {
     std::vector<SystemVoice> voices;
     for (size_t at = 0; at < list.size();) {
@@ -50,7 +50,7 @@ std::vector<SystemVoice> parse_system_voices(std::string_view list) {
             end = std::min(line.find(' ', begin), line.size());
             words.emplace_back(line.substr(begin, end - begin));
         }
-        // Those of "mb" need programs and data that aren't there.
+        // Voices beginning with "mb" need programs and data that aren't installed.
         if (words.size() < 5 || words[0] == "Pty" || words[4].starts_with("mb/")) continue;
         const std::string& lang = words[1];
         if (std::ranges::find(voices, lang, &SystemVoice::lang) != voices.end()) continue;
@@ -72,7 +72,7 @@ std::vector<SystemVoice> system_voices() {
 
 SoundAnswer<void> synthesize_system_voice(const CheckedAsk& ask, const std::filesystem::path& file) {
     const auto voices = system_voices();
-    // A name that isn't listed could be an option or a file.
+    // A name that isn't in the list could be an option or a file.
     if (!voices.empty() && std::ranges::find(voices, ask.voice, &SystemVoice::id) == voices.end()) {
         return fail(std::string("성우를 골라 주세요"));
     }

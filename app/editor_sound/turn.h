@@ -1,4 +1,5 @@
-// What costs time or money runs once for each sound: who asks for it meanwhile waits, and finds it made.
+// Makes each sound only once, since that costs time or money. Others who ask for the same one meanwhile wait,
+// and then find it.
 #pragma once
 
 #include <condition_variable>

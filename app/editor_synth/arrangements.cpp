@@ -1,5 +1,5 @@
-// One arrangement for each mood, from the pads at the bottom to the melody on top. Beats and lengths count
-// from the beginning of the bar.
+// Arranges the music of each mood, from the pads at the bottom to the melody on top. Beats and lengths are
+// counted from the start of the bar.
 #include "editor_synth/arrangements.h"
 
 #include "editor_synth/phrases.h"
@@ -20,9 +20,9 @@ struct Bar {
     SectionKind kind = plan.kind;
     bool odd = plan.bar % 2 == 1;
     bool other = plan.other;
-    bool full = !plan.other && plan.kind >= Main;  // drums play
+    bool full = !plan.other && plan.kind >= Main;  // with drums
     bool last = plan.bar + 1 == plan.section_bars;
-    // The first half of an intro has hardly anything in it.
+    // The first half of an intro is nearly empty.
     bool quiet = plan.kind == Intro && 2 * plan.bar < plan.section_bars;
     int chord = style.key + plan.chord.root;
     int bass = note_above(31, chord), octave = bass + 12;
@@ -46,7 +46,7 @@ struct Bar {
     }
 };
 
-// Counts on into the next octaves.
+// Indices beyond the notes continue in the next octaves.
 int pick(const std::vector<int>& notes, int index) {
     const int count = int(notes.size());
     return notes[size_t(index % count)] + 12 * (index / count);
@@ -239,7 +239,7 @@ void arrange_hype(const Bar& bar) {
 void arrange_lofi(const Bar& bar) {
     bar.note(VinylCrackle, bar.index % 4, 0, bar.state.end_beat, 0.1f);
     const std::vector<int> chord = bar.voicing(53);
-    // Strummed by hand, twice a bar.
+    // Strums as a hand would, twice per bar.
     const auto strum = [&](double start, double length, float velocity) {
         for (size_t i = 0; i < chord.size(); ++i) {
             bar.note(FmKeys, chord[i], start + 0.018 * double(i), length, velocity, 0.2f * float(i) - 0.4f);

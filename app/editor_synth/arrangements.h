@@ -1,4 +1,4 @@
-// What is played in a bar.
+// Chooses what is played in a bar.
 #pragma once
 
 #include "editor_synth/bars.h"

@@ -48,7 +48,7 @@ std::vector<int> voice_chord(int pitch, std::span<const int> intervals, int base
     std::vector<int> notes;
     for (int interval : intervals) notes.push_back(note_above(base, pitch + interval));
     std::ranges::sort(notes);
-    // Neighbours a semitone apart rub: the lower one moves up an octave.
+    // Two notes a semitone apart sound harsh, so the lower one moves up an octave.
     for (size_t i = 0; i + 1 < notes.size(); ++i) {
         if (notes[i + 1] == notes[i] + 1) notes[i] += 12;
     }

@@ -1,4 +1,4 @@
-// One recipe for each effect: layers on top of each other, a room around them, and how it ends.
+// Contains a recipe for each effect: its layers, the room around them, and its ending.
 #include "editor_synth/effects.h"
 
 #include <cassert>
@@ -21,7 +21,7 @@ void whoosh_soft(Canvas& c) {
     drive(c, 0.9f);
 }
 
-// A tone that comes with the hit, within `attack`, and goes within `release`.
+// Adds a tone that rises within `attack` before the hit and fades within `release`.
 template <class Pitch>
 void passing_tone(Canvas& c, float attack, float release, float gain, Pitch&& pitch) {
     Swing swing;
@@ -122,7 +122,7 @@ void typing(Canvas& c) {
     for (float t = 0.001f; t < c.seconds - 0.3f;) {
         key_click(c, t, t < 0.01f ? 0.95f : 0.6f + 0.3f * c.noise.uniform());
         t += 0.065f + 0.06f * c.noise.uniform();
-        if (int(5 * c.noise.uniform()) % 5 == 0) t += 0.07f;  // a thought
+        if (int(5 * c.noise.uniform()) % 5 == 0) t += 0.07f;  // a pause for thought
     }
     const float enter = c.seconds - 0.22f;
     key_click(c, enter, 1);
@@ -132,7 +132,7 @@ void typing(Canvas& c) {
 void shutter(Canvas& c) {
     noise_hit(c, {2700, 0.7f, 0.006f}, 0.0005f, -0.1f, 1.2f);
     add_partials(c, {{310, 0.5f, 0.014f}, {1430, 0.35f, 0.008f}, {3650, 0.2f, 0.005f}}, 0.0005f, -0.1f, 0.8f);
-    Filter<> curtain(1900, 1.2f);  // runs between the two clicks
+    Filter<> curtain(1900, 1.2f);  // the shutter's curtain moves between the two clicks
     curtain.g = 0.125f;
     curtain.a = 1 / (1 + curtain.g * (curtain.g + curtain.k));
     add_frames(c, 0.012f, 0.075f, [&](float t) {
@@ -151,7 +151,7 @@ float glitch_source(Canvas& c, int kind, float tau, float frequency, float phase
     return kind == 0 ? c.noise.value() : 0;
 }
 
-// Gives the time at which the next piece begins.
+// Returns the time at which the next piece begins.
 float glitch_piece(Canvas& c, int kind, float start, float end) {
     const float length = std::min(0.014f + 0.046f * c.noise.uniform(), end - start + 0.01f);
     const Pair gains = pan_gains(-0.7f + 1.4f * c.noise.uniform());
@@ -177,7 +177,7 @@ void glitch(Canvas& c) {
     for (float t = 0.002f; t < end;) {
         t = glitch_piece(c, kind, t, end);
         const float next = c.noise.uniform();
-        kind = kind == 3 ? int(3 * next) % 3 : int(4 * next) % 4;  // never silent twice
+        kind = kind == 3 ? int(3 * next) % 3 : int(4 * next) % 4;  // never two silent pieces in a row
     }
     Filter<Pair> high(8500, 0.6f), low(110, 0.7f);
     for (PcmFrame& frame : c.frames) {
@@ -243,7 +243,7 @@ void boom_cinematic(Canvas& c) {
 
 // ---- Tension
 
-// A swell that trembles faster and faster, and holds still when it arrives.
+// A swell that trembles faster and faster, and becomes steady when it arrives.
 float riser_level(float t, float hit) {
     if (t > hit) return std::exp(-(t - hit) / 0.018f);
     const float x = t / hit;
@@ -347,7 +347,7 @@ void error(Canvas& c) {
 struct Recipe {
     std::string_view id;
     void (*draw)(Canvas&);
-    Room room;  // none where it has no size
+    Room room;  // without a size, there is none
     float fade, decibels;
 };
 constexpr Recipe recipes[] = {

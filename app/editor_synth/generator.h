@@ -1,4 +1,4 @@
-// Random numbers that are the same each time, so that a sound is.
+// Random numbers that are the same each time, so that sounds are reproducible.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,7 @@
 namespace app {
 
 struct NoiseGenerator {
-    uint32_t state;  // odd at the start
+    uint32_t state;  // must start with an odd number
 
     uint32_t next() {
         state ^= state << 13;
@@ -17,7 +17,7 @@ struct NoiseGenerator {
     float uniform() { return value() * 0.5f + 0.5f; }            // 0 to 1
 };
 
-// Far apart for neighbouring numbers.
+// Neighbouring numbers get very different seeds.
 constexpr uint32_t noise_seed(uint32_t number, uint32_t offset = 0) {
     return (number * 0x9E3779B9u + offset) | 1;
 }

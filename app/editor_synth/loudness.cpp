@@ -14,7 +14,7 @@ double loudness_of(double energy) {
     return -0.691 + 10 * std::log10(std::max(energy, 1e-12));
 }
 
-// The loudness of all windows of 400 ms that are louder than `gate`.
+// Averages the loudness of all windows of 400 ms above `gate`.
 double gated_loudness(std::span<const double> blocks, double gate) {
     double sum = 0;
     size_t count = 0;
@@ -28,7 +28,7 @@ double gated_loudness(std::span<const double> blocks, double gate) {
 }  // namespace
 
 double measure_loudness(std::span<const PcmFrame> frames) {
-    // The head in the way of the sound, and the ear's deafness for low tones (ITU-R BS.1770).
+    // Filters that imitate the effect of the head, and the ear's weakness for low tones (ITU-R BS.1770).
     AudioEffect ear[] = {
         Biquad{1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241, 0.73248077421585},
         Biquad{1, -2, 1, -1.99004745483398, 0.99007225036621},
@@ -59,14 +59,14 @@ void limit_peaks(std::span<PcmFrame> frames) {
     constexpr size_t block = 64;
     if (frames.empty()) return;
     const size_t count = (frames.size() + block - 1) / block;
-    std::vector<float> gains(count);  // that each block needs
+    std::vector<float> gains(count);  // for each block
     for (size_t i = 0; i < frames.size(); ++i) {
         float& peak = gains[i / block];
         peak = std::max({peak, std::abs(frames[i].left), std::abs(frames[i].right)});
     }
     for (float& gain : gains) gain = ceiling / std::max(gain, ceiling);
 
-    // Between two blocks the gain suits both; it falls quickly before a loud one and comes back slowly.
+    // Between two blocks the gain suits both. It falls quickly before a loud one and recovers slowly.
     std::vector<float> edges(count + 1);
     for (size_t i = 0; i <= count; ++i)
         edges[i] = std::min(gains[i ? i - 1 : 0], gains[std::min(i, count - 1)]);
@@ -84,7 +84,7 @@ std::string encode_wav(std::span<const PcmFrame> frames) {
     const size_t size = frames.size() * 4;
     std::string file = wav_head(sample_rate, 2, uint32_t(size));
     file.reserve(file.size() + size);
-    // Noise below the last bit hides the steps of quiet sounds; silence stays silence.
+    // Noise below the last bit masks the rounding of quiet sounds. Silence stays silent.
     NoiseGenerator dither = {0x81AF1549};
     const auto add = [&](float sample) {
         int16_t value = 0;

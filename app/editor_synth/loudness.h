@@ -1,4 +1,4 @@
-// How loud people hear a sound, and the file that it becomes.
+// Measures and adjusts how loud people hear a sound, and writes the file.
 #pragma once
 
 #include <span>
@@ -8,14 +8,14 @@
 
 namespace app {
 
-// In LUFS, as broadcasters measure it.
+// In LUFS, the unit that broadcasters use.
 double measure_loudness(std::span<const stage::PcmFrame> frames);
-// To -16 LUFS.
+// Adjusts the sound to -16 LUFS.
 void normalize_loudness(std::span<stage::PcmFrame> frames);
-// Turns down what would be louder than -1.5 dB, before it comes.
+// Lowers the volume just before anything that would exceed -1.5 dB.
 void limit_peaks(std::span<stage::PcmFrame> frames);
 
-// A WAV file of 16 bits.
+// Returns a WAV file with 16 bits per sample.
 std::string encode_wav(std::span<const stage::PcmFrame> frames);
 
 }  // namespace app

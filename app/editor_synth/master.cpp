@@ -15,13 +15,13 @@ void process_master_block(MasterChain& chain, const Buses& buses, std::vector<ui
             chain.duck = 1;
             ++kick;
         }
-        chain.duck *= 0.999810636f;                                              // gone after 0.11 s
-        chain.smooth_duck += (chain.duck - chain.smooth_duck) * 0.00519478321f;  // so that it doesn't click
+        chain.duck *= 0.999810636f;                                              // fades within 0.11 s
+        chain.smooth_duck += (chain.duck - chain.smooth_duck) * 0.00519478321f;  // prevents clicks
         const float rest = 1 - duck_depth * chain.smooth_duck;
 
         const Pair room = reverb_process(chain.reverb, buses.send[i] * rest);
         Pair sound = chain.tone.low(rest * buses.tonal[i] + room) + buses.drums[i];
-        sound -= 0.5f * chain.bell.band(sound);  // 6 dB less where many instruments meet
+        sound -= 0.5f * chain.bell.band(sound);  // 6 dB less in the range that many instruments share
         sound = chain.rumble.high(sound);
 
         const float middle = (sound[0] + sound[1]) * 0.5f;

@@ -1,4 +1,5 @@
-// From the buses to what is heard: the kick pushes the rest aside, and a room is added.
+// Turns the instruments' buses into the final sound: each kick lowers the others for a moment, and a room is
+// added.
 #pragma once
 
 #include "editor_synth/notes.h"
@@ -11,10 +12,11 @@ struct MasterChain {
     Filter<Pair> tone{1200, 0.6f}, bell{2800, 0.8f}, rumble{28, 0.7f};
     Filter<> side[2] = {{140, 0.6f}, {140, 0.6f}};
     float duck = 0, smooth_duck = 0;
-    float cutoff = 1200;  // of `tone`, gliding
+    float cutoff = 1200;  // of `tone`; it changes gradually
 };
 
-// Appends the buses' frames to `out`. `kicks` are frames among them; the tone glides towards `cutoff`.
+// Appends the frames of the buses to `out`. `kicks` are positions in them. The tone filter moves gradually
+// towards `cutoff`.
 void process_master_block(MasterChain& chain, const Buses& buses, std::vector<uint64_t> kicks, float cutoff,
                           float duck_depth, Frames& out);
 

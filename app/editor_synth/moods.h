@@ -1,4 +1,4 @@
-// The moods of the built-in music: what each is called, and what it is made of.
+// The moods of the built-in music: their names and their ingredients.
 #pragma once
 
 #include <array>
@@ -24,7 +24,7 @@ struct ChordStep {
 
 struct MoodStyle {
     std::array<ChordStep, 4> main, other;  // four bars each
-    ChordStep last, tonic;                 // of the last bar, and of what rings on behind it
+    ChordStep last, tonic;                 // for the last bar, and for what rings on after it
     int key;                               // 0 is C
     float swing, duck_depth, reverb_seconds, cutoff;
     Instrument lead;

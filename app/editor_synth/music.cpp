@@ -10,12 +10,12 @@ using namespace stage;
 
 namespace {
 
-// The music opens up with its sections.
+// Louder sections sound brighter.
 float section_cutoff(SectionKind kind, float most) {
     return std::min(kind == SectionKind::Intro ? 1500 : kind == SectionKind::Build ? 4200 : most, most);
 }
 
-// The last chord, strummed and left to ring.
+// Strums the last chord and lets it ring.
 void play_ending(SynthState& state, Mood mood, double length) {
     const MoodStyle& style = moods[size_t(mood)].style;
     std::vector<int> chord = voice_chord(style.key, style.tonic.intervals(), 55);
@@ -37,7 +37,7 @@ uint64_t frame_at(double seconds) {
     return uint64_t(std::round(seconds * sample_rate));
 }
 
-// The last block rings on at full level and then fades away.
+// The last block first rings at full level, then fades.
 void fade_ends(std::span<PcmFrame> frames, uint64_t tail_begin) {
     const auto scale = [](PcmFrame& frame, float gain) { frame.left *= gain, frame.right *= gain; };
     const float tail = float(frames.size() - tail_begin);
@@ -67,7 +67,7 @@ Score write_score(Mood mood, double seconds) {
     for (size_t i = 0; i < plans.size(); ++i) {
         state.end_beat = double(std::min<size_t>(beats - 4 * i, 4));
         sequence_bar(state, mood, plans[i]);
-        // Counted from the beginning of the piece, so that no rounding adds up.
+        // Calculated from the start of the piece, so that rounding errors don't add up.
         end_block(frame_at((4.0 * double(i) + state.end_beat) * beat),
                   section_cutoff(plans[i].kind, spec.style.cutoff));
     }

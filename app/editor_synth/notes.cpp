@@ -13,7 +13,7 @@ namespace {
 struct InstrumentRow {
     std::string_view name;
     Voice play;
-    float send;  // how much of it goes to the reverb
+    float send;  // the part that goes to the reverb
 };
 
 constexpr InstrumentRow instruments[] = {
@@ -53,7 +53,7 @@ const InstrumentRow& row_of(Instrument instrument) {
     return instruments[size_t(instrument)];
 }
 
-// Off-beat sixteenths come late, in beats.
+// Returns how late an off-beat sixteenth note is, in beats.
 double swing_of(const SynthState& state, double start) {
     const double sixteenths = start * 4, nearest = std::round(sixteenths);
     const bool is_off_beat =
@@ -109,7 +109,7 @@ NoteCache synthesize_notes(std::span<const PlacedNote> notes) {
 }
 
 void mix_notes(std::span<const PlacedNote> notes, const NoteCache& cache, uint64_t begin, Buses& buses) {
-    constexpr size_t grain = 4096;  // frames: what a core mixes stays in its own memory
+    constexpr size_t grain = 4096;  // frames; small enough for a core's own cache
     parallel_ranges(buses.tonal.size(), grain, [&](size_t from, size_t to) {
         for (const PlacedNote& note : notes) {
             const Samples& samples = cache.at(note.key);

@@ -1,4 +1,4 @@
-// The built-in effects: what they are called and what they are for.
+// The names of the built-in effects, and what they are for.
 #include "editor_synth/effects.h"
 
 namespace app {

@@ -4,7 +4,7 @@ namespace app {
 
 void play_step_pattern(SynthState& state, Instrument instrument, int pitch, std::string_view steps,
                        float velocity, float pan) {
-    // A hand never hits twice in the same way.
+    // Varies these instruments slightly, since a hand never hits twice in the same way.
     const bool varies = instrument == Instrument::HatClosed || instrument == Instrument::Shaker;
     for (size_t i = 0; i < steps.size(); ++i) {
         const float loud = steps[i] == 'x' ? 1 : steps[i] == 'o' ? 0.6f : steps[i] == 'g' ? 0.3f : 0;
@@ -16,7 +16,7 @@ void play_step_pattern(SynthState& state, Instrument instrument, int pitch, std:
 
 namespace {
 
-// The nearest note of the chord, as a way up or down.
+// Returns the nearest note of the chord, relative to this one.
 int way_to_chord(int note, int root, std::span<const int> intervals) {
     int nearest = 12;
     for (int interval : intervals) {

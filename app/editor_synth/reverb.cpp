@@ -3,7 +3,7 @@
 namespace app {
 
 RoomReverb reverb_new(float size, float decay, float damping) {
-    // Without common factors, so that no two echoes ever meet.
+    // These lengths have no common factors, so the echoes never coincide.
     constexpr std::array<float, 8> lines = {1433, 1601, 1867, 2053, 2251, 2399, 2617, 2797};
     constexpr std::array<float, 8> diffusers = {142, 151, 379, 397, 107, 113, 277, 263};
     RoomReverb room;
@@ -31,7 +31,7 @@ Pair reverb_process(RoomReverb& room, Pair in) {
 #pragma GCC unroll 8
     for (size_t i = 0; i < 8; ++i) {
         const RoomReverb::Delay& line = room.lines[i];
-        // The tiny constant keeps silence from becoming numbers that processors are slow with.
+        // The tiny constant prevents subnormal numbers during silence, which processors handle slowly.
         float& sound = room.damped[i];
         sound = sound + room.damping * (line.buffer[line.at] * room.gains[i] - sound) + 1e-20f;
         sum += sound;

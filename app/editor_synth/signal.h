@@ -1,4 +1,4 @@
-// What all voices are made of: envelopes, waves, a filter. Everything runs at 48 kHz, in single precision.
+// The basics of all voices: envelopes, waves and a filter. Everything runs at 48 kHz in single precision.
 #pragma once
 
 #include <algorithm>
@@ -23,7 +23,7 @@ inline float smooth_step(float x) {
     const float y = std::clamp(x, 0.f, 1.f);
     return y * y * (3 - 2 * y);
 }
-// Without a length it is over at once.
+// If the length is 0, it is complete immediately.
 inline float rise(float t, float length) {
     return length > 0 ? smooth_step(t / length) : 1;
 }
@@ -31,8 +31,8 @@ inline float linear_rise(float t, float speed) {
     return std::min(speed * t, 1.f);
 }
 
-// exp(-t / time), sample after sample. A product in double precision is as exact as exp() of a single t, and
-// takes a tenth of its time.
+// Returns exp(-t / time) for one sample after another. Multiplying in double precision is as exact as calling
+// exp() for each, and ten times as fast.
 class Decay {
   public:
     explicit Decay(double time) : factor_(std::exp(-1 / (time * rate))) {}
@@ -48,7 +48,7 @@ class Decay {
 
 // ---- Waves
 
-// sin(2 pi * frequency * t), likewise.
+// Returns sin(2 pi * frequency * t), in the same way.
 class Sine {
   public:
     explicit Sine(double frequency)
@@ -65,7 +65,7 @@ class Sine {
     double x_ = 1, y_ = 0, turn_x_, turn_y_;
 };
 
-// A sine whose frequency moves. Gives the angle, since some voices bend it.
+// A sine whose frequency changes. Returns the angle, since some voices modify it.
 struct Swing {
     float phase = 0;
     float next(float frequency) {
@@ -75,7 +75,7 @@ struct Swing {
     }
 };
 
-// Rounds a jump of 2 at phase 0, which would otherwise sound of frequencies that aren't there.
+// Smooths a jump of 2 at phase 0, which would otherwise add frequencies that don't belong to the wave.
 inline float soften_step(float phase, float step) {
     if (phase < step) {
         const float x = phase / step;
@@ -99,7 +99,7 @@ struct Saw {
 
 // ---- Filter
 
-// Left and right as one value.
+// The left and right channel as one value.
 typedef float Pair __attribute__((vector_size(8)));
 inline Pair both(float value) {
     return Pair{value, value};
@@ -110,7 +110,7 @@ struct Filtered {
     Value low, band, high;
 };
 
-// A two-pole filter that stays in tune while its frequency moves.
+// A two-pole filter that stays accurate while its frequency changes.
 template <class Value = float>
 struct Filter {
     float g = 0, k, a = 0;
@@ -129,7 +129,7 @@ struct Filter {
     }
     Value low(Value x) { return (*this)(x).low; }
     Value high(Value x) { return (*this)(x).high; }
-    Value band(Value x) { return k * (*this)(x).band; }  // as loud as its input at its own frequency
+    Value band(Value x) { return k * (*this)(x).band; }  // as loud as the input at the filter's own frequency
 };
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// What is played, as text; and what comes out, by measure.
+// Tests the notes that are played, as text, and measures the sound.
 #include <gmock/gmock.h>
 
 #include <cstring>
@@ -22,7 +22,7 @@ using testing::ElementsAre;
 
 // ---- Notes
 
-// At 120 beats a minute a beat is 24,000 frames.
+// At 120 beats per minute, a beat has 24,000 frames.
 SynthState steady(float swing = 0) {
     return {.seconds_per_beat = 0.5, .swing = swing, .humanize = {1}};
 }
@@ -37,11 +37,11 @@ TEST(Notes, Placement) {
         EXPECT_EQ(state.kicks, std::vector{frame}) << start;
         EXPECT_EQ(state.notes[0].frame, frame);
         EXPECT_FLOAT_EQ(state.notes[0].left, 0.5f);
-        EXPECT_EQ(state.humanize.state, 1u);  // drums of that kind are exact
+        EXPECT_EQ(state.humanize.state, 1u);  // drums of that kind aren't varied
     }
     SynthState state = steady();
     render_note(state, Instrument::Piano, 60, 4, 1, 1, 0);
-    EXPECT_TRUE(state.notes.empty());  // begins where the piece ends
+    EXPECT_TRUE(state.notes.empty());  // it would start where the piece ends
     EXPECT_EQ(state.humanize.state, 1u);
     state.bar_begin = 1000;
     render_note(state, Instrument::Piano, 60, 3.99, 1, 1, 3);
@@ -79,7 +79,7 @@ TEST(Notes, EveryInstrumentSoundsAndEnds) {
     for (int i = 0; i < 4; ++i)
         EXPECT_EQ(cache.at({Instrument::HatClosed, i, 125}).size(), 6720u + 1344 * size_t(i));
 
-    // Notes without any length are silent or short, but never broken.
+    // Notes without a length are silent or short, but never invalid.
     for (int i = 0; i <= int(Instrument::PadBDry); ++i) {
         const PlacedNote nothing = {.key = {Instrument(i), 45, 0}};
         const NoteCache made = synthesize_notes({&nothing, 1});
@@ -93,7 +93,7 @@ TEST(Notes, SoundAtTheirPitch) {
                                   Instrument::StringPluck, Instrument::SawBass, Instrument::FmKeys}) {
         const PlacedNote note = {.key = {instrument, 57, 1000}, .seconds = 1};
         const Samples samples = synthesize_notes({&note, 1}).at(note.key);
-        // How alike the sound is to itself a period of 220 Hz later, and half a period.
+        // Compares the sound with itself one period of 220 Hz later, or half a period.
         const auto alike = [&](size_t later) {
             double sum = 0, whole = 0;
             for (size_t i = 9600; i < 19200; ++i)
@@ -257,7 +257,7 @@ TEST(Loudness, IsMeasuredAndLimited) {
     for (size_t i = 0; i < tone.size(); ++i)
         tone[i].left = tone[i].right = 0.5f * std::sin(float(i % 48) * 2 * pi / 48);
     EXPECT_NEAR(measure_loudness(tone), 20 * std::log10(0.5),
-                0.1);  // a tone of 1 kHz on both sides is as loud as it is high
+                0.1);  // a tone of 1 kHz on both sides has a loudness equal to its level
     normalize_loudness(tone);
     EXPECT_NEAR(measure_loudness(tone), -16, 0.01);
     tone[50000].left = 3;
@@ -319,7 +319,7 @@ TEST(Music, AnyLength) {
             EXPECT_LT(peak_of(std::span(frames).last(48)), 0.001f) << moods[mood].id;
         }
     }
-    const Score score = write_score(Mood::Tech, 3);  // two beats, and 1.26 s that ring on
+    const Score score = write_score(Mood::Tech, 3);  // two beats, and 1.26 s for the end
     EXPECT_EQ(score.blocks.size(), 2u);
     EXPECT_EQ(score.blocks[0].end, uint64_t(std::round(2 * 60.0 / 112 * 48000)));
 }

@@ -81,7 +81,7 @@ bool has_probed_stream(std::string_view output, AssetKind kind) {
     return found;
 }
 
-// "  Duration: 00:01:02.50, start: …"
+// Reads a line such as "  Duration: 00:01:02.50, start: …".
 std::optional<double> probed_duration(std::string_view output) {
     constexpr std::string_view begin = "  Duration: ";
     std::optional<double> duration;
@@ -120,7 +120,7 @@ ToolResult<std::optional<double>> probe(const std::filesystem::path& path, Asset
          "mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi,wav,mp3,aac,flac,ogg,png_pipe,jpeg_pipe,webp_pipe,"
          "bmp_pipe"});
     if (kind == AssetKind::Image) {
-        // Left to itself ffmpeg takes most JPEG files for something that isn't on the list.
+        // Without this, ffmpeg uses a reader for most JPEG files that isn't on the list.
         const std::optional<std::string_view> reader = picture_reader(read_head(file, 16));
         if (!reader) return fail(content_error());
         command.add({"-f", *reader});
@@ -133,18 +133,18 @@ ToolResult<std::optional<double>> probe(const std::filesystem::path& path, Asset
     auto run = run_child(std::move(command));
     if (!run) return fail(stage_file_error(run.error()));
     const std::string output = to_utf8(run->exit.error_head);
-    // An MP4 that broke off lacks its index, which comes last.
+    // An MP4 file that is cut off lacks its index, which comes last.
     if (output.contains("moov atom not found") && read_head(file, 8).ends_with("ftyp"))
         return fail(
             tool_error("invalid_asset", cut_off_film, "원본을 다시 복사하거나 다른 파일을 고르세요."));
     if (run->exit.timed_out || !has_probed_stream(output, kind)) return fail(content_error());
     if (kind == AssetKind::Image) return std::nullopt;
-    // What ffmpeg guesses is often half of it.
+    // If ffmpeg only estimates the length, it is often half of the real one.
     if (output.contains(guessed_length_mark)) return measure_media({*ffmpeg}, path).seconds;
     return probed_duration(output);
 }
 
-// The same files are asked about with every frame, export and list.
+// Remembers the result, because every frame, export and list asks about the same files.
 struct ProbedFile {
     uint64_t device = 0, number = 0;
     int64_t size = 0, changed = 0, changed_more = 0;
@@ -166,7 +166,7 @@ ToolResult<std::optional<double>> verify_asset_content(const std::filesystem::pa
     }
     auto info = file_info(file);
     if (!info) return fail(stage_file_error(info.error()));
-    // The time of the last change of any sort can't be set back.
+    // Includes ctime, which can't be set back.
     const ProbedFile key = {info->st_dev,         info->st_ino,          info->st_size,
                             info->st_ctim.tv_sec, info->st_ctim.tv_nsec, kind};
     {

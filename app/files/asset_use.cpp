@@ -22,7 +22,7 @@ ToolError unusable(std::string_view reason) {
 }
 
 bool is_too_large(const std::filesystem::path& picture) {
-    std::string head(1 << 20, '\0');  // a JPEG has its notes first
+    std::string head(1 << 20, '\0');  // a JPEG file may begin with long notes
     std::ifstream in(picture, std::ios::binary);
     in.read(head.data(), std::streamsize(head.size()));
     head.resize(size_t(in.gcount()));
@@ -53,7 +53,7 @@ ToolResult<std::string> family_in_font(std::string_view file, const std::string&
     const auto is_wanted = [&](const FontFaceInfo& face) { return face.family == wanted; };
     const auto is_like_first = [&](const FontFaceInfo& face) { return face.family == faces->front().family; };
     if (std::ranges::all_of(*faces, is_like_first) || std::ranges::any_of(*faces, is_wanted)) return wanted;
-    // Collections for East Asia have a family for each country.
+    // East Asian font collections have a family for each country.
     const auto korean =
         std::ranges::find_if(*faces, [](const FontFaceInfo& face) { return face.family.ends_with(" KR"); });
     return korean == faces->end() ? faces->front().family : korean->family;

@@ -1,5 +1,5 @@
-// Whether a film can use a new file, looked at before the film names it: what can't be drawn would stop the
-// whole film later.
+// Checks whether a film can use a new file before the file is added, since something that can't be drawn
+// would later stop the whole film.
 #pragma once
 
 #include <filesystem>
@@ -13,11 +13,12 @@ namespace app {
 inline constexpr std::string_view too_large_picture =
     "그림이 너무 큽니다. 6,700만 화소까지, 한 변은 16,384화소까지 쓸 수 있습니다.";
 
-// All of a picture is read, of films what stands in the file. The content is known to be of that kind.
+// Pictures are decoded completely; for films, only the file's information is read. The content must already
+// match the kind.
 ToolResult<void> check_asset_use(const std::filesystem::path& path, AssetKind kind);
 
-// Under which name a film has a font: the wanted one, unless the file holds several families and none of that
-// name.
+// Returns the family name for the film: the wanted one, unless the file has several families and none with
+// that name.
 ToolResult<std::string> family_in_font(std::string_view file, const std::string& wanted);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// Files that come with the edits that use them: what they may be called, and what is in them.
+// Checks files that arrive together with edits that use them: their names and their contents.
 #pragma once
 
 #include <filesystem>
@@ -8,15 +8,15 @@
 
 namespace app {
 
-// assets/… or fonts/…, at most eight names deep; gives the kind by its extension.
+// Accepts assets/… and fonts/… with up to eight parts. Returns the kind for the extension.
 ToolResult<AssetKind> check_batch_file_path(std::string_view path);
 
-// {"kind", "bytes"}, of pictures also "width" and "height", of fonts their "families". Films and sounds are
-// looked into later, by ffmpeg.
+// Returns {"kind", "bytes"}, for pictures also "width" and "height", for fonts also "families". ffmpeg checks
+// films and sounds later.
 ToolResult<stage::JsonValue::Object> inspect_batch_asset(std::string_view path, AssetKind kind,
                                                          std::string_view bytes);
 
-// The folder for a file of that path, made where it is missing.
+// Returns the folder for a file with that path, and creates it if necessary.
 ToolResult<std::filesystem::path> ensure_batch_folder(const std::filesystem::path& projects,
                                                       std::string_view path);
 

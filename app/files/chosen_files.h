@@ -1,4 +1,5 @@
-// Where a save dialog of this run pointed: the only places outside the data folder that pages may write to.
+// Files that were chosen in save dialogs since the program started. Outside the data folder, pages may write
+// only to these.
 #pragma once
 
 #include <filesystem>

@@ -28,7 +28,7 @@ class Bytes {
         for (char byte : read(at, size)) value = value << 8 | uint8_t(byte);
         return value;
     }
-    // Whether there may be one more part. A file with more of them is broken, or wants to keep us busy.
+    // A file with more parts is broken, or is meant to keep us busy.
     bool takes_part() { return ++parts_ < 10'000; }
 
   private:
@@ -37,14 +37,14 @@ class Bytes {
     int parts_ = 0;
 };
 
-// ---- MP4: boxes of a size, a name and what is in them
+// ---- MP4: boxes with a size, a name and contents
 
 struct Box {
     std::string name;
     uint64_t name_at, begin, end;
 };
 
-// Answers the name of the last one where that is cut off.
+// If the last box is cut off, returns its name.
 template <class Use>
 std::string each_box(Bytes& file, uint64_t at, uint64_t end, Use&& use) {
     while (at + 8 <= end && file.takes_part()) {
@@ -80,19 +80,19 @@ FilmFile read_mp4(Bytes& file) {
             for (size_t i = 0; i < 4; ++i) film.silence[box.name_at + i] = "free"[i];
         });
     });
-    film.is_cut_off = cut == "mdat" || cut == "moof";  // others hold no pictures, or are no boxes at all
+    film.is_cut_off = cut == "mdat" || cut == "moof";  // other boxes have no pictures, or aren't boxes at all
     film.lacks_samples = film.is_cut_off && !film.is_in_pieces;
     return film;
 }
 
-// ---- Matroska: elements of a name, a size and what is in them
+// ---- Matroska: elements with a name, a size and contents
 
 struct Element {
     uint64_t name, at, begin, end;
     bool is_cut_off;
 };
 
-// Until `use` says that it has seen enough.
+// Stops when `use` returns that it has seen enough.
 template <class Use>
 void each_element(Bytes& file, uint64_t at, uint64_t end, Use&& use) {
     while (at < end && file.takes_part()) {
@@ -104,7 +104,8 @@ void each_element(Bytes& file, uint64_t at, uint64_t end, Use&& use) {
         const uint64_t unknown = (uint64_t(1) << 7 * length_size) - 1, begin = at + name_size + length_size;
         const uint64_t size = file.number(at + name_size, length_size) & unknown;
         if (begin > end) return;
-        const uint64_t rest = end - begin;  // all of which belongs to one that is still being written
+        // an element without a size is still being written, and takes up the rest
+        const uint64_t rest = end - begin;
         const bool is_cut_off = size > rest && size != unknown;
         if (!use(Element{file.number(at, name_size), at, begin, begin + std::min(size, rest), is_cut_off}))
             return;

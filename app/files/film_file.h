@@ -1,4 +1,4 @@
-// How the file of a film is built: what ffmpeg doesn't tell of it, and what a web view needs to know.
+// Reads how a film's file is built: details that ffmpeg doesn't report and that a web view needs.
 #pragma once
 
 #include <cstdint>
@@ -7,18 +7,18 @@
 
 namespace app {
 
-// Single bytes of a file, by their places, that stand in for its own.
+// Replacements for single bytes of a file, by position.
 using ChangedBytes = std::map<uint64_t, char>;
 
-// Of an MP4 or Matroska file; nothing is known of others.
+// Describes MP4 and Matroska files. Nothing is known about others.
 struct FilmFile {
     bool is_cut_off = false;
-    // Cut off behind an index that still names all pictures and sounds: reading them fails in the middle.
+    // The file is cut off, but its index still lists all pictures and sounds, so reading fails in the middle.
     bool lacks_samples = false;
-    // Written piece by piece, as recorders do that may end at any time: its head doesn't tell how long it is.
+    // Written in fragments by a recorder that may stop at any time, so the header doesn't contain the length.
     bool is_in_pieces = false;
-    // With these, players pass over the tracks with sound: a web view that plays one opens a stream at the
-    // sound server first, also when nothing is to be heard, which may take seconds.
+    // These bytes make players ignore the sound tracks. Otherwise a web view opens a stream at the sound
+    // server before it plays, even if nothing can be heard, which may take seconds.
     ChangedBytes silence = {};
 };
 FilmFile read_film_file(const std::filesystem::path& path);

@@ -14,8 +14,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Calls `look` with the name and the facts of each entry, in no order. What has gone meanwhile is passed
-// over.
+// Calls `look` with the name and details of each entry, in no particular order. Ignores entries that were
+// removed meanwhile.
 FileResult<void> look_at_entries(const OpenFile& folder,
                                  const std::function<void(std::string name, const struct stat& info)>& look) {
     const int own = ::openat(folder.number(), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC);

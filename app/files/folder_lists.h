@@ -1,4 +1,4 @@
-// What lies in the folder of films.
+// Lists the contents of the folder with films.
 #pragma once
 
 #include <filesystem>
@@ -7,17 +7,18 @@
 
 namespace app {
 
-// Saved films, by name: {"files": [{"name", "size_bytes", "modified_ms"}], "total", "next_offset"}.
+// Returns saved films sorted by name: {"files": [{"name", "size_bytes", "modified_ms"}], "total",
+// "next_offset"}.
 ToolResult<stage::JsonValue> list_project_files(const std::filesystem::path& projects, uint64_t offset,
                                                 uint64_t limit);
 
 struct ListedAsset {
     std::string name;
-    std::optional<AssetKind> kind = {};  // none: a folder
+    std::optional<AssetKind> kind = {};  // nothing: a folder
     std::optional<uint64_t> size = {};   // bytes
     bool operator==(const ListedAsset&) const = default;
 };
-// What a film can use of a folder, and the folders in it, by name.
+// Returns the subfolders and the files that a film can use, sorted by name.
 ToolResult<std::vector<ListedAsset>> list_project_assets(const std::filesystem::path& projects,
                                                          std::string_view folder);
 

@@ -48,7 +48,7 @@ namespace {
 std::string random_name() {
     constexpr std::string_view letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
     std::array<uint8_t, 6> random{};
-    // With too little randomness only a second try is needed: names are never reused.
+    // The process ID is random enough, since a name that exists only means another attempt.
     if (::getrandom(random.data(), random.size(), 0) < 0) random.fill(uint8_t(::getpid()));
     std::string name;
     for (uint8_t byte : random) name += letters[byte % letters.size()];

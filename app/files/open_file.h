@@ -16,10 +16,10 @@ template <class T>
 using FileResult = stage::Result<T, std::error_code>;
 
 std::error_code last_file_error();
-// Whether there is anything at all; of a link, the link itself.
+// Whether the path exists at all. Links aren't followed.
 bool is_there(const std::filesystem::path& path);
 
-// A file or folder, closed when let go of.
+// A file or folder that is closed automatically.
 class OpenFile {
   public:
     OpenFile() = default;
@@ -39,16 +39,16 @@ class OpenFile {
 };
 
 FileResult<struct stat> file_info(const OpenFile& file);
-// Calls `use` with piece after piece, from the beginning on.
+// Reads the file from the start and calls `use` for each piece.
 FileResult<void> read_pieces(const OpenFile& file, const std::function<void(std::string_view)>& use);
 
-// Begins the names of all unfinished files, so that no list shows them.
+// All unfinished files begin with this, so that no list shows them.
 inline constexpr std::string_view temporary_prefix = ".tmp";
 
-// A new file under a name of its own in a folder, removed when let go of unless it was moved to its place.
+// A new file with a temporary name. It is removed automatically unless it was moved to its final place.
 class TemporaryFile {
   public:
-    // Its name is the prefix, six random characters and the suffix.
+    // The name consists of the prefix, six random characters and the suffix.
     static FileResult<TemporaryFile> create(const std::filesystem::path& folder,
                                             std::string_view prefix = temporary_prefix,
                                             std::string_view suffix = {});
@@ -58,9 +58,9 @@ class TemporaryFile {
 
     const std::filesystem::path& path() const { return path_; }
     FileResult<void> write(std::string_view bytes);
-    // To the disk.
+    // Writes the file to the disk.
     FileResult<void> sync();
-    // Without `replace` it fails when there is anything at `target`.
+    // If `replace` isn't set, fails if `target` exists.
     FileResult<void> move_to(const std::filesystem::path& target, bool replace = false);
 
   private:
@@ -68,10 +68,10 @@ class TemporaryFile {
         : file_(std::move(file)), path_(std::move(path)) {}
 
     OpenFile file_;
-    std::filesystem::path path_;  // empty once it was moved
+    std::filesystem::path path_;  // empty after it was moved
 };
 
-// So that a new name stays after a power cut. The file itself is safe already: a failure is ignored.
+// Keeps a new name after a power cut. Errors are ignored, since the file itself is safe already.
 void sync_folder(const std::filesystem::path& folder);
 
 }  // namespace app

@@ -1,11 +1,11 @@
-// New files that nobody but their owner may read.
+// Creates files that only their owner may read.
 #pragma once
 
 #include "files/open_file.h"
 
 namespace app {
 
-// Complete and on the disk, on its way to a place in that folder.
+// Writes the file completely to the disk. It can then be moved to its place in that folder.
 inline FileResult<TemporaryFile> write_private_file(const std::filesystem::path& folder,
                                                     std::string_view bytes, std::string_view suffix = {}) {
     TemporaryFile file = TRY(TemporaryFile::create(folder, ".tmp-", suffix));

@@ -14,14 +14,14 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr off_t max_film_text = 512 << 20;  // reading it takes ten times as much memory
+constexpr off_t max_film_text = 512 << 20;  // reading it needs ten times as much memory
 constexpr int look_only = O_RDONLY | O_NOFOLLOW | O_CLOEXEC | O_NONBLOCK;
 
 int begin_of(const OpenFile& folder) {
     return folder ? folder.number() : AT_FDCWD;
 }
 
-// Whatever isn't a folder itself is `refused`.
+// If the path isn't a real folder, returns the error `refused`.
 ToolResult<OpenFile> open_folder(const fs::path& path, const OpenFile& above = {},
                                  ToolError (*refused)() = unsafe_folder_error) {
     OpenFile folder(::openat(begin_of(above), path.c_str(), look_only | O_DIRECTORY));
@@ -36,13 +36,13 @@ bool is_plain_file(const struct stat& info) {
 
 ToolResult<void> make_projects_folder(const fs::path& path) {
     std::error_code error;
-    // One that is there as a link or a file is for open_folder to refuse.
+    // If a link or a file is in the way, open_folder refuses it.
     if (!is_there(path)) fs::create_directories(path, error);
     if (error) return fail(stage_file_error(error));
     return {};
 }
 
-// assets/icons/a.png: the folder, which may be empty, and the name in it.
+// Splits assets/icons/a.png into its folder, which may be empty, and its name.
 std::pair<std::string_view, std::string> split_path(std::string_view relative) {
     const size_t slash = relative.rfind('/');
     return {relative.substr(0, slash == relative.npos ? 0 : slash), std::string(relative.substr(slash + 1))};
@@ -98,7 +98,7 @@ ToolResult<ProjectFolder> resolve_project_folder(const fs::path& projects, std::
         at = {TRY(open_folder(name, at.handle)), at.path / name};
         if (slash == folder.npos) break;
         folder.remove_prefix(slash + 1);
-        if (folder.empty()) return fail(unsafe_folder_error());  // it ends with a slash
+        if (folder.empty()) return fail(unsafe_folder_error());  // the name ends with a slash
     }
     return at;
 }

@@ -192,7 +192,7 @@ TEST_F(ProjectFiles, ANewFileIsCompleteOrGone) {
         ASSERT_TRUE(second && second->write("other"));
         EXPECT_EQ(second->move_to(target).error(), std::errc::file_exists);
     }
-    // As on a full disk.
+    // Simulates a full disk.
     std::signal(SIGXFSZ, SIG_IGN);
     rlimit before;
     ::getrlimit(RLIMIT_FSIZE, &before);

@@ -1,4 +1,4 @@
-// For tests that write files: a folder of its own for each, gone afterwards.
+// For tests that write files: gives each its own folder, which is removed afterwards.
 #pragma once
 
 #include <gtest/gtest.h>

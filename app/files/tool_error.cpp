@@ -40,7 +40,7 @@ ToolError stage_file_error(std::error_code error) {
 }
 
 std::string io_error_text(std::error_code error) {
-    // strerror would speak the language of the desktop.
+    // strerror would use the desktop's language.
     const char* text = ::strerrordesc_np(error.value());
     return fill("{} (os error {})", text ? text : "Unknown error", error.value());
 }

@@ -1,5 +1,5 @@
-// Why a stage tool or command failed: {"error": {"code", "message", …}, "hint"}, the same for pages and
-// agents.
+// Describes why a stage tool or command failed: {"error": {"code", "message", …}, "hint"}. Pages and agents
+// get the same.
 #pragma once
 
 #include <system_error>
@@ -12,11 +12,11 @@ namespace app {
 struct ToolError {
     stage::JsonValue::Object json;
 
-    // Members are written by the bytes of their names.
+    // Members are sorted by name.
     std::string text() const { return stage::json_text(stage::JsonValue(json)); }
     operator Refusal() const { return Refusal::object(text()); }
 
-    // A text member of "error"; empty when there is none.
+    // Returns a text member of "error", or an empty text.
     std::string_view detail(std::string_view name) const;
 };
 template <class T>
@@ -25,14 +25,14 @@ using ToolResult = stage::Result<T, ToolError>;
 // `details` are further members of "error".
 ToolError tool_error(std::string_view code, std::string_view message, std::string_view hint,
                      stage::JsonValue::Object details = {});
-// With the code "shape" and the hint that most refused arguments have.
+// Uses the code "shape", and a hint that suits most invalid arguments.
 ToolError shape_error(std::string_view message);
 extern const std::string_view input_hint;
 
-// About a file of the film's folder: the code is "file".
+// For files in the film's folder. The code is "file".
 ToolError stage_file_error(std::error_code error);
 ToolError stage_file_error(std::string_view message);
-// "No such file or directory (os error 2)", in English whatever the desktop speaks.
+// Returns a text such as "No such file or directory (os error 2)", always in English.
 std::string io_error_text(std::error_code error);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// WAV files with 16 bits a sample, as this program writes them.
+// Writes the headers of WAV files with 16 bits per sample.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,7 @@
 
 namespace app {
 
-// The file up to its samples, which take `size` bytes.
+// Returns everything before the samples, which take `size` bytes.
 inline std::string wav_head(uint32_t rate, uint16_t channels, uint32_t size) {
     const auto frame = uint16_t(2 * channels);
     const struct {
@@ -14,7 +14,7 @@ inline std::string wav_head(uint32_t rate, uint16_t channels, uint32_t size) {
         uint32_t rest;
         char wave[8] = {'W', 'A', 'V', 'E', 'f', 'm', 't', ' '};
         uint32_t format_size = 16;
-        uint16_t format = 1;  // whole numbers
+        uint16_t format = 1;  // integers
         uint16_t channels;
         uint32_t rate, bytes_a_second;
         uint16_t frame, bits = 16;

@@ -24,7 +24,7 @@ JsonValue one_of(Array texts) {
 JsonValue array_of(JsonValue items) {
     return Object{{"type", "array"}, {"items", std::move(items)}};
 }
-// All of these members, and no other.
+// An object with exactly these members, all of them required.
 JsonValue closed(Members members) {
     Object properties;
     Array required;

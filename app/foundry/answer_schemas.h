@@ -1,4 +1,4 @@
-// The forms that models are held to in their answers. Not every agent keeps to them: check what it says.
+// JSON schemas for the answers of models. Not every agent follows them, so check each answer.
 #pragma once
 
 #include "base/json/value.h"
@@ -6,11 +6,11 @@
 namespace app {
 
 const stage::JsonValue& foundry_module_output_schema();
-// A clip, in answers about clips and scenes.
+// For a clip, in answers about clips and scenes.
 const stage::JsonValue& foundry_node_output_schema();
 const stage::JsonValue& foundry_node_patch_schema();
 const stage::JsonValue& foundry_scene_output_schema();
-// A scene made out of a video: its clips say less.
+// For a scene that is made from a video. Its clips have fewer members.
 const stage::JsonValue& foundry_composition_schema();
 
 }  // namespace app

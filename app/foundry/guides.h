@@ -1,4 +1,4 @@
-// How motion modules are written, as agents and models are told. The texts stand in `guides/`.
+// Instructions for agents and models on how to write motion modules. The texts are in `guides/`.
 #pragma once
 
 #include <string>
@@ -6,14 +6,14 @@
 
 namespace app {
 
-// All of it. Models write a new module into their answer; agents have tools for it.
+// Returns all instructions. Models write a new module into their answer, while agents have tools for it.
 std::string editor_module_contract_text(bool writes_answer);
-// For a new module of one kind, into an answer: some kinds are never templates.
+// For a new module of one kind that is written into an answer. Some kinds are never templates.
 std::string module_synthesis_guide(std::string_view kind);
 
-// Which of the two formats a module takes.
+// Explains which of the two formats to use.
 std::string_view module_formats_guide();
-// For changes to code that is there.
+// For changes to existing code.
 std::string_view template_format_guide();
 std::string_view code_js_contract();
 

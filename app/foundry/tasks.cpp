@@ -46,7 +46,7 @@ SceneAnswer<JsonValue> synthesize_foundry_module(App& app, const ModuleWish& wis
     return saved;
 }
 
-// ---- Code that is there
+// ---- Existing code
 
 SceneAnswer<Object> fix_module_code_with_ai(App& app, const CodeFix& fix, const FoundryJob& job) {
     const AiRequest request = {.prompt = code_fix_prompt(fix), .schema = code_fix_schema()};

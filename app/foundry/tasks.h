@@ -1,4 +1,4 @@
-// What the timeline editor has models do with modules. Whoever asks waits, perhaps for minutes.
+// Work on modules that the timeline editor gives to models. This may take minutes.
 #pragma once
 
 #include "foundry/answer_schemas.h"
@@ -8,14 +8,14 @@
 
 namespace app {
 
-// A new module after a sentence.
+// Asks for a new module by a sentence.
 struct ModuleWish {
     std::string text, kind = "ui-component";
-    std::optional<std::string> job = {};   // the analysed video that it is to look like
-    stage::JsonValue::Array builtin = {};  // the page's modules, whose ids it must not get
+    std::optional<std::string> job = {};   // the analysed video that it should look like
+    stage::JsonValue::Array builtin = {};  // the page's modules, whose IDs it must not use
 };
 std::string module_wish_prompt(const ModuleWish& wish);
-// Answers the stored module, with `check_notes` where its trial left some.
+// Returns the stored module. `check_notes` has remarks from its trial, if there are any.
 SceneAnswer<stage::JsonValue> synthesize_foundry_module(App& app, const ModuleWish& wish,
                                                         const ModuleTrial& trial);
 

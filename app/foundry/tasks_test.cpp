@@ -10,7 +10,7 @@ namespace app {
 using namespace stage;
 using testing::HasSubstr;
 
-// What an agent answers, and the module that comes of it.
+// Returns a play in which an agent gives this answer.
 static std::string plays(std::string_view answer) {
     return fill(
         R"([{"program":"claude","arguments":["auth"],"steps":[{"print":{"loggedIn":true}}]},

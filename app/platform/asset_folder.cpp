@@ -1,4 +1,4 @@
-// The front end in the folder into which it was built, or in the one that STAGE_PAGES names.
+// Reads the pages from the folder into which they were built, or from the one that STAGE_PAGES names.
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>

@@ -1,4 +1,4 @@
-// The front end as pack_pages.cpp wrote it, within the program.
+// Reads the pages that pack_pages.cpp packed into the program.
 #include <brotli/decode.h>
 
 #include <map>
@@ -15,7 +15,7 @@ namespace {
 struct Entry {
     std::string_view packed;
     size_t size = 0;
-    std::shared_ptr<const std::string> bytes = nullptr;  // once somebody asked for it
+    std::shared_ptr<const std::string> bytes = nullptr;  // unpacked at the first request
 };
 
 struct Pack {
@@ -34,8 +34,8 @@ size_t take_number(std::string_view& text) {
     return std::strtoull(std::string(take_until(text, ' ')).c_str(), nullptr, 10);
 }
 
-// A line for each script's hash and for each file: where it begins, its packed size, its size, its key. An
-// empty line, and the files.
+// The pack begins with a line for each script's hash and for each file: its offset, packed size, size and
+// key. After an empty line come the files.
 Pack& pack() {
     static Pack& pack = *[] {
         auto* made = new Pack;

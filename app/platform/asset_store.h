@@ -1,5 +1,5 @@
-// Where the front end's files come from: packed into the program, or in development the folder into which
-// they are built.
+// Where the pages' files come from: packed into the program, or during development the folder into which they
+// are built.
 #pragma once
 
 #include <filesystem>
@@ -10,9 +10,9 @@
 namespace app {
 
 std::shared_ptr<const std::string> find_stored_asset(const std::string& key);
-// Of all files that end in ".js", in the order of their texts.
+// Hashes of all files ending in ".js", sorted.
 std::vector<std::string> stored_script_hashes();
-// None when they are packed.
+// Empty if they are packed.
 std::filesystem::path stored_asset_folder();
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// The files of the front end: pages, scripts, fonts, pictures. Any part of the program may read them.
+// The pages' files: HTML, scripts, fonts and pictures. Any part of the program may read them.
 #pragma once
 
 #include <memory>
@@ -15,20 +15,20 @@ struct FrontendAsset {
     bool is_page() const { return key.ends_with(".html"); }
 };
 
-// The file of exactly that key.
+// Returns the file with exactly this key.
 std::optional<FrontendAsset> asset_get(const std::string& key);
-// What a page gets for an address's path, still percent-encoded: a path that is no file gets the index page,
-// whose router knows it.
+// Returns the file for an address's path, which is still percent-encoded. If there is none, returns the index
+// page, whose router handles the path.
 std::optional<FrontendAsset> get_frontend_asset(std::string_view path);
 
-// Hashes of all scripts and of the page's inline ones, as sources of a policy: 'sha256-…'.
+// Returns hashes of all scripts, and of the inline ones in this page, as sources for a policy: 'sha256-…'.
 std::vector<std::string> asset_csp_hashes(const FrontendAsset& page);
 
 std::string percent_decoded(std::string_view text);
-// By the extension of a key or path.
+// Returns the media type for the extension of a key or path.
 std::string_view asset_type(std::string_view key);
 
-// Of the scripts within a page.
+// Hashes the scripts within a page.
 std::vector<std::string> inline_script_hashes(std::string_view page);
 std::string script_hash(std::string_view text);
 

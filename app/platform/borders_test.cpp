@@ -1,4 +1,4 @@
-// Only the folder gtk/ knows the desktop's libraries.
+// Only the folder gtk/ may use the desktop's libraries.
 #include <gmock/gmock.h>
 
 #include <filesystem>

@@ -1,4 +1,4 @@
-// What other programs have copied, where the web view doesn't tell its pages.
+// Reads what other programs have copied, where the web view doesn't give it to pages.
 #pragma once
 
 #include <string>
@@ -9,8 +9,8 @@ class Clipboard {
   public:
     virtual ~Clipboard() = default;
 
-    // As PNG, and empty when something else lies there. Waits for the other program, so never on the main
-    // thread.
+    // Returns a PNG, or nothing if there is no picture. Waits for the other program, so never call it on the
+    // main thread.
     virtual std::string picture() = 0;
 };
 

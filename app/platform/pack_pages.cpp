@@ -1,5 +1,5 @@
-// Packs the built front end for asset_pack.cpp: pack_pages FOLDER OUT CACHE. What was packed before comes
-// from the cache, since small packs of large files take their time.
+// Packs the pages for asset_pack.cpp: pack_pages FOLDER OUT CACHE. Unchanged files come from the cache,
+// because good compression of large files is slow.
 #include <brotli/encode.h>
 
 #include <algorithm>
@@ -23,7 +23,7 @@ struct PackedFile {
     size_t size = 0;
 };
 
-// What is packed already only gets its wrapping.
+// Files that are compressed already are only wrapped.
 int quality_of(std::string_view key) {
     const auto is_packed = [&](std::string_view extension) { return key.ends_with(extension); };
     constexpr std::string_view packed[] = {".woff2", ".webp", ".jpg", ".png", ".m4a"};

@@ -1,9 +1,9 @@
-// Messages on their way to pages, as `window.hear` of a page takes them: a JSON array of
+// Queues messages for pages. A page's `window.hear` takes them as a JSON array with items such as
 //
 //     ["event", name, payload]     ["channel", number, payload]
 //     ["bytes", number, base64]    ["fetch", number, id]
 //
-// Bytes that are too long for a script wait here until their page fetches them, once.
+// Bytes that are too long for a script are kept here until their page fetches them, once.
 #pragma once
 
 #include <deque>
@@ -16,19 +16,19 @@ namespace app {
 
 class PageFeed {
   public:
-    // `wake` is called when there is something to take again, under locks: it only queues.
+    // `wake` is called under locks when there are new messages, so it must only queue work.
     explicit PageFeed(std::function<void()> wake) : wake_(std::move(wake)) {}
 
     void push(PageMessage message);       // from any thread
     std::vector<PageMessage> take_all();  // in order
 
-    // The item of one message. May keep its bytes.
+    // Returns the JSON for one message. Long bytes are kept here until they are fetched.
     std::string item(PageMessage message);
-    // None when they were fetched already, belong to another window, or made room for later ones.
+    // Returns nothing if they were fetched already, belong to another window, or were dropped for later ones.
     std::optional<PageBytes> fetch(const std::string& window, uint64_t id);
 
     static constexpr size_t max_inline_bytes = 4096;
-    static constexpr size_t max_waiting = 64;  // bodies; frames have 8 MB
+    static constexpr size_t max_waiting = 64;  // bodies; a frame takes about 8 MB
 
   private:
     struct Waiting {

@@ -10,7 +10,7 @@ TEST(PageFeed, LongBytesWaitForTheirPageOnce) {
     PageFeed feed([&] { ++wakes; });
     feed.push({.window = {}, .event = "a\"b", .channel = {}, .payload = "{\"x\":1}"});
     feed.push({"main", {}, 7, "null"});
-    EXPECT_EQ(wakes, 1);  // until they are taken
+    EXPECT_EQ(wakes, 1);  // it wakes again only after they are taken
     std::string items;
     for (PageMessage& message : feed.take_all()) items += feed.item(std::move(message));
     EXPECT_EQ(items, R"(["event","a\"b",{"x":1}]["channel",7,null])");

@@ -1,4 +1,4 @@
-// What the program asks of the desktop. gtk/ answers it with windows, none/ without any.
+// Everything that the program asks of the desktop. gtk/ implements it with windows, none/ without any.
 #pragma once
 
 #include <array>
@@ -19,14 +19,14 @@ namespace app {
 
 struct FileFilter {
     std::string name;
-    std::vector<std::string> extensions;  // without a dot; none: any file
+    std::vector<std::string> extensions;  // without a dot; empty: any file
     bool operator==(const FileFilter&) const = default;
 };
 struct FileQuestion {
     std::string title;
     std::vector<FileFilter> filters = {};
-    std::string name = {};              // proposed, for saving
-    std::filesystem::path folder = {};  // where it begins
+    std::string name = {};              // the suggested name, for saving
+    std::filesystem::path folder = {};  // where the dialog starts
     enum Kind : uint8_t { Open, OpenMany, Save, Folder } kind = Open;
     std::string window = "main";
 };
@@ -36,94 +36,97 @@ struct WindowSettings {
     int width = 1440, height = 900, min_width = 0, min_height = 0;
     bool visible = true;
     bool maximized = false;
-    bool menu_bar = false;      // with the item that quits
-    bool popover = false;       // no window of its own: it hangs on the one that shows it
-    bool runs_hidden = false;   // its page keeps its pace while nobody sees it
-    bool unseen = false;        // on a display of its own, in a process that keeps nothing
-    bool flat = false;          // painted without layers: render_windows.h tells what that means
-    uint32_t color = 0x131313;  // beneath the page, until that names its own
+    bool menu_bar = false;      // with the item for quitting
+    bool popover = false;       // no window of its own: it is attached to the one that shows it
+    bool runs_hidden = false;   // its page keeps running at full speed while hidden
+    bool unseen = false;        // on its own display, in a process that stores nothing
+    bool flat = false;          // painted without layers; see render_windows.h
+    uint32_t color = 0x131313;  // behind the page, until the page sets another
 };
 
-// A window with an outside site, apart from all others: it can't reach the program, our pages or local files,
-// hears no events, and forgets all when it closes.
+// A window with an outside site, isolated from all others. It can't reach the program, our pages or local
+// files, gets no events, and forgets everything when it is closed.
 struct SiteSettings {
     std::string label, title, address;
     int width = 1080, height = 820;
     std::string script = {};  // runs first in the top frame of every page
-    // Whether a page may open that address, and which page is shown meanwhile: asked for each step, also
-    // those of frames, with the address cut to max_site_address. Other addresses than those of the web are
-    // never opened.
+    // Tells whether a page may open the address while `page` is shown. Called for each step, also in frames,
+    // with the address cut to max_site_address. Only addresses of the web can be opened at all.
     std::function<bool(const std::string& address, const std::string& page)> may_open;
-    std::function<void()> closed = {};  // by whomever
+    std::function<void()> closed = {};  // whoever closed it
 };
-inline constexpr size_t max_site_address = 1 << 20;  // a page can make one of any length
+inline constexpr size_t max_site_address = 1 << 20;  // pages can create addresses of any length
 
 struct WindowState {
     std::string title, page = {};
     int width = 0, height = 0;              // of the page
-    int outer_width = 0, outer_height = 0;  // of the window, while it isn't maximized
+    int outer_width = 0, outer_height = 0;  // of the window while it isn't maximised
     uint32_t color = 0;
     double scale = 1;
     bool dark = false, visible = false, focused = false, maximized = false, fullscreen = false;
 };
 
-// What is asked of one window, by name.
+// Requests to a single window.
 enum class WindowAction : uint8_t { Show, Hide, Focus, ToggleMaximized, LeaveFullscreen };
 
-// One answer to a page that loads something.
+// The answer to a page's request for a file.
 struct WebReply {
     int status = 200;
     std::vector<std::pair<std::string, std::string>> headers = {};
     PageBytes body = {};
 };
 
-// What the windows ask of the program. All is called on the main thread.
+// What the windows need from the program. Everything is called on the main thread.
 struct PageHost {
-    std::function<void()> start;                             // once, before any page asks for something
-    std::function<WebReply(const std::string& path)> load;   // a file of the pages
-    std::function<WebReply(const std::string& path)> stage;  // of the scheme "stage": frames
-    std::function<WebReply(const std::string& path)> asset;  // of the scheme "asset": local files
-    // How many bytes the body of a command may have.
+    std::function<void()> start;                             // once, before any page makes a request
+    std::function<WebReply(const std::string& path)> load;   // loads a file of the pages
+    std::function<WebReply(const std::string& path)> stage;  // serves frames, by the scheme "stage"
+    std::function<WebReply(const std::string& path)> asset;  // serves local files, by the scheme "asset"
+    // Returns how many bytes a command's body may have.
     std::function<uint64_t(const std::string& command)> max_body;
     std::function<void(PageRequest)> command;
-    std::function<void(PageRequest)> operation;              // of the shell itself
-    std::function<bool(const std::string& window)> closing;  // false: the window stays
+    std::function<void(PageRequest)> operation;              // runs an operation of the shell itself
+    std::function<bool(const std::string& window)> closing;  // returns false if the window stays open
     std::function<void(const std::string& window)> closed;
-    std::function<void()> quit;                                      // the menu's item
-    std::function<void(const std::string& window)> page_ended = {};  // its process; it is loaded again
+    std::function<void()> quit;  // called by the menu's item
+    // its process ended, and it is loaded again
+    std::function<void(const std::string& window)> page_ended = {};
 };
 
 class Platform {
   public:
     virtual ~Platform() = default;
 
-    // The main loop. Windows may be opened before and during it; gives the process's exit code.
+    // Runs the main loop and returns the process's exit code. Windows may be opened before and during it.
     virtual int run(App& app, PageHost host) = 0;
     virtual void exit(int code) = 0;  // from any thread
 
-    // Soon, in order, on the main thread. From any thread.
+    // Queues work for the main thread, in order. Any thread may call it.
     virtual void on_main(std::function<void()> work) = 0;
     virtual bool is_main() const = 0;
 
-    // Waits for the person, so never on the main thread. Empty when cancelled.
+    // Waits for the user, so never call it on the main thread. Returns nothing if cancelled.
     std::vector<std::filesystem::path> ask_for_files(const FileQuestion& question);
-    // Files that were dropped on a window answer the next question for files to open, if it comes soon: the
-    // page that was told of them asks at once.
+    // Uses files that were dropped on a window to answer the next question for files, if it comes soon: a
+    // page asks as soon as it is told about the drop.
     void keep_dropped(std::vector<std::filesystem::path> files);
-    // One of the files kept last answers the next question, as often as it takes: false when there is none.
+    // Answers the next question with one of the files kept last. Files can be offered repeatedly. Returns
+    // false if there is none.
     bool offer_kept(size_t index);
-    // For tests: the next question of any kind is answered so, without a dialog.
+    // Answers the next question without a dialog, whatever its kind. For tests.
     void answer_next_question(std::vector<std::filesystem::path> files);
 
-    // Shows a file in the file manager; opens an address or file with its program. From any thread.
+    // `reveal` shows a file in the file manager. `open_external` opens an address or file with its program.
+    // Any thread may call them.
     virtual stage::Result<void, std::string> reveal(const std::filesystem::path& file) = 0;
     virtual stage::Result<void, std::string> open_external(const std::string& address) = 0;
 
-    // The address of a window's page, from /. From any thread: frames ask for it, and the main one draws.
+    // The path in the address of a window's page. Any thread may ask, as frames need it while the main thread
+    // draws.
     std::string shown_page(const std::string& window) const;
     void note_page(const std::string& window, std::string page);
 
-    // ---- Windows, on the main thread. A label that isn't there is passed over.
+    // ---- Windows. To be called on the main thread. Unknown labels are ignored.
 
     virtual void open_window(const WindowSettings& settings) = 0;
     virtual void close_window(const std::string& label) = 0;
@@ -131,25 +134,28 @@ class Platform {
     virtual std::optional<WindowState> window_state(const std::string& label) const = 0;
     virtual void act_on_window(const std::string& label, WindowAction action) = 0;
     virtual void resize_window(const std::string& label, int width, int height) = 0;
-    // Only popovers have a place: a point of their owner's page. An empty owner: the one it had.
+    // Only popovers can be placed, at a point of their owner's page. If the owner is empty, they keep the
+    // last one.
     virtual void place_popover(const std::string& label, const std::string& owner, int x, int y) = 0;
-    virtual void set_dark(std::optional<bool> dark) = 0;  // none: as the desktop has it
+    virtual void set_dark(std::optional<bool> dark) = 0;  // nothing: use the desktop's setting
     virtual void set_background(const std::string& label, uint32_t rgb) = 0;
 
-    // In place of one with the same label. Its functions are called on the main thread.
+    // Replaces a site with the same label. Its functions are called on the main thread.
     virtual stage::Result<void, std::string> open_site(SiteSettings) {
         return stage::fail(std::string("표시할 창 없음"));
     }
     virtual void close_site(const std::string& /*label*/) {}
 
-    // Makes a page's channel a picture beneath that page, and moves it with the page's next repaint. Both are
-    // left, top, width and height in the page: of the whole picture, and of what may be seen of it.
+    // Shows a page's channel as a picture beneath that page. It moves with the page's next repaint. Both
+    // places are left, top, width and height in the page: first of the whole picture, then of the visible
+    // part.
     using Place = std::array<float, 4>;
     virtual void place_picture(const Channel& channel, const Place& frame, const Place& clip) = 0;
     virtual void remove_picture(const Channel& channel) = 0;
 
-    // The picture of a design's canvas beneath its page. There is one, and it belongs to the session that
-    // attached it last. What gives a number gives the window's, which it keeps while it is open.
+    // The picture of a design's canvas beneath its page. There is only one, which belongs to the session that
+    // attached it last. Functions that return a number return the window's, which stays the same while it is
+    // open.
     virtual stage::Result<int64_t, std::string> attach_preview_view(const std::string&, const PreviewArea&,
                                                                     const std::string& /*window*/) {
         return stage::fail(std::string("표시할 창 없음"));
@@ -160,7 +166,8 @@ class Platform {
     virtual void show_preview_view(const std::string&, PageBytes) {}
     virtual void detach_preview_view(const std::string&) {}
 
-    // The window as its user sees it, picture beneath the page included: a PNG. From any thread.
+    // Returns the window as its user sees it, including the picture beneath the page, as PNG. Any thread may
+    // call it.
     virtual stage::Result<std::string, std::string> capture_window(const std::string& label) = 0;
 
   protected:

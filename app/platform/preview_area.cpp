@@ -9,7 +9,7 @@ using namespace stage;
 
 Result<PreviewPlace, std::string> fit_preview_area(const PreviewArea& area, double width, double height) {
     const auto [x, y, w, h, page_width, page_height] = area;
-    constexpr double most = 65536, slack = 1;  // pages round their places
+    constexpr double most = 65536, slack = 1;  // pages round their positions
     const bool good = std::ranges::all_of(area, [](double v) { return std::abs(v) <= most; }) &&
                       std::min({w, h, page_width, page_height}) >= 1 && std::min(x, y) >= -slack &&
                       x + w <= page_width + slack && y + h <= page_height + slack;

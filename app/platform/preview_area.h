@@ -1,4 +1,4 @@
-// Where a page shows the picture of its canvas.
+// Calculates where a page shows the picture of its canvas.
 #pragma once
 
 #include <array>
@@ -8,14 +8,14 @@
 
 namespace app {
 
-// Left, top, width and height in the page, then the page's own width and height, all in its own pixels.
+// Left, top, width and height in the page, followed by the page's width and height, in the page's own pixels.
 using PreviewArea = std::array<double, 6>;
 
 struct PreviewPlace {
     double x = 0, y = 0, width = 0, height = 0;
     bool operator==(const PreviewPlace&) const = default;
 };
-// In a view of that size.
+// Converts the area for a view of this size.
 stage::Result<PreviewPlace, std::string> fit_preview_area(const PreviewArea& area, double width,
                                                           double height);
 

@@ -48,24 +48,24 @@ CapturedPixels::~CapturedPixels() {
 
 namespace {
 
-constexpr auto max_capture_time = 20s;  // of one question, should the child hang
+constexpr auto max_capture_time = 20s;  // per request, in case the child hangs
 constexpr auto max_farewell = 3s;
 constexpr std::string_view no_capture = "화면을 캡처하지 못했어요";
 
 }  // namespace
 
-// A window with its process.
+// A window and its process.
 struct RenderWindows::Window : std::enable_shared_from_this<Window> {
-    using Captured = Result<bool, std::string>;  // false: the mark didn't show
+    using Captured = Result<bool, std::string>;  // false: the mark didn't appear
 
     Window(ChildProcess process, OnCommand command, std::function<void()> ended)
         : child(std::move(process)), on_command(std::move(command)), ended(std::move(ended)) {}
 
     ChildProcess child;
     const OnCommand on_command;
-    std::mutex write_lock;        // one message after the other
-    std::mutex lock;              // for what follows
-    std::function<void()> ended;  // none once it was closed
+    std::mutex write_lock;        // protects messages, which must not mix
+    std::mutex lock;              // protects the members below
+    std::function<void()> ended;  // empty once it was closed
     std::map<uint64_t, std::promise<Captured>> captures;
     uint64_t last_id = 0;
     bool gone = false;
@@ -75,7 +75,7 @@ struct RenderWindows::Window : std::enable_shared_from_this<Window> {
         return child.write(json_text(message) + "\n").value_or(false) && child.write(bytes).value_or(false);
     }
 
-    // On a thread of its own, as long as the process lives.
+    // Runs on a thread of its own until the process ends.
     void listen() {
         std::string line;
         while (child.read_line(line).value_or(ChildLine::End) != ChildLine::End) {
@@ -122,7 +122,7 @@ struct RenderWindows::Window : std::enable_shared_from_this<Window> {
         request.upload.bytes = text_at(message, {"args"});
         request.answer = [self = shared_from_this(),
                           id = whole_at(message, {"id"})](Answer<PagePayload> answer) {
-            // Never on the main thread: the child may be busy.
+            // Never on the main thread, as the child may be busy.
             run_on_worker([self, id, answer = std::move(answer)] { self->reply(id, answer); });
         };
         on_command(std::move(request));
@@ -141,7 +141,7 @@ struct RenderWindows::Window : std::enable_shared_from_this<Window> {
              body);
     }
 
-    // Lets the process clean up behind itself.
+    // Lets the process clean up before it ends.
     void leave() {
         std::unique_lock guard(lock);
         ended = nullptr;

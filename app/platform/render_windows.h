@@ -1,10 +1,10 @@
-// Pages that nobody sees, which draw pictures for films: several at once, each with a size of its own.
+// Pages that are never shown draw pictures for films, several at once, each with its own size.
 //
-// Each lives in a child process of its own, this very program on a display of its own: whatever a page does,
-// the windows that people see go on, and several draw side by side.
+// Each has a child process, which is this same program on a display of its own. Whatever a page does, visible
+// windows aren't affected, and several pages can draw at the same time.
 //
-// At the bottom of its page, below `height`, a page shows the mark of what it has drawn: 16 cells of 16 x 8
-// pixels, the lowest bit first, white for 1.
+// Below `height`, a page shows a mark that identifies its current picture: 16 cells with 16 x 8 pixels each,
+// beginning with the lowest bit, white for 1.
 #pragma once
 
 #include <functional>
@@ -18,7 +18,8 @@
 
 namespace app {
 
-// Memory that both processes see. Blue, green, red and premultiplied alpha, rows from the top.
+// Memory shared by both processes. Pixels are blue, green, red and premultiplied alpha, with the top row
+// first.
 class CapturedPixels {
   public:
     static stage::Result<CapturedPixels, std::string> create(size_t size);
@@ -39,31 +40,31 @@ class CapturedPixels {
 
 inline constexpr uint32_t mark_height = 8, mark_cell = 16, mark_width = 16 * mark_cell;
 
-// Flat: a page is painted as one picture, without layers of its own. That is the fastest way by far, but
-// loses CSS 3D and backdrop-filter, and the page must lay an opaque ground: over a clear one earlier pictures
-// stay.
+// Flat pages are painted as one picture, without layers of their own. That is by far the fastest, but CSS 3D
+// and backdrop-filter don't work, and the page must paint an opaque background: otherwise earlier pictures
+// remain visible.
 enum class Painting : uint8_t { Layered, Flat };
 
 class RenderWindows {
   public:
-    // What the pages ask for is handed over on the main thread, as from windows.
+    // Passes on the pages' requests on the main thread, as windows do.
     using OnCommand = std::function<void(PageRequest)>;
     explicit RenderWindows(OnCommand command);
     ~RenderWindows();
 
-    // In place of a window with that label. `ended` is called when the page's process has ended, on a thread
-    // of ours. The page is loaded again, unless the window is gone as well: then captures fail.
+    // Replaces a window with the same label. `ended` is called on one of our threads when the page's process
+    // has ended. The page is loaded again unless the window is gone too, in which case captures fail.
     stage::Result<void, std::string> build_render_window(const std::string& label, const std::string& page,
                                                          uint32_t width, uint32_t height,
                                                          std::function<void()> ended = {},
                                                          Painting painting = Painting::Layered);
-    // Once a page has its new size, it waits for two refreshes before it draws: the first may still show old
-    // parts.
+    // After a page gets a new size, it waits for two refreshes before it draws, since the first may still
+    // show old parts.
     void size_render_window(const std::string& label, uint32_t width, uint32_t height);
     void close_render_window(const std::string& label);
 
-    // The page's picture once it shows the mark; none when it doesn't within 5 s. `previous` is used again
-    // when its size fits. Never on the main thread.
+    // Returns the page's picture once it shows the mark, or nothing if that takes more than 5 s. Reuses
+    // `previous` if the size fits. Never call it on the main thread.
     stage::Result<std::optional<CapturedPixels>, std::string> webview_capture_pixels(
         const std::string& label, uint32_t width, uint32_t height, uint16_t mark,
         CapturedPixels previous = {});
@@ -77,7 +78,7 @@ class RenderWindows {
     std::map<std::string, std::shared_ptr<Window>> windows_;  // by label
 };
 
-// The child's side. Each program that holds this one asks at its start whether it is such a child.
+// For the child: every program that uses this class checks at its start whether it is such a child.
 bool is_render_process();
 int run_render_pages(std::function<WebReply(const std::string& path)> load);
 

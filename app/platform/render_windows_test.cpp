@@ -13,7 +13,7 @@ namespace {
 using namespace stage;
 using namespace std::chrono_literals;
 
-// Shows its mark and the colour in its address, and asks for a new one.
+// Shows the mark and the colour in its address, then asks for the next address.
 constexpr std::string_view page =
     R"(<!doctype html><style>body { margin: 0; overflow: hidden } canvas { position: fixed; left: 0; bottom: 0 }</style>
 <canvas id="strip" width="256" height="8"></canvas><script>
@@ -30,10 +30,11 @@ async function go() {
 go()
 </script>)";
 
-// The unseen pages live in another process of this very program.
+// The pages run in another process of this same program.
 struct RenderProcess : testing::Environment {
     void SetUp() override {
-        setenv("WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS", "1", true);  // it needs user namespaces
+        // WebKit's sandbox needs user namespaces
+        setenv("WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS", "1", true);
         if (!is_render_process()) return;
         _exit(run_render_pages([](const std::string&) {
             return WebReply{.body = {.type = "text/html", .head = std::string(page)}};
@@ -42,7 +43,7 @@ struct RenderProcess : testing::Environment {
 };
 const auto* const process = testing::AddGlobalTestEnvironment(new RenderProcess);
 
-// What each page is to draw next.
+// Tells each page what to draw next.
 class Orders {
   public:
     void give(const std::string& window, std::string order) {
@@ -94,7 +95,7 @@ TEST(RenderWindows, SeveralPagesDrawAtOnceAndChangeTheirSize) {
     orders.give("large", R"([9,"#00f",300])");
     EXPECT_EQ(capture("large", 300, 900, 9), "255 0 0 255 all");
     EXPECT_EQ(windows.webview_capture_pixels("large", 300, 900, 10).value().has_value(),
-              false);  // it never shows that
+              false);  // it never shows this mark
     windows.close_render_window("large");
     EXPECT_EQ(capture("large", 300, 900, 9), "화면을 캡처하지 못했어요");
 }

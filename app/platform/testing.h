@@ -1,28 +1,30 @@
-// For programs that test windows: scripts in their pages, real keys and a real pointer. Never on the main
-// thread.
+// For programs that test windows: runs scripts in their pages, and uses the real keyboard and pointer. Never
+// call this on the main thread.
 #pragma once
 
 #include "command/command.h"
 
 namespace app {
 
-// The value of the text as JSON; a promise is waited for.
+// Returns the script's value as JSON. Waits for promises.
 stage::Result<std::string, std::string> run_script(App& app, const std::string& window,
                                                    const std::string& text);
 
-// "a", "Control+z", "Return"; several with blanks between them. Only on X11, through xdotool.
+// Takes keys such as "a", "Control+z" and "Return", separated by blanks. Uses xdotool, so it only works on
+// X11.
 stage::Result<void, std::string> press_keys(App& app, const std::string& window, const std::string& keys);
 
 struct PointerStep {
-    double x = 0, y = 0;      // in the page
-    std::string action = {};  // "down", "up", or none: it only moves there
+    double x = 0, y = 0;      // position in the page
+    std::string action = {};  // "down", "up", or empty to only move there
 };
 stage::Result<void, std::string> move_pointer(App& app, const std::string& window,
                                               const std::vector<PointerStep>& steps);
 
-// Notes from now on when a window has shown a new picture of a film. On the main thread, before it is shown.
+// Starts to record when a window shows a new picture of a film. Call it on the main thread, before the window
+// is shown.
 void watch_pictures(App& app, const std::string& window);
-// Those times since the last call, in milliseconds since 1970, as pages have them too.
+// Returns those times since the last call, in milliseconds since 1970, like the pages' own clock.
 std::vector<double> shown_pictures();
 
 }  // namespace app

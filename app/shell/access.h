@@ -1,13 +1,13 @@
-// Which of the shell's own operations pages may ask for.
+// Decides which of the shell's own operations pages may use.
 #pragma once
 
 #include <string_view>
 
 namespace app {
 
-// One of the windows with our pages.
+// Whether this is one of the windows with our pages.
 bool has_shell_access(std::string_view window);
-// Granted, whether this system offers it or not.
+// Whether pages may use the operation. This system may still not offer it.
 bool is_granted(std::string_view operation);
 
 }  // namespace app

@@ -18,7 +18,7 @@ using namespace stage;
 
 namespace {
 
-// Where that can't be told, writing fails and says why.
+// If this can't be found out, writing will fail and give the reason.
 bool is_link(const fs::path& path) {
     std::error_code error;
     return fs::is_symlink(path, error);
@@ -31,7 +31,7 @@ bool is_among_exports(const Caller& caller, const fs::path& path) {
            !is_link(path);
 }
 
-// Scripts in a page may write only where a person pointed, or among the application's own files.
+// Scripts in a page may only write to files that a person chose, or to the application's own.
 bool may_write(Caller& caller, const fs::path& path) {
     if (caller.find<ChosenFiles>()->has(path) || is_among_exports(caller, path)) return true;
     std::error_code error;
@@ -61,19 +61,19 @@ Answer<void> open_external(Caller& caller, const std::string& url) {
     return {};
 }
 
-// The web view's paste event lists no pictures of other programs.
+// The web view's paste event doesn't include pictures from other programs.
 Answer<PageBytes> clipboard_picture(Caller& caller) {
     const auto clipboard = caller.app.state.find<Clipboard>();
     return PageBytes{.type = "image/png", .head = clipboard ? clipboard->picture() : ""};
 }
 
-// Any other page may have less to save.
+// Only the main page counts, since others may have less to save.
 Answer<void> app_quit_ready(Caller& caller) {
     if (caller.window == "main") finish_exit(caller.app);
     return {};
 }
 
-// The resources lie beside the program, or where its package puts them.
+// Looks beside the program and where its package installs them.
 std::optional<fs::path> find_resource(const fs::path& name) {
     std::error_code error;
     const fs::path program = fs::read_symlink("/proc/self/exe", error).parent_path();

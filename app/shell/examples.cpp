@@ -13,7 +13,8 @@ void copy_examples(const fs::path& examples, const fs::path& projects) {
     std::error_code error;
     const bool is_new = !fs::exists(projects, error) || fs::is_empty(projects, error);
     if (!is_new || !fs::is_directory(examples, error)) return;
-    // All at once: half of them would stay so for ever.
+    // Copied to another folder and then renamed: if only half of them were copied, the rest would never
+    // follow.
     const fs::path copy = projects.native() + ".new";
     fs::remove_all(copy, error);
     fs::copy(examples, copy, fs::copy_options::recursive, error);

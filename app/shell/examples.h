@@ -1,14 +1,14 @@
-// The films that come along with the installed program.
+// The example films that come with the installed program.
 #pragma once
 
 #include <filesystem>
 
 namespace app {
 
-// Next to the program's own folder; there are none when it runs where it was built.
+// The folder next to the program's own. It doesn't exist if the program runs where it was built.
 std::filesystem::path examples_folder();
 
-// Into a projects folder that is still empty, so that the first start shows something.
+// Copies them if the projects folder is still empty, so that the first start has something to show.
 void copy_examples(const std::filesystem::path& examples, const std::filesystem::path& projects);
 
 }  // namespace app

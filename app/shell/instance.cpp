@@ -16,12 +16,13 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// For those who come later. A session bus would do too, but isn't everywhere.
+// Programs that start later write to this pipe. A session bus would work too, but isn't available everywhere.
 fs::path pipe_in(const fs::path& data) {
     return data / "again";
 }
 
-// False while nobody listens: the other program has just begun, is about to end, or was killed a moment ago.
+// Returns false if nobody listens, because the other program has just started, is about to end, or was killed
+// a moment ago.
 bool call_other(const fs::path& data) {
     const int pipe = open(pipe_in(data).c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
     if (pipe < 0) return false;
@@ -37,17 +38,17 @@ bool call_other(const fs::path& data) {
 
 }  // namespace
 
-// The system lets the lock go however the program ends.
+// The system releases the lock however the program ends.
 bool become_only_instance(const fs::path& data, std::function<void()> again) {
     const int lock = open((data / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    if (lock < 0) return true;  // a folder that can't be written to is told of by whoever writes
+    if (lock < 0) return true;  // if the folder isn't writable, whoever writes there will report it
     for (const auto end = std::chrono::steady_clock::now() + 20s; flock(lock, LOCK_EX | LOCK_NB) != 0;) {
         if (call_other(data) || std::chrono::steady_clock::now() > end) return close(lock), false;
         std::this_thread::sleep_for(20ms);
     }
-    make_way(data);  // what one that crashed has left
+    make_way(data);  // removes what a crashed program left behind
     if (mkfifo(pipe_in(data).c_str(), 0600) != 0) return true;
-    // Open for writing too, so that reading waits instead of ending.
+    // Also opened for writing, so that reading waits instead of ending.
     const int pipe = open(pipe_in(data).c_str(), O_RDWR | O_CLOEXEC);
     if (pipe < 0) return true;
     std::thread([pipe, again = std::move(again)] {

@@ -1,4 +1,4 @@
-// One running program for each data folder: it owns the database and the ports.
+// Allows only one running program per data folder, since it owns the database and the ports.
 #pragma once
 
 #include <filesystem>
@@ -6,10 +6,10 @@
 
 namespace app {
 
-// False when another one runs already; that one then calls its `again`, on a thread of its own. One that is
-// about to end is waited for.
+// Returns false if another program is running already, which then calls its `again` on a thread of its own.
+// If that program is about to end, this waits for it.
 bool become_only_instance(const std::filesystem::path& data, std::function<void()> again);
-// This program ends soon: who starts it now wants a new one.
+// Called shortly before this program ends, so that starting it again begins a new one.
 void make_way(const std::filesystem::path& data);
 
 }  // namespace app

@@ -14,14 +14,14 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// From the last folder to the first: each still uses those above it.
+// Goes from the last folder to the first, because each still uses those before it.
 void for_each_folder(App& app, void (*FolderLife::*part)(App&)) {
     for (const FolderLife* folder : std::views::reverse(folder_lives)) {
         if (folder->*part) (folder->*part)(app);
     }
 }
 
-// Once, whoever comes first: the page that is ready, or the clock. A page that hangs has saved nothing.
+// Runs once, either when the page is ready or when time is up. A page that hangs saves nothing.
 void leave(App& app) {
     Lifecycle& life = *app.state.find<Lifecycle>();
     if (life.app_quitting.exchange(true)) return;
@@ -68,7 +68,7 @@ bool may_close(App& app, const std::string& window) {
     app.events.emit_to(window, "app://hidden", "null");
     if (!state->fullscreen) return platform->act_on_window(window, WindowAction::Hide), false;
     platform->act_on_window(window, WindowAction::LeaveFullscreen);
-    // Hidden at once, it would come back in full screen.
+    // If hidden immediately, it would return in full screen.
     std::thread([platform, window] {
         std::this_thread::sleep_for(900ms);
         platform->on_main([platform, window] { platform->act_on_window(window, WindowAction::Hide); });
@@ -82,7 +82,7 @@ void tell_of_closed(App& app, const std::string& window) {
 
 void reopen(App& app) {
     const auto platform = app.state.find<Platform>();
-    if (!platform) return;  // it has just been started, and its window is on its way
+    if (!platform) return;  // just started; its window will open soon
     platform->on_main([platform] {
         for (auto action : {WindowAction::Show, WindowAction::Focus}) platform->act_on_window("main", action);
     });

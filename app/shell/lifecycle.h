@@ -1,4 +1,4 @@
-// How the program ends: pages get up to 2 s to save what must be saved.
+// Ends the program. Pages get up to 2 s to save their work.
 #pragma once
 
 #include <atomic>
@@ -9,24 +9,24 @@ namespace app {
 
 struct Lifecycle {
     std::atomic<bool> quit_requested = false;
-    std::atomic<bool> folders_quit = false;  // their queues are closed, their programs ended
-    std::atomic<bool> app_quitting = false;  // no page is waited for any more
+    std::atomic<bool> folders_quit = false;  // all queues are closed and all child processes have ended
+    std::atomic<bool> app_quitting = false;  // pages are not waited for any more
     std::chrono::milliseconds patience = std::chrono::seconds(2);
-    std::optional<uint64_t> warned = {};  // the revision of the film that couldn't be kept
+    std::optional<uint64_t> warned = {};  // the revision of the film that couldn't be saved
 };
 
-// On the main thread. When the film's unsaved changes can't be kept, the page says so and the program stays;
-// who then asks again means it.
+// Call it on the main thread. If the film's unsaved changes can't be saved, the page says so and the program
+// keeps running; a second request quits anyway.
 void quit(App& app);
 // From any thread.
 void request_exit(App& app);
-// The main page has saved what it must.
+// The main page has saved everything.
 void finish_exit(App& app);
 
-// The main window is only hidden, by the windows' own way to close.
+// Returns false for the main window, which is hidden instead of closed.
 bool may_close(App& app, const std::string& window);
 void tell_of_closed(App& app, const std::string& window);
-// Brings the main window back, when the program is started once more.
+// Shows the main window again when the program is started a second time.
 void reopen(App& app);
 
 }  // namespace app

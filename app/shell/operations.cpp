@@ -1,4 +1,4 @@
-// What the shell itself offers to pages: windows, dialogs, events, and pictures beneath the page.
+// Operations that the shell itself offers to pages: windows, dialogs, events, and pictures beneath the page.
 #include <charconv>
 
 #include "base/files.h"
@@ -19,7 +19,7 @@ constexpr auto json_record(FileFilter*) {
 
 namespace {
 
-// Without a name the caller's own window is meant.
+// Without a name, the caller's own window is used.
 using WindowName = std::optional<std::string>;
 std::string target(const Caller& caller, const WindowName& window) {
     return window.value_or(caller.window);
@@ -63,7 +63,7 @@ Answer<void> emit(Caller& caller, EmitArgs args) {
 }
 
 Answer<void> emit_to(Caller& caller, EmitToArgs args) {
-    // A menu hangs on the window that asks for it.
+    // A menu belongs to the window that opens it.
     if (args.event == "context-menu:open") {
         caller.find<Platform>()->place_popover(args.window, caller.window, 0, 0);
     }
@@ -77,7 +77,7 @@ struct OpenFilesArgs {
     std::string title;
     bool many = false;
     std::vector<FileFilter> filters;
-    bool keep = false;  // as if they had been dropped
+    bool keep = false;  // treat the files as if they had been dropped
 };
 constexpr auto json_record(OpenFilesArgs*) {
     return json_members("OpenFilesArgs", json_member<&OpenFilesArgs::title>("title", Always),
@@ -114,7 +114,7 @@ Answer<bool> offer_file(Caller& caller, uint64_t index) {
     return caller.find<Platform>()->offer_kept(index);
 }
 
-// For pages that show it themselves.
+// For pages that show the file themselves.
 Answer<PageBytes> read_kept_file(Caller& caller, uint64_t index) {
     constexpr uint64_t most = 32 << 20;
     const auto platform = caller.find<Platform>();
@@ -171,7 +171,7 @@ Answer<void> set_window_size(Caller& caller, const WindowName& window, double wi
     return {};
 }
 
-// Only a menu has a place: a point of the page that it hangs on.
+// Only menus can be placed, at a point of the page that opens them.
 Answer<void> set_window_position(Caller& caller, const WindowName& window, double x, double y) {
     const auto pixels = [](double at) { return int(std::clamp(at, -8192.0, 8192.0)); };
     caller.find<Platform>()->place_popover(target(caller, window), {}, pixels(x), pixels(y));
@@ -182,7 +182,7 @@ enum class Theme : uint8_t { Light, Dark };
 constexpr std::string_view theme_names[] = {"light", "dark"};
 constexpr JsonForm<Theme> theme_form = choice_form<Theme>(theme_names);
 struct ThemeArgs {
-    std::optional<Theme> theme;  // none: the desktop's
+    std::optional<Theme> theme;  // nothing: use the desktop's
 };
 constexpr auto json_record(ThemeArgs*) {
     return json_members("ThemeArgs",
@@ -206,7 +206,8 @@ Answer<void> set_background(Caller& caller, const std::string& color) {
 
 // ---- Pictures beneath the page
 
-// Both are left, top, width and height in the page: of the whole picture, and of what may be seen of it.
+// Both places are left, top, width and height in the page: first of the whole picture, then of the visible
+// part.
 Answer<void> place_picture(Caller& caller, uint64_t channel, const std::vector<float>& frame,
                            const std::vector<float>& clip) {
     if (frame.size() != 4 || clip.size() != 4) return fail(Refusal("a place has four numbers"));

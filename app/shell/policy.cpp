@@ -9,7 +9,8 @@ namespace {
 struct Directive {
     std::string_view name, sources;
 };
-// "http://127.0.0.1:*" are the program's own servers. Frames run as inline documents, which need no source.
+// "http://127.0.0.1:*" allows the program's own servers. Frames run as inline documents, which need no
+// source.
 constexpr Directive directives[] = {
     {"default-src", "'self'"},
     {"script-src", "'self' 'unsafe-inline' 'unsafe-eval'"},

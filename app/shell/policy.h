@@ -1,4 +1,4 @@
-// What pages may load and run.
+// Limits what pages may load and run.
 #pragma once
 
 #include <span>
@@ -6,7 +6,7 @@
 
 namespace app {
 
-// The value of the header "Content-Security-Policy" of a page with these script hashes.
+// Returns the header "Content-Security-Policy" for a page with these script hashes.
 std::string content_policy(std::span<const std::string> script_hashes);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// The main window opens as it was left: its size and its colours.
+// Opens the main window with its last size and colours.
 #pragma once
 
 #include "platform/platform.h"

@@ -26,7 +26,7 @@ using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// An application with the least that the shell's commands ask for.
+// An application with the minimum that the shell's commands need.
 struct Shell {
     App app;
     std::shared_ptr<PlainPlatform> platform = std::make_shared<PlainPlatform>();
@@ -182,7 +182,7 @@ TEST(Shell, TheFirstStartFindsTheExamples) {
     copy_examples(examples, films);
     EXPECT_TRUE(std::filesystem::exists(films / "hello"));
     std::filesystem::remove(films / "hello.stage.json");
-    copy_examples(examples, films);  // what somebody has deleted stays away
+    copy_examples(examples, films);  // examples that somebody has deleted don't come back
     EXPECT_FALSE(std::filesystem::exists(films / "hello.stage.json"));
 }
 
@@ -220,7 +220,7 @@ TEST(Shell, AStartWhileTheFirstIsBeingKilledTakesItsPlace) {
     const pid_t first = fork();
     if (first == 0) {
         become_only_instance(folder.path, [] {});
-        raise(SIGSTOP);  // it still has the lock and the pipe, but does nothing any more
+        raise(SIGSTOP);  // it keeps the lock and the pipe but does nothing any more
     }
     int state = 0;
     waitpid(first, &state, WUNTRACED);

@@ -1,4 +1,4 @@
-// From the start of the process to its end.
+// Runs the program from the start of the process to its end.
 #include <malloc.h>
 
 #include <algorithm>
@@ -26,10 +26,11 @@ using namespace stage;
 
 namespace {
 
-// Of arguments: a film with 300 MB of media fits, as the one HTML file that the editor exports.
+// For arguments. This is enough for a film with 300 MB of media, exported by the editor as a single HTML
+// file.
 constexpr uint64_t max_json = 512 << 20;
 
-// What pages and agents expect to be there from their first request on.
+// Prepares everything that pages and agents need from their first request on.
 Result<void, std::string> app_setup(App& app) {
     for (const FolderLife* folder : folder_lives) {
         if (folder->start) TRY(folder->start(app));
@@ -46,7 +47,7 @@ WebReply load_stage_frame(App& app, std::string_view path) {
     return reply;
 }
 
-// Pages may load files below the folder "videos" of the application's data, wherever links lead.
+// Pages may load files from the folder "videos" in the application's data, even through links.
 WebReply load_local_file(const std::string& path) {
     std::error_code error;
     const fs::path folder = fs::canonical(app_data_dir().value_or("") / "videos", error);
@@ -130,10 +131,10 @@ WebReply load_page_file(const std::string& path) {
 
 int app_run(AppSetup setup) {
     if (is_render_process()) return run_render_pages(setup.load);
-    // Large blocks go back to the system at once. Left to itself the limit rises with their size, and what is
-    // kept of them between others fills the memory in a long day.
+    // Returns large blocks to the system immediately. Otherwise the limit rises with their size, and the
+    // memory kept between smaller blocks adds up over a long day.
     mallopt(M_MMAP_THRESHOLD, 4 << 20);
-    // Lives as long as the process: threads may still ask for something while it ends.
+    // Never destroyed, since threads may still use it while the process ends.
     App& app = *new App;
     const auto data = app_data_dir();
     if (!data) return report(fill("Failed to setup app: {}", data.error()));
@@ -142,11 +143,11 @@ int app_run(AppSetup setup) {
     if (!become_only_instance(*data, [&app] { reopen(app); })) {
         return report("The program runs already; its window comes to the front."), 0;
     }
-    fs::current_path(*data, error);  // an empty entry of PATH then finds nothing foreign
+    fs::current_path(*data, error);  // so that an empty entry in PATH doesn't find foreign programs
     copy_examples(examples_folder(), *data / "stage-projects");
 
     app.state.manage(std::make_shared<Lifecycle>());
-    if (!setup.has_windows) app.state.find<Lifecycle>()->patience = {};  // no page has a last word
+    if (!setup.has_windows) app.state.find<Lifecycle>()->patience = {};  // there are no pages to wait for
     app.state.manage(std::make_shared<ChosenFiles>());
     manage_stage_tools(app);
     if (setup.prepare) setup.prepare(app);

@@ -1,5 +1,4 @@
-// What all folders bring into the program: their named commands, their tools, and their work when it starts
-// and ends.
+// Joins what all folders contribute to the program: named commands, tools, and work at its start and end.
 #include "agent_chat/commands.h"
 #include "agents/commands.h"
 #include "agents/run_registry.h"
@@ -56,10 +55,10 @@ const CommandTable& app_commands() {
     return table;
 }
 
-// What `system` does: it knows nothing of the program that it serves.
+// Written here, since `system` doesn't know the program that uses it.
 constexpr FolderLife system_life = {.quitting = [](App&) { end_library_tools(); }};
 
-// In the folders' own order.
+// In the order of the folders.
 static const FolderLife* const lives[] = {
     &system_life,        &agents_life,       &media_life,        &editor_projects_life, &video_store_life,
     &stage_session_life, &stage_bridge_life, &stage_studio_life, &design_film_life,     &editor_render_life,

@@ -1,4 +1,4 @@
-// What pages ask about the open film.
+// Commands of pages about the open film.
 #include "stage_mcp/default_font.h"
 #include "stage_mcp/film_fonts.h"
 #include "stage_mcp/tool_table.h"
@@ -13,7 +13,7 @@ using namespace stage;
 
 namespace {
 
-// Any JSON, as the tool reads it.
+// Accepts any JSON and leaves its check to the tool.
 constexpr JsonForm<JsonValue> any_json_form =
     custom_form<JsonValue,
                 [](JsonReader& in, uint32_t node, JsonValue& value) {
@@ -45,19 +45,19 @@ Answer<JsonText> stage_sample(Caller& caller, uint64_t revision, const std::stri
     return JsonText{json_text(TRY(sample_target(*session->snapshot(), revision, target, seconds)))};
 }
 
-// For the first text of a film that has no font.
+// Adds a font for the first text of a film that has none.
 Answer<std::string> stage_default_font(Caller& caller) {
     const std::shared_ptr<StageSession> session = caller.find<StageSession>();
     if (!session) return fail(Refusal(no_session_error()));
     return TRY(install_default_font(session->projects()));
 }
 
-// Of a text that somebody is about to set. What else is wrong with the film's fonts is told elsewhere.
+// Checks a text that is about to be set. Other problems with the film's fonts are reported elsewhere.
 Answer<std::string> stage_missing_letters(Caller& caller, const std::string& text) {
     const std::shared_ptr<StageSession> session = caller.find<StageSession>();
     if (!session) return fail(Refusal(no_session_error()));
     std::vector<DocFont> own = session->snapshot()->document().fonts;
-    // The first text brings this one.
+    // The first text will add this font.
     if (own.empty()) {
         const std::string path = TRY(install_default_font(session->projects()));
         own = {{std::string(default_font_family), path}};

@@ -18,7 +18,7 @@ Result<void, std::string> write_new(const fs::path& folder, const fs::path& targ
     if (!file) return fail(io_error_text(file.error()));
     if (auto written = file->write(bytes); !written) return fail(io_error_text(written.error()));
     auto moved = file->move_to(target);
-    // Somebody else may have been quicker.
+    // Another call may have been faster.
     if (moved || is_there(target)) return {};
     return fail("failed to persist temporary file: " + io_error_text(moved.error()));
 }

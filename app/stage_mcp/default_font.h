@@ -1,4 +1,4 @@
-// The font that the program brings for films that have none.
+// The font that the program provides for films without fonts.
 #pragma once
 
 #include <filesystem>
@@ -10,7 +10,7 @@ namespace app {
 
 inline constexpr std::string_view default_font_family = "Pretendard";
 
-// Puts it with its licence into the folder of films, unless it is there. Gives its path for documents.
+// Copies the font and its licence into the folder of films if necessary. Returns its path for documents.
 stage::Result<std::string, std::string> install_default_font(const std::filesystem::path& projects);
 
 }  // namespace app

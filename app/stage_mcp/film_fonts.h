@@ -1,4 +1,4 @@
-// The fonts of the open film, and the letters that they lack.
+// The fonts of the open film, and which characters they lack.
 #pragma once
 
 #include <filesystem>
@@ -8,11 +8,12 @@
 
 namespace app {
 
-// Registering a font costs more than most questions about it: the last film's stay at hand.
+// Keeps the last film's fonts, because registering one takes longer than most questions about it.
 stage::Result<stage::DocumentFontsPtr, stage::EngineError> film_fonts(
     const std::vector<stage::DocFont>& fonts, const std::filesystem::path& folder);
 
-// Which characters of a text none of them has. One of them would stop the film's picture.
+// Returns the characters of a text that none of the fonts has. A single one would stop the film from being
+// drawn.
 std::string missing_letters(const stage::DocumentFonts& fonts, std::string_view text);
 
 }  // namespace app

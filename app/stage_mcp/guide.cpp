@@ -34,8 +34,8 @@ using Array = JsonValue::Array;
 struct Topic {
     std::string_view name;
     std::string_view (*text)();
-    std::string_view part_kind = {};               // described unless another is asked for
-    std::array<std::string_view, 2> catalog = {};  // the lists whose kinds of parts are named
+    std::string_view part_kind = {};               // described if no other kind is asked for
+    std::array<std::string_view, 2> catalog = {};  // the lists from which kinds of parts are shown
 
     std::string_view title() const {
         std::string_view line = text().substr(0, text().find('\n'));
@@ -60,7 +60,7 @@ ToolResult<const PartKindRegistry*> kinds() {
     return *registry;
 }
 
-// None for a topic without one. Shaders stand in a file of their own.
+// Returns nothing if the topic has no example. Shaders are in a separate file.
 std::optional<JsonValue> example_of(std::string_view topic) {
     const JsonValue examples = embedded_json(embedded::guide_examples());
     const JsonValue* found = examples.find(topic);

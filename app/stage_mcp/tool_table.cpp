@@ -34,7 +34,7 @@ const ToolRow* ToolTable::find(std::string_view name, Road road) const {
 namespace {
 
 const ToolRow* find_tool(App& app, std::string_view name, Road road) {
-    // A program without exports may leave it at the tools of this folder.
+    // Programs without exports can do with the tools of this folder.
     static const ToolTable own_tools(stage_document_tools());
     const std::shared_ptr<ToolTable> joined = app.state.find<ToolTable>();
     return (joined ? *joined : own_tools).find(name, road);

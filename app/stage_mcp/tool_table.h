@@ -1,34 +1,35 @@
-// The stage's tools, joined from all folders, and the way to them.
+// Joins the stage's tools from all folders, and calls them.
 #pragma once
 
 #include "stage_session/tool.h"
 
 namespace app {
 
-// Each name once. The shell keeps one in the program's state.
+// Each name is unique. The shell keeps one table in the program's state.
 class ToolTable {
   public:
     explicit ToolTable(std::span<const std::span<const ToolRow>> lists);
-    // nullptr when no tool of that name is open to that road.
+    // Returns null if there is no such tool, or if it can't be called by that road.
     const ToolRow* find(std::string_view name, Road road) const;
 
   private:
-    std::vector<ToolRow> rows_;  // by name
+    std::vector<ToolRow> rows_;  // sorted by name
 };
 
-// The rows of this folder, each list at the end of the file with its tools.
+// The rows of this folder. Each list is at the end of the file with its tools.
 extern const std::span<const ToolRow> stage_read_tools, stage_key_tools, stage_help_tools, stage_guide_tools,
     stage_check_tools, stage_asset_tools, stage_view_tools, stage_session_tools, stage_compose_tools;
 std::vector<std::span<const ToolRow>> stage_document_tools();
 
-// stage_document, stage_sample, …
+// The commands stage_document, stage_sample and so on.
 extern const std::span<const CommandRow> stage_document_commands;
 
-// The way of pages: the tool's own value.
+// For pages: returns the tool's own value.
 ToolResult<stage::JsonValue> dispatch_stage_document_tool(App& app, StageSession& session,
                                                           std::string_view name, stage::JsonValue args);
 
-// The way of agents. `context` is that of the conversation, or null: one with "read_only" can only read.
+// For agents: `context` belongs to the conversation and may be null. If it has "read_only", only reading
+// tools are allowed.
 ToolOutcome call_stage_tool(App& app, std::string_view name, stage::JsonValue args, stage::JsonValue context);
 
 }  // namespace app

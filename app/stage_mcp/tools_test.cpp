@@ -1,4 +1,4 @@
-// Whole calls, as pages and agents send them.
+// Tests complete calls from pages and agents.
 #include <gmock/gmock.h>
 
 #include <fstream>
@@ -49,7 +49,7 @@ class Tools : public InFolder {
         auto reply = dispatch_stage_document_tool(app, *session, name, *parse_json(args));
         return reply ? *std::move(reply) : JsonValue(std::move(reply).error().json);
     }
-    // On the current revision.
+    // Uses the current revision.
     JsonValue change(std::string_view name, std::string args = "{}") {
         args.insert(1, R"("base_revision":)" + std::to_string(session->snapshot()->revision) +
                            (args == "{}" ? "" : ","));
@@ -152,7 +152,7 @@ TEST_F(Tools, OneOfTwoRequestsOnARevisionWins) {
     EXPECT_EQ(error(second, "code"), "stale_revision");
     EXPECT_EQ(error(second, "expected") + error(second, "actual"), "01");
     EXPECT_THAT(events, ElementsAre(json_text(first)));
-    // An edit that changes nothing is no news.
+    // An edit that changes nothing isn't announced.
     change("stage_apply", R"({"command":{"op":"set_project","width":1920}})");
     EXPECT_EQ(events.size(), 1u);
 }
@@ -162,7 +162,7 @@ TEST_F(Tools, RequestsTakeTurns) {
     for (int i = 0; i < 8; ++i) {
         requests.push_back(std::async(std::launch::async, [&] {
             bool won = false;
-            // Until each has changed the film once.
+            // Repeats until each thread has changed the film once.
             while (!won)
                 won = error(change("stage_apply",
                                    R"({"command":{"op":"add_artboard","name":"","width":1,"height":1}})"))
@@ -198,7 +198,7 @@ TEST_F(Tools, SaveOpenAndBeginFilms) {
     EXPECT_EQ(*opened.find("label"), JsonValue("프로젝트 열기"));
     EXPECT_EQ(error(change("stage_undo"), "code"), "nothing_to_undo");
 
-    // Changed by another program: kept as it is, and read as one more step.
+    // If another program changed the file, it is kept and loaded as another step.
     std::string text = *read_file(file);
     text.replace(text.find("1920"), 4, "1280");
     std::ofstream(file) << text;
@@ -284,7 +284,7 @@ TEST_F(Tools, ReadTheKeysOfAChannel) {
          {"time":86400,"value":0,"interp":{"type":"hold"}}]}]})";
     ASSERT_EQ(error(change("stage_batch", make)), "");
     const struct {
-        std::string more, result;  // the times of the keys, total and next offset; or the message
+        std::string more, result;  // the keys' times, total and next offset; or the error's message
         std::string path = R"(["l","opacity"])";
     } cases[] = {
         {"", "0 1 86400 3 null"},
@@ -386,14 +386,15 @@ TEST_F(Tools, LoseNothingWhenTheProgramIsKilled) {
     };
     change("stage_apply", std::string(board));
     ASSERT_TRUE(keep_unsaved_film(*session->snapshot()));
-    EXPECT_EQ(next_start(), "null");  // only begun
+    EXPECT_EQ(next_start(), "null");  // a film that has only begun isn't offered
     change("stage_apply", std::string(solid));
     ASSERT_TRUE(keep_unsaved_film(*session->snapshot()));
     EXPECT_EQ(call("stage_list", "{}").find("files")->get<JsonValue::Array>()->size(), 0u);
     EXPECT_EQ(next_start(), R"({"of":null,"path":"새 영상 복구.stage.json"})");
     EXPECT_EQ(next_start(), "null");
 
-    // It waits until there is room for the copy, and one that nobody can be told of isn't made again.
+    // The copy waits until there is room for it. If people couldn't be told about it, it isn't made a second
+    // time.
     ASSERT_TRUE(keep_unsaved_film(*session->snapshot()));
     const fs::path projects = session->projects(), note = projects.parent_path() / "stage-recovery.json";
     fs::rename(projects, folder / "away");
@@ -430,7 +431,7 @@ TEST_F(Tools, KeepUnsavedChangesWhenTheProgramEnds) {
                   "");
         ASSERT_TRUE(save_recovery_copy(*session));
         EXPECT_THAT(json_text(call("stage_recovery", "{}")), HasSubstr('"' + copy + ".stage.json"));
-        // The copy of a copy counts on.
+        // A copy of a copy gets the next number.
         change("stage_open", R"({"discard":true,"path":")" + copy + R"(.stage.json"})");
     }
     EXPECT_EQ(call("stage_list", "{}").find("files")->get<JsonValue::Array>()->size(), 5u);
@@ -481,7 +482,7 @@ TEST_F(Tools, ImportFiles) {
     EXPECT_EQ(session->snapshot()->document().fonts.size(), 2u);
     platform->answer_next_question({outside / "Own.TTF"});
     EXPECT_EQ(error(change("stage_import", pick), "code"), "copy_failed");
-    // A file that the edit refuses doesn't stay.
+    // If the edit is refused, the file is removed.
     platform->answer_next_question({outside / "Own.TTF"});
     EXPECT_NE(error(change("stage_import", R"({"pick":true,"family":"","name":"c.TTF"})")), "");
 
@@ -493,7 +494,7 @@ TEST_F(Tools, ImportFiles) {
     EXPECT_EQ(error(call("stage_assets", R"({"folder":null})"), "code"), "unsafe_path");
 }
 
-// What can't be drawn would stop the whole film later.
+// Something that can't be drawn would later stop the whole film.
 TEST_F(Tools, ImportOnlyWhatFilmsCanUse) {
     const fs::path projects = folder / "stage-projects";
     fs::create_directories(projects / "assets");
@@ -514,7 +515,7 @@ TEST_F(Tools, ImportOnlyWhatFilmsCanUse) {
 
     const auto picture = stage::encode_png({2, 2}, std::vector<uint8_t>(16, 255));
     std::string large = *picture;
-    large[18] = '\x40', large[22] = '\x40';  // 16386 pixels a side
+    large[18] = '\x40', large[22] = '\x40';  // 16386 pixels on each side
     std::ofstream(projects / "assets/whole.png") << *picture;
     std::ofstream(projects / "assets/half.png") << picture->substr(0, picture->size() - 30);
     std::ofstream(projects / "assets/large.png") << large;
@@ -528,7 +529,7 @@ TEST_F(Tools, ImportOnlyWhatFilmsCanUse) {
     }
 }
 
-// The body of an import: the manifest's length, the manifest and the files.
+// Builds the body of an import: the manifest's length, the manifest and the files.
 std::string batch_body(std::string manifest, const std::string& files) {
     const auto length = uint32_t(manifest.size());
     std::string body;
@@ -578,13 +579,13 @@ TEST_F(Tools, ImportManyFilesInOneStep) {
     EXPECT_EQ(json_text(*made.find("files")),
               R"([{"bytes":3,"created":true,"kind":"image","path":"assets/a.bmp","sha256":")" +
                   digest_hex(sha256("BM1")) + R"("}])");
-    // Without edits files alone come, and one that is there already stays.
+    // Without edits, only files are imported. Existing ones are kept.
     const JsonValue again = send(batch_body(manifest(a), "BM1"));
     EXPECT_EQ(*again.find("label"), JsonValue("파일 가져오기"));
     EXPECT_EQ(*again.find("files")->get<JsonValue::Array>()->front().find("created"), JsonValue(false));
     EXPECT_EQ(error(send(batch_body(manifest(b + "," + a), "BM1BM2"))),
               "assets/a.bmp에 내용이 다른 파일이 이미 있습니다.");
-    // Edits that are too many for a tool come without files.
+    // More edits than a tool accepts can be sent without files.
     std::string steps;
     for (int i = 0; i < 1100; ++i)
         steps += (i ? "," : "") + std::string(R"({"op":"set_project","width":20})");
@@ -592,7 +593,7 @@ TEST_F(Tools, ImportManyFilesInOneStep) {
     EXPECT_EQ(session->snapshot()->document().width, 20u);
     change("stage_undo", "{}");
     EXPECT_EQ(session->snapshot()->document().width, 1920u);
-    // The same ID again: the edit is refused, and what came with it goes.
+    // The ID exists already, so the edit is refused and its file is removed.
     EXPECT_EQ(error(send(batch_body(manifest(b, add), "BM1")), "code"), "id_taken");
     EXPECT_EQ(std::distance(fs::directory_iterator(assets), fs::directory_iterator()), 1);
     fs::remove(assets / "a.bmp");
@@ -617,7 +618,7 @@ TEST_F(Tools, ComposeAndCheckFilms) {
             std::to_string(made.find("changes")->get<JsonValue::Array>()->size()) +
             R"(,"check":{"errors":0,"issues":[],"warnings":0},"duration":2.0,"revision":1,"scene_count":1})");
 
-    // What is missing is told once, errors first.
+    // A missing file is reported once, and errors come first.
     fs::remove(folder / "stage-projects/fonts/PretendardVariable.ttf");
     change("stage_batch", R"({"commands":[{"op":"add_media","id":"m","kind":"image","path":"assets/gone.png"},
         {"op":"set_project","soundtrack":"assets/gone.wav"}]})");
@@ -691,7 +692,7 @@ TEST_F(Tools, ListMarksFiveAtATime) {
 TEST_F(Tools, TeachAgents) {
     const JsonValue contents = call("stage_guide", "{}");
     std::string titles;
-    // What the guides say can be done: each example builds on the first one.
+    // Each example in the guides must work. They build on the first one.
     for (const JsonValue& topic : *contents.find("topics")->get<JsonValue::Array>()) {
         titles += *topic.find("title")->get<std::string>() + ", ";
         const JsonValue guide = call("stage_guide", R"({"topic":)" + json_text(*topic.find("topic")) + "}");
@@ -747,7 +748,7 @@ TEST(Catalogue, ListsEveryToolAsItsRowReadsIt) {
         EXPECT_EQ(row->keys.size(), properties.size()) << row->name;
         EXPECT_TRUE(check_tool_arg_keys(properties, row->keys)) << row->name;
     }
-    EXPECT_EQ(known, tools.size() - 3);  // the other three export
+    EXPECT_EQ(known, tools.size() - 3);  // the other three are for exports
     const auto reading = std::ranges::find(
         tools, "stage_read", [](const JsonValue& tool) { return *tool.find("name")->get<std::string>(); });
     EXPECT_EQ(json_text(*reading->find("inputSchema")),

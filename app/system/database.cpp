@@ -11,7 +11,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto max_wait = 5s;  // for others who write
+constexpr auto max_wait = 5s;  // while others write
 
 void bind(sqlite3_stmt* statement, int place, const SqlValue& value) {
     if (const auto* whole = std::get_if<int64_t>(&value)) {

@@ -1,5 +1,5 @@
-// A connection to an SQLite file, used by one thread at a time, and the application's own file. Errors are
-// SQLite's texts unless a sentence says otherwise.
+// An SQLite connection, which only one thread may use at a time, and the application's own database. Errors
+// are SQLite's texts unless a comment says otherwise.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,7 @@ struct sqlite3;
 
 namespace app {
 
-// Why nothing can be saved.
+// Shown if nothing can be saved because the drive is full.
 inline constexpr std::string_view no_room_text = "디스크에 빈 공간이 없어요";
 inline constexpr std::string_view no_writing_text = "데이터 폴더에 쓸 수 없어요";
 
@@ -29,24 +29,24 @@ using SqlRow = std::vector<SqlValue>;
 
 class Database {
   public:
-    // Made when it is missing. Waits up to 5 s for others who write.
+    // Creates the file if it is missing. Statements wait up to 5 s while others write.
     static stage::Result<Database, std::string> open(const std::filesystem::path& path);
-    // Makes no further file, which the usual way needs even to read. Nobody may write meanwhile: `fault` says
-    // why nobody can, to those who try.
+    // Opens the file without creating any others next to it, which SQLite usually needs even for reading.
+    // Nobody may write to it meanwhile. Attempts to write fail with the text `fault`.
     static stage::Result<Database, std::string> open_unchanging(const std::filesystem::path& path,
                                                                 std::string_view fault);
 
-    // Several statements without values. The first that fails ends them.
+    // Runs several statements without values, up to the first that fails.
     stage::Result<void, std::string> run(const std::string& statements);
-    // One statement, with its values in the places of "?1", "?2", …
+    // Runs one statement. The values take the places of "?1", "?2" and so on.
     stage::Result<std::vector<SqlRow>, std::string> query(std::string_view statement,
                                                           const std::vector<SqlValue>& values = {});
-    // The same row by row, where all of them would take too much memory.
+    // Like query, but hands over one row at a time, for results that would take too much memory.
     stage::Result<void, std::string> each_row(std::string_view statement, const std::vector<SqlValue>& values,
                                               const std::function<void(SqlRow&)>& on_row);
-    // The last failure came from others who hold the file.
+    // Whether the last statement failed because others hold the file.
     bool was_busy() const;
-    // It came from a drive without room for another file.
+    // Whether it failed because the drive has no room for another file.
     bool was_full() const;
 
   private:
@@ -60,10 +60,10 @@ class Database {
     std::string_view write_fault_ = no_writing_text;
 };
 
-// Undoes what came after it, unless it was committed.
+// Undoes all changes since it began unless it is committed.
 class Transaction {
   public:
-    // Takes the write lock at once: what is read from here on stays true.
+    // Takes the write lock immediately, so that whatever is read from here on stays true.
     static stage::Result<Transaction, std::string> begin(Database& database);
     Transaction(Transaction&& other) : database_(std::exchange(other.database_, nullptr)) {}
     ~Transaction();
@@ -74,19 +74,19 @@ class Transaction {
     Database* database_;
 };
 
-// The one file of all features that keep rows.
+// The database that all features share.
 stage::Result<std::filesystem::path, std::string> main_db_path();
-// With foreign keys in force and all its tables as this version of the program knows them. A file of a later
-// version stays as it is.
+// Brings all tables up to date and enforces foreign keys. Files of later versions aren't changed.
 stage::Result<Database, std::string> open_main_db(const std::filesystem::path& path);
-// At its own place. For one statement or two: nobody holds a connection while a program or a model works.
+// Opens it at its usual place. Use the connection for one or two statements only, and never keep it open
+// while a program or a model works.
 stage::Result<Database, std::string> open_main_db();
 stage::Result<void, std::string> ensure_local_knowledge_tables(Database& database);
 
-// What brings the tables from one version to the next; the first one begins with an empty file.
+// Each step brings the tables to the next version. The first one starts with an empty file.
 inline constexpr size_t main_db_version = 5;
 extern const std::string_view main_db_steps[main_db_version];
-// Tables that don't belong to a version.
+// Tables that aren't part of any version.
 extern const std::string_view local_knowledge_tables;
 
 }  // namespace app

@@ -22,7 +22,8 @@ using stage::fill;
 class MainDb : public testing::Test {
   protected:
     void SetUp() override {
-        // In memory: these tests end programs, not machines, and a disk would take a minute to flush it all.
+        // Kept in memory, since these tests simulate killed programs rather than power cuts, and a disk would
+        // take a minute to flush everything.
         const fs::path memory = "/dev/shm";
         std::string name = (fs::exists(memory) ? memory : fs::temp_directory_path()) / "database-test-XXXXXX";
         folder = mkdtemp(name.data());
@@ -30,7 +31,7 @@ class MainDb : public testing::Test {
     }
     void TearDown() override { fs::remove_all(folder); }
 
-    // With a finished and an unfinished job, and a message from before there was anything extra.
+    // Adds a finished and an unfinished job, and a message that has no extra data.
     void make_version(size_t version) {
         fs::create_directories(file.parent_path());
         for (const auto& old : fs::directory_iterator(file.parent_path())) fs::remove(old);
@@ -46,7 +47,7 @@ class MainDb : public testing::Test {
             "INSERT INTO local_chat (room, role, body, created_at) VALUES ('r', 'user', 'hello', 1);"));
     }
 
-    // Names and forms of all tables, and what is left of the rows.
+    // Lists the names and columns of all tables and the remaining rows.
     std::string describe() {
         auto database = open_main_db(file);
         if (!database) return database.error();
@@ -101,9 +102,9 @@ TEST_F(MainDb, LeavesLaterVersionsAloneAndSaysWhatFailed) {
     EXPECT_THAT(open_main_db(folder).error(), testing::StartsWith("DB를 열지 못했어요: "));
 }
 
-// ---- Drives without room
+// ---- Full drives
 
-// Runs on a small drive of its own; 77 where this machine allows none.
+// Runs the test on a small drive of its own. Returns 77 if this machine doesn't allow that.
 int on_small_drive(const fs::path& folder, const std::function<bool()>& run) {
     const std::string user = fill("0 {} 1", getuid()), group = fill("0 {} 1", getgid());
     const pid_t child = fork();
@@ -149,7 +150,7 @@ TEST_F(MainDb, IsReadWhereNothingCanBeWritten) {
         if (mount("none", file.parent_path().c_str(), "", MS_REMOUNT | MS_RDONLY, "") != 0) return false;
         if (!reads_but_says(file, no_writing_text)) return false;
 
-        // A program that was killed leaves its changes beside the file.
+        // A program that is killed leaves its changes in a second file.
         if (mount("none", file.parent_path().c_str(), "", MS_REMOUNT, "") != 0) return false;
         const pid_t killed = fork();
         if (killed == 0) {
@@ -180,7 +181,7 @@ TEST_F(MainDb, IsOfItsUserAlone) {
 
 // ---- Other programs
 
-// Ends with 0 when the file could be opened.
+// The child exits with 0 if it could open the file.
 pid_t open_in_child(const fs::path& file, int start = -1) {
     const pid_t child = fork();
     if (child != 0) return child;
@@ -217,7 +218,7 @@ int end_at_statement(unsigned, void*, void*, void*) {
     return 0;
 }
 
-// SQLite calls it for each new connection.
+// SQLite calls this for every new connection.
 int watch_statements(sqlite3* connection, char**, const void*) {
     return sqlite3_trace_v2(connection, SQLITE_TRACE_STMT, end_at_statement, nullptr);
 }

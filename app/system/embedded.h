@@ -1,9 +1,9 @@
-// Files that the assembler takes into the program whole, which costs the compiler nothing.
+// Files that the assembler puts into the program, which takes the compiler no time.
 //
 //     EMBEDDED_FILE(catalogue, "stage_mcp/catalogue.json");
 //     … embedded::catalogue() …
 //
-// Their names also stand in CMakeLists.txt, so that a change builds the source again.
+// The files are also named in CMakeLists.txt, so that the source is compiled again if they change.
 #pragma once
 
 #include <source_location>
@@ -23,7 +23,8 @@
 
 namespace app {
 
-// Such a file as JSON. A fault in it ends the program, and so the build, which has it write the pages' types.
+// Parses such a file as JSON. A mistake in it ends the program, which also stops the build, since that runs
+// the program to write the pages' types.
 stage::JsonValue embedded_json(std::string_view text,
                                std::source_location reader = std::source_location::current());
 

@@ -25,9 +25,10 @@ using Clock = std::chrono::steady_clock;
 
 namespace {
 
-constexpr auto max_wait = 30s;  // for the peer, between two pieces
+constexpr auto max_wait = 30s;  // for the peer to send or take more
 constexpr size_t max_connections = 256;
-// Of bodies at once, and those that don't count. A body that was read can take twenty times its size.
+// Limits the memory for request bodies, as a parsed one can take twenty times its size. Small ones aren't
+// counted.
 constexpr size_t max_reserved = 32 << 20, small_body = 1 << 20;
 
 sockaddr_in loopback(uint16_t port) {
@@ -50,7 +51,7 @@ struct LoopbackPeers {
 
     ~LoopbackPeers() { close(socket); }
 
-    // That of all for which this holds, which its peer has left waiting longest.
+    // Closes the connection whose peer has been silent longest, among those that `holds` accepts.
     void break_up_silent(auto holds, Clock::duration patience) {
         auto silent = Clock::now() - patience;
         HttpConnection* found = nullptr;
@@ -65,7 +66,7 @@ struct LoopbackPeers {
         std::unique_lock guard(lock);
         while (open.size() >= max_connections) {
             break_up_silent([](const HttpConnection&) { return true; }, 0s);
-            left.wait_for(guard, 20ms);  // some may fall silent meanwhile
+            left.wait_for(guard, 20ms);  // wakes up now and then, since another peer may have fallen silent
         }
         open.insert(std::move(connection));
     }
@@ -110,7 +111,8 @@ HttpConnection::~HttpConnection() {
 }
 
 void HttpConnection::end() {
-    // What the peer still sends would otherwise reset the connection before it has read the answer.
+    // Reads whatever the peer still sends. Otherwise the connection would be reset before it has read the
+    // answer.
     shutdown(socket_, SHUT_WR);
     for (const auto end = Clock::now() + 1s; fill(end);) buffer_.clear();
 }
@@ -195,8 +197,8 @@ bool HttpConnection::write(std::string_view bytes) {
     return true;
 }
 
-// The kernel's tables of connections name the owner of each end. Programs with IPv6 sockets stand in a table
-// of their own, also when they speak IPv4.
+// The kernel lists the owner of each end of a connection. IPv6 sockets are in a separate table, even when
+// they use IPv4.
 bool HttpConnection::is_own_user() const {
     sockaddr_in peer = {}, here = {};
     socklen_t size = sizeof peer;
@@ -219,7 +221,7 @@ bool HttpConnection::is_own_user() const {
             words >> number >> local >> remote >> skipped >> skipped >> skipped >> skipped >> owner;
             words >> skipped >> inode;
             if (local == prefix + entry(peer) && remote == prefix + entry(here)) {
-                // The kernel names root as the owner of an end that was closed, and no inode.
+                // For an end that is closed, the kernel lists root as owner and no inode.
                 return owner == std::to_string(getuid()) && inode != "0";
             }
         }
@@ -234,7 +236,7 @@ stage::Result<std::unique_ptr<LoopbackServer>, std::string> LoopbackServer::star
     peers->socket = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     sockaddr_in address = loopback(port);
     socklen_t size = sizeof address;
-    const int again = 1;  // so that a program that starts anew finds its port free
+    const int again = 1;  // lets a restarted program use its port at once
     setsockopt(peers->socket, SOL_SOCKET, SO_REUSEADDR, &again, sizeof again);
     auto* const generic = reinterpret_cast<sockaddr*>(&address);
     if (peers->socket < 0 || bind(peers->socket, generic, size) != 0 || listen(peers->socket, 128) != 0 ||
@@ -250,7 +252,7 @@ stage::Result<std::unique_ptr<LoopbackServer>, std::string> LoopbackServer::star
                 std::this_thread::sleep_for(50ms);
                 continue;
             }
-            const timeval patience = {30, 0};  // with a peer that doesn't read
+            const timeval patience = {30, 0};  // for a peer that doesn't read
             setsockopt(socket, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
             const auto connection = std::make_shared<HttpConnection>(socket, *peers);
             peers->enter(connection);
@@ -261,7 +263,7 @@ stage::Result<std::unique_ptr<LoopbackServer>, std::string> LoopbackServer::star
                     connection->end();
                     peers->leave(connection);
                 }).detach();
-            } catch (const std::system_error&) {  // no thread left: later ones may find one
+            } catch (const std::system_error&) {  // no thread left; later connections may get one
                 peers->leave(connection);
             }
         }

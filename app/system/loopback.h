@@ -1,5 +1,5 @@
-// A small HTTP/1.1 server on the loopback interface: one request for each connection, each on a thread of its
-// own. Whoever serves decides what to read and what to refuse.
+// A small HTTP/1.1 server on the loopback interface. It handles one request per connection, each on its own
+// thread. The handler decides what to read and what to refuse.
 #pragma once
 
 #include <atomic>
@@ -16,14 +16,14 @@
 
 namespace app {
 
-// Of a header, without the white space around it.
+// Removes the white space around a header's value.
 std::string_view trimmed(std::string_view text);
 
 struct HttpHead {
     std::string method, target;
     std::vector<std::pair<std::string, std::string>> headers;  // names in lower case
 
-    // The last header of that name.
+    // Returns the last header with that name, or null.
     const std::string* find(std::string_view name) const;
 };
 
@@ -35,19 +35,20 @@ class HttpConnection {
     HttpConnection(const HttpConnection&) = delete;
     ~HttpConnection();
 
-    // Up to the blank line. None when it is longer, isn't there in time, or isn't UTF-8.
+    // Reads up to the blank line. Returns nothing if the head is too long, too late or not UTF-8.
     std::optional<HttpHead> read_head(size_t max_bytes, std::chrono::milliseconds time);
-    // One line with its end, at most so long; exactly so many bytes. None when the peer has gone or waits too
-    // long.
+    // Read one line including its end, or exactly `size` bytes. They return nothing if the line is too long,
+    // or if the peer has gone or is too slow.
     std::optional<std::string> read_line(size_t max_bytes);
     std::optional<std::string> read(size_t bytes);
-    // Before so many bytes of a body are read, in all: large ones wait until there is room among those of all
-    // peers, and who holds some without sending on gives way. It is free again when the request was served.
-    // False when there is none for long.
+    // Must be called before reading `bytes` of a body. Large bodies wait until there is room among those of
+    // all peers, and peers that stop sending lose their place. The room is released once the request is
+    // served. Returns false if it takes too long.
     bool reserve(size_t bytes);
-    // False when the peer has gone.
+    // Returns false if the peer has gone.
     bool write(std::string_view bytes);
-    // Does the peer belong to the user who runs this program? One that has closed its end belongs to nobody.
+    // Tells whether the peer belongs to the user who runs this program. Peers that have closed their end
+    // don't.
     bool is_own_user() const;
 
   private:
@@ -55,21 +56,21 @@ class HttpConnection {
     friend class LoopbackServer;
     using Time = std::chrono::steady_clock::time_point;
     bool fill(Time deadline);
-    void end();       // what was written still arrives
-    void break_up();  // from any thread: it can't be read any more
+    void end();       // the peer still gets what was written
+    void break_up();  // from any thread; nothing more can be read
 
     int socket_;
     LoopbackPeers& peers_;
     size_t reserved_ = 0;
-    std::string buffer_;                     // read, but not taken yet
-    std::atomic<Time> silent_since_{never};  // while it waits for the peer
+    std::string buffer_;                     // read but not used yet
+    std::atomic<Time> silent_since_{never};  // while waiting for the peer
     static constexpr Time never = Time::max();
 };
 
 class LoopbackServer {
   public:
-    // Port 0: any free one. At most 256 connections at once: a further one takes the place of that whose peer
-    // has been silent longest, or waits while all are being answered.
+    // Port 0 means any free one. Up to 256 connections are served at once. Another one replaces the one whose
+    // peer has been silent longest, or waits if all are being answered.
     static stage::Result<std::unique_ptr<LoopbackServer>, std::string> start(
         uint16_t port, std::function<void(HttpConnection&)> serve);
     ~LoopbackServer();

@@ -1,4 +1,4 @@
-// Peers that want something other than an answer.
+// Tests the server with badly behaved peers.
 #include "system/loopback.h"
 
 #include <arpa/inet.h>
@@ -55,7 +55,7 @@ TEST(LoopbackServer, SilentPeersGiveWay) {
     EXPECT_EQ(silent.front().read(), "");
 }
 
-// Nothing of a body is read before there is room for it, and who sends only half of one doesn't keep it.
+// A body is only read once there is room for it, and a peer that sends just half of it loses its room.
 TEST(LoopbackServer, LargeBodiesTakeTurns) {
     constexpr size_t size = 20 << 20;
     std::atomic<int> at_once = 0, most = 0;

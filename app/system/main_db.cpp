@@ -1,4 +1,4 @@
-// Opens the application's file and brings its tables up to date.
+// Opens the application's database and brings its tables up to date.
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
@@ -23,8 +23,8 @@ Result<int64_t, std::string> read_version(Database& database) {
     return std::get<int64_t>(TRY(database.query("PRAGMA user_version"))[0][0]);
 }
 
-// Gives the version found. While others make the file or leave it, SQLite refuses at once instead of waiting;
-// where they just hold it, each try has waited already.
+// Returns the version found. SQLite refuses at once while others create or close the file, so this tries
+// again. If they only lock it, each attempt has already waited.
 Result<int64_t, std::string> begin_connection(Database& database, std::string_view first = {}) {
     const auto last = std::chrono::steady_clock::now() + std::chrono::seconds(5);
     for (;;) {
@@ -36,7 +36,7 @@ Result<int64_t, std::string> begin_connection(Database& database, std::string_vi
     }
 }
 
-// Another program may have done the same step since the version was read: it counts only under the lock.
+// Another program may have done this step meanwhile, so the version is read again under the lock.
 Done take_step(Database& database, size_t version) {
     Transaction transaction = TRY(Transaction::begin(database));
     if (TRY(read_version(database)) >= int64_t(version)) return {};
@@ -58,7 +58,7 @@ Done add_local_tables(Database& database) {
     return transaction.commit();
 }
 
-// Why no file can be made beside that one; empty where it can.
+// Returns why no file can be created next to this one, or an empty text.
 std::string_view write_fault(const fs::path& path, const Database& database) {
     const fs::path folder = path.has_parent_path() ? path.parent_path() : ".";
     if (::access(folder.c_str(), W_OK) != 0) return no_writing_text;
@@ -74,17 +74,17 @@ struct Opened {
     int64_t version;
 };
 
-// SQLite wants new files even to read. On a full drive, or one that can't be written, this does without them.
+// SQLite wants new files even for reading. On a full or read-only drive this opens the database without them.
 Result<Opened, std::string> open_and_begin(const fs::path& path) {
     Database usual = TRY(Database::open(path));
     const auto version = begin_connection(usual);
     if (version) return Opened{std::move(usual), *version};
     const std::string_view fault = write_fault(path, usual);
     if (fault.empty()) return fail(version.error());
-    usual = Database();  // it holds locks that the next one needs
+    usual = Database();  // releases locks that the next attempt needs
 
-    // Where changes wait in the second file, only SQLite's own way to read them is right: alone, and in
-    // memory.
+    // If the second file holds changes, only SQLite's usual way reads them correctly: without other users,
+    // and in memory.
     std::error_code none;
     const auto waiting = fs::file_size(path.native() + "-wal", none);
     const bool has_changes = !none && waiting > 0;
@@ -106,8 +106,8 @@ Done ensure_local_knowledge_tables(Database& database) {
 
 Result<Database, std::string> open_main_db(const fs::path& path) {
     if (path.has_parent_path()) TRY(make_private_folder(path.parent_path()));
-    // Of this user alone; SQLite gives its further files the same permissions. It isn't opened for that:
-    // closing a file again drops all locks that this program holds on it.
+    // Only this user may read it, and SQLite gives its other files the same permissions. The file isn't
+    // opened here, because closing it would release all locks that this program holds on it.
     ::mknod(path.c_str(), S_IFREG | 0600, 0);
     make_private(path);
     auto opened = open_and_begin(path);

@@ -1,4 +1,4 @@
-// The tables of the application's file, as they grew. A step that was ever released never changes.
+// The history of the database's tables. Steps that were ever released must never change.
 #include "system/database.h"
 
 namespace app {

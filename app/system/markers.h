@@ -1,4 +1,4 @@
-// Empty files in the data folder that tell what is saved or switched off, so that nobody opens the keyring
+// Empty files in the data folder that record what is saved or switched off, which saves opening the keyring
 // just to find out. Errors are the system's texts.
 #pragma once
 

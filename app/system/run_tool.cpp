@@ -16,7 +16,7 @@ std::string last_lines(std::string_view text, int count) {
         std::string_view line = text.substr(begin);
         text = text.substr(0, begin ? begin - 1 : 0);
         if (line.ends_with('\r')) line.remove_suffix(1);
-        line.remove_prefix(line.rfind('\r') + 1);  // progress is written over again and again
+        line.remove_prefix(line.rfind('\r') + 1);  // progress lines overwrite each other
         if (is_all_white_space(line)) continue;
         found = found.empty() ? std::string(line) : fill("{}\n{}", line, found);
         --count;
@@ -43,7 +43,7 @@ Result<ChildRun, std::string> run_tool(ChildCommand command, std::string_view la
     if (run->exit.succeeded()) return *std::move(run);
     if (const auto error = start_failure(run->exit))
         return fail(fill("{}을(를) 실행하지 못했어요: {}", label, *error));
-    // Some tell their reason where others print their results.
+    // Some programs print the reason to their standard output.
     const bool is_silent = is_all_white_space(run->exit.error_text);
     const std::string& said = is_silent ? run->output : run->exit.error_text;
     return fail(fill("{} 실패\n{}", label, last_lines(to_utf8(said), 8)));

@@ -1,4 +1,4 @@
-// Programs that are run to their end for what they print.
+// Runs programs to their end and returns what they print.
 #pragma once
 
 #include <optional>
@@ -7,16 +7,16 @@
 
 namespace app {
 
-// `label` tells people what the program is for. The error is a text for them, with the last lines that it
-// wrote.
+// `label` tells people what the program is for. The error is a text for them and includes the last lines that
+// the program wrote.
 stage::Result<std::string, std::string> run_tool_capture(stage::ChildCommand command, std::string_view label);
-// The same with its error output, for programs that exit well when they failed.
+// Also returns the error output, for programs that report success even if they failed.
 stage::Result<stage::ChildRun, std::string> run_tool(stage::ChildCommand command, std::string_view label);
 
-// Why a program wasn't started that another one was to start: `nice` and `env` tell it by their exit status.
+// Returns why `nice` or `env` couldn't start the program given to them, which they tell by their exit status.
 std::optional<std::string> start_failure(const stage::ChildExit& exit);
 
-// The last lines that say something, at most so many.
+// Returns up to `count` lines from the end, without empty ones.
 std::string last_lines(std::string_view text, int count);
 
 }  // namespace app

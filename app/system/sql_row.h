@@ -1,4 +1,4 @@
-// The values of a row, each as the type that it has to have.
+// Reads the columns of a row as the types that they must have.
 #pragma once
 
 #include <optional>
@@ -7,12 +7,13 @@
 
 namespace app {
 
-// A value of just that type, where a whole number may stand for a fraction. Only an optional takes NULL.
+// Reads a value of exactly this type, though a fraction may be stored as an integer. Only optional values
+// accept NULL.
 bool read_value(const SqlValue& value, std::string& to);
 bool read_value(const SqlValue& value, int64_t& to);
 bool read_value(const SqlValue& value, double& to);
 bool read_value(const SqlValue& value, uint32_t& to);
-bool read_value(const SqlValue& value, bool& to);  // a number
+bool read_value(const SqlValue& value, bool& to);  // stored as a number
 template <class T>
 bool read_value(const SqlValue& value, std::optional<T>& to) {
     if (!std::holds_alternative<std::monostate>(value)) return read_value(value, to.emplace());
@@ -20,7 +21,7 @@ bool read_value(const SqlValue& value, std::optional<T>& to) {
     return true;
 }
 
-// The first columns of a row, in their order. False at the first that is another type's.
+// Reads the first columns of a row in order. Returns false at the first one with another type.
 template <class... T>
 bool read_columns(const SqlRow& row, T&... to) {
     size_t index = 0;

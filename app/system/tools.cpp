@@ -90,12 +90,12 @@ std::vector<fs::path> tool_search_dirs() {
     const char* path = std::getenv("PATH");
     for (std::string_view rest = path ? path : ""; path;) {
         const size_t end = rest.find(':');
-        folders.emplace_back(rest.substr(0, end));  // an empty one is the current folder
+        folders.emplace_back(rest.substr(0, end));  // an empty one means the current folder
         if (end == std::string_view::npos) break;
         rest.remove_prefix(end + 1);
     }
     folders.push_back(
-        "/home/linuxbrew/.linuxbrew/bin");  // where `brew install` puts what we tell users to get
+        "/home/linuxbrew/.linuxbrew/bin");  // where `brew install` puts tools that users were told to install
     return folders;
 }
 
@@ -112,7 +112,7 @@ ChildCommand new_tool_command(std::string program) {
     ChildCommand command{std::move(program)};
     std::string path;
     for (const fs::path& folder : tool_search_dirs()) {
-        if (folder.native().contains(':')) return command;  // can't be told in a PATH
+        if (folder.native().contains(':')) return command;  // a PATH can't contain it
         path += folder.native() + ':';
     }
     path.pop_back();
@@ -134,7 +134,7 @@ ChildCommand new_library_command(std::string program) {
 }
 
 ChildCommand for_library(ChildCommand command) {
-    // It takes all processors for hours, while somebody edits.
+    // It can use all processors for hours while somebody edits.
     command.arguments.insert(command.arguments.begin(), {"-n", "10", std::move(command.program)});
     command.program = "nice";
     command.idle_limit = std::chrono::minutes(10);
@@ -167,7 +167,8 @@ std::optional<fs::path> find_ffmpeg() {
 
 // ---- Limits
 
-// Two runs at least, so that one long one doesn't hold up everything; beyond eight the disk is the limit.
+// At least two, so that a single long run doesn't hold up the others. With more than eight, the disk is the
+// limit.
 RunLimiter& ffmpeg_probe_limiter() {
     const unsigned cores = std::thread::hardware_concurrency();  // 0: unknown
     static RunLimiter& limiter = *new RunLimiter(cores ? std::clamp(cores, 2u, 8u) : 4);

@@ -1,4 +1,4 @@
-// Where the application keeps its data, and the programs that it starts.
+// The application's data folder, and the programs that it starts.
 #pragma once
 
 #include <filesystem>
@@ -11,40 +11,40 @@
 
 namespace app {
 
-// Names the application to the desktop, its data folder and its secrets.
+// Identifies the application to the desktop, in its data folder and in the keyring.
 inline constexpr std::string_view app_identifier = "local.stage.Studio";
 
-// The folder of this user's documents and settings. Not created here.
+// Returns the folder for this user's documents and settings, without creating it.
 stage::Result<std::filesystem::path, std::string> app_data_dir();
-// The same, made where it is missing: of this user alone, with all that lies there.
+// Creates it if it is missing. Only this user can read what is inside.
 stage::Result<std::filesystem::path, std::string> make_app_data_dir();
-// With those above it that are missing.
+// Also creates missing folders above it.
 stage::Result<void, std::string> make_private_folder(const std::filesystem::path& folder);
-// Takes a file or folder from all other users. Some drives can't, and know no users either.
+// Denies all other users access to a file or folder. Some drives have no permissions, and no users either.
 void make_private(const std::filesystem::path& path);
-// Tests and drivers put a folder of their own in its place, before anything asks for it.
+// Replaces the data folder. Tests and drivers call it before anything asks for the folder.
 void set_app_data_dir(std::filesystem::path folder);
 bool is_app_data_dir_chosen();
 
-// The one that comes with the program.
+// The ffmpeg that comes with the program.
 std::optional<std::filesystem::path> find_shipped_ffmpeg();
-// That one, else the first in the tool folders.
+// Prefers that one over others in the tool folders.
 std::optional<std::filesystem::path> find_ffmpeg();
 
-// Where tools of the user are looked for, in this order. Read anew each time.
+// The folders that are searched for the user's tools, in this order. Read again each time.
 std::vector<std::filesystem::path> tool_search_dirs();
-// The first folder that has one of the names decides.
+// Searches folder by folder; the first one that has any of these names wins.
 std::optional<std::filesystem::path> find_tool_in_search_path(std::initializer_list<std::string_view> names);
-// Starts a program, by path or by name, that finds further ones in the same folders.
+// Starts a program, given by path or name. It finds other tools in the same folders.
 stage::ChildCommand new_tool_command(std::string program);
-// The same for work on the video library, which may take hours: ended when it does nothing for ten minutes,
-// and with this program, whose next run would find it writing to the same files.
+// For work on the video library, which may take hours. The program is ended if it does nothing for ten
+// minutes, and together with this one, as the next run would write to the same files.
 stage::ChildCommand new_library_command(std::string program);
 stage::ChildCommand for_library(stage::ChildCommand command);
-// Ends all of them, for good.
+// Ends all of these programs. No more can be started afterwards.
 void end_library_tools();
 
-// So many runs of ffmpeg at once, whoever asks: the rest wait their turn.
+// Limits how many runs of ffmpeg there are at once. Others wait their turn.
 class RunLimiter {
   public:
     explicit RunLimiter(std::ptrdiff_t runs) : free_(runs) {}

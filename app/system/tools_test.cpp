@@ -12,7 +12,7 @@ namespace {
 namespace fs = std::filesystem;
 using testing::ElementsAre;
 
-// Puts variables back after a test.
+// Restores environment variables after a test.
 class Tools : public testing::Test {
   protected:
     void SetUp() override {

@@ -30,7 +30,7 @@ JsonValue read_video_settings() {
 
 Result<void, std::string> put_video_setting(std::string_view key, JsonValue value) {
     const fs::path file = TRY(make_app_data_dir()) / file_name;
-    static std::mutex lock;  // else of two changes at once the later one undoes the other
+    static std::mutex lock;  // two changes at once would otherwise undo one another
     const std::lock_guard guard(lock);
     JsonValue::Object members = read_members(file);
     members.insert_or_assign(key, std::move(value));

@@ -1,14 +1,14 @@
-// "video_settings.json" in the data folder: what users chose for the video library and its back end. Whoever
-// reads a member decides what counts when it is missing or of another kind.
+// "video_settings.json" in the data folder holds the user's choices for the video library and its back end.
+// Whoever reads a member decides what to do if it is missing or invalid.
 #pragma once
 
 #include "base/json/value.h"
 
 namespace app {
 
-// An object, whatever the file holds.
+// Returns an object, whatever the file contains.
 stage::JsonValue read_video_settings();
-// Changes one member and keeps all others.
+// Changes one member and keeps the others.
 stage::Result<void, std::string> put_video_setting(std::string_view key, stage::JsonValue value);
 
 }  // namespace app

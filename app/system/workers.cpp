@@ -16,7 +16,7 @@ struct Pool {
     std::deque<std::function<void()>> waiting;
     size_t threads = 0, idle = 0;
 };
-// Never destroyed: threads may outlive the end of main.
+// Never destroyed, since threads may outlive main.
 Pool& pool = *new Pool;
 
 void work_until_idle() {
@@ -30,7 +30,7 @@ void work_until_idle() {
         pool.waiting.pop_front();
         guard.unlock();
         work();
-        work = nullptr;  // what it held may take its time to go, or need a worker itself
+        work = nullptr;  // destroying it may take time or even need a worker
         guard.lock();
     }
     --pool.threads;
@@ -45,7 +45,7 @@ void run_on_worker(std::function<void()> work) {
     try {
         std::thread(work_until_idle).detach();
         ++pool.threads;
-    } catch (const std::system_error&) {  // none left: one that runs takes it later
+    } catch (const std::system_error&) {  // no more threads; a running one will take the work later
     }
 }
 

@@ -27,10 +27,10 @@ namespace {
 
 constexpr size_t most_prompt_chars = 1500;
 
-// ---- Looks that are known
+// ---- Products with a known look
 
 struct KnownLook {
-    std::vector<std::string> brand_aliases;  // "리바이스 (Levi's)": both
+    std::vector<std::string> brand_aliases;  // "리바이스 (Levi's)" gives both names
     std::string name, model_key, look;
 };
 
@@ -65,7 +65,7 @@ VideoAnswer<std::vector<KnownLook>> load_known_looks() {
     return looks;
 }
 
-// How many words of its name the product has.
+// Counts the words that the product shares with the name.
 int count_common_words(std::string_view product_key, std::string_view name) {
     int count = 0;
     std::string word;
@@ -83,7 +83,7 @@ int count_common_words(std::string_view product_key, std::string_view name) {
     return count;
 }
 
-// 0 for another brand's.
+// Returns 0 if the brand is different.
 int match_score(std::string_view product_key, const KnownLook& look) {
     const auto names = [&](const std::string& alias) { return product_key.contains(alias); };
     if (std::ranges::none_of(look.brand_aliases, names)) return 0;
@@ -95,7 +95,7 @@ std::vector<OutfitProduct> pick_looks(const std::vector<std::string>& products) 
     std::vector<OutfitProduct> picks;
     if (products.empty()) return picks;
     const auto looks = load_known_looks();
-    if (!looks) return picks;  // the picture shows a product of that kind then
+    if (!looks) return picks;  // the picture will then show any product of that kind
     for (const std::string& product : products) {
         const std::string key = comparison_key(product);
         const KnownLook* best = nullptr;
@@ -119,7 +119,7 @@ std::string outfit_prompt(std::string_view outfit, const std::vector<OutfitProdu
     return std::string(truncate_chars(prompt, most_prompt_chars));
 }
 
-// ---- The pictures
+// ---- Pictures
 
 VideoAnswer<fs::path> images_folder() {
     return TRY(app_data_dir()) / "videos/chat-images";
@@ -134,7 +134,7 @@ VideoAnswer<SavedImage> save_image(std::string_view bytes) {
     std::error_code error;
     fs::create_directories(folder, error);
     if (error) return fail(error.message());
-    static std::mutex lock;  // two of one millisecond are two pictures
+    static std::mutex lock;  // so that two pictures from the same millisecond get different names
     const std::lock_guard guard(lock);
     int64_t now = int64_t(unix_time_ms());
     const auto path = [&] { return folder / fill("outfit-{}.png", now); };

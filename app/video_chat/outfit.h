@@ -1,4 +1,4 @@
-// Pictures of outfits that an answer suggests, drawn by the back end and kept here.
+// Pictures of outfits from an answer. The back end draws them, and they are stored here.
 #pragma once
 
 #include "base/json/record.h"
@@ -7,7 +7,7 @@
 
 namespace app {
 
-// A product of the outfit whose look is known from a video, so that the picture shows that very one.
+// A product whose look is known from a video, so that the picture shows exactly this one.
 struct OutfitProduct {
     std::string product, look;
     bool operator==(const OutfitProduct&) const = default;
@@ -20,12 +20,12 @@ constexpr auto json_record(OutfitProduct*) {
 
 struct OutfitRequest {
     std::string outfit, label = {};
-    std::vector<std::string> products = {};  // by name
-    stage::JsonValue model = {};             // for the back end, when it is an object
+    std::vector<std::string> products = {};  // their names
+    stage::JsonValue model = {};             // passed to the back end if it is an object
 };
 struct OutfitImage {
     std::string path;
-    stage::JsonValue model, left;  // as the back end tells: who drew it, and how many more it draws
+    stage::JsonValue model, left;  // from the back end: who drew it, and how many more pictures it allows
     std::vector<OutfitProduct> details;
 };
 constexpr auto json_record(OutfitImage*) {
@@ -49,7 +49,7 @@ constexpr auto json_record(OutfitEntry*) {
         json_member<&O::outfit>("outfit", Required), json_member<&O::model>("model", Required),
         json_member<&O::created_at>("created_at", Required));
 }
-// The newest first; also files that no row tells of.
+// Newest first. Includes files without a row.
 VideoAnswer<std::vector<OutfitEntry>> list_outfit_images();
 
 }  // namespace app

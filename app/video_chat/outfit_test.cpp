@@ -1,4 +1,4 @@
-// Pictures of outfits, with a stand-in for the back end.
+// Tests pictures of outfits with a stand-in for the back end.
 #include "backend/test_login.h"
 #include "base/files.h"
 #include "base/json/member.h"
@@ -59,7 +59,7 @@ TEST_F(Outfits, AreDrawnAndKept) {
     const JsonValue second = parse_json(ask(draw, args + R"({"size": 1}})")).value();
     EXPECT_THAT(service.asked().at(0).body, HasSubstr(R"("model":{"size":1})"));
 
-    // A file without a row is a picture too, a row without its file isn't.
+    // A file without a row counts as a picture, but not a row without its file.
     const std::filesystem::path folder = std::filesystem::path(file).parent_path();
     ASSERT_TRUE(write_file(folder / "old.webp", "x"));
     ASSERT_TRUE(write_file(folder / "old.PNG", "x"));

@@ -11,7 +11,7 @@ using namespace stage;
 
 namespace {
 
-// What can't be read was written by an earlier version, and doesn't close the room.
+// Unreadable values come from earlier versions. They must not make the whole room fail.
 JsonValue stored_json(const std::string& text) {
     return parse_json(text).value_or(JsonValue());
 }
@@ -20,7 +20,7 @@ std::vector<std::string> stored_lines(const std::string& text) {
     return texts_at(stored_json(text), {});
 }
 
-// Anything but an object counts as none.
+// Everything except objects is ignored.
 std::string object_text(const JsonValue& value) {
     return value.get<JsonValue::Object>() ? json_text(value) : "{}";
 }

@@ -1,4 +1,4 @@
-// What was said in the rooms of the library's chat. It stays on this computer.
+// The messages in the rooms of the library's chat. They are only stored on this computer.
 #pragma once
 
 #include "base/json/record.h"
@@ -10,8 +10,8 @@ struct ChatMessage {
     int64_t id = 0;
     std::string role;  // "user" or "agent"
     std::string body;
-    std::vector<std::string> tools = {};  // a line for each thing that was done for the answer
-    std::string mcp = {};                 // the server that was asked; empty: none
+    std::vector<std::string> tools = {};  // a line for each step of the answer
+    std::string mcp = {};                 // the server that was asked; may be empty
     int64_t created_at = 0;               // milliseconds since 1970
     stage::JsonValue extra = stage::JsonValue::Object();
 };
@@ -25,9 +25,9 @@ constexpr auto json_record(ChatMessage*) {
         json_member<&M::extra>("extra", Required));
 }
 
-// The latest ones, the oldest of them first.
+// Returns the latest messages, the oldest of them first.
 VideoAnswer<std::vector<ChatMessage>> read_chat_room(std::string_view room, std::optional<int64_t> limit);
-// Its id.
+// Returns the message's ID.
 VideoAnswer<int64_t> log_chat_message(std::string_view room, const ChatMessage& message);
 VideoAnswer<void> set_chat_extra(int64_t id, const stage::JsonValue& extra);
 

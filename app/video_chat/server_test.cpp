@@ -1,5 +1,5 @@
-// Knowledge servers from their videos to an answer out of their notes, with stand-ins for models and back
-// end.
+// Tests knowledge servers, from their videos to an answer from their notes, with stand-ins for models and the
+// back end.
 #include "agents/test_agents.h"
 #include "backend/test_login.h"
 #include "base/json/member.h"
@@ -55,7 +55,7 @@ class KnowledgeServer : public testing::Test {
     void offer(const std::string& server) {
         service.answer("GET " + servers_path, {.body = R"({"servers":[)" + server + "]}"});
     }
-    // The input of all questions to models since the last time.
+    // Returns the input of all questions to models since the last call.
     std::vector<std::string> asked_models() {
         std::vector<std::string> asked;
         for (const JsonValue& run : home.runs()) {
@@ -80,7 +80,7 @@ TEST_F(KnowledgeServer, IsBuiltAndAnswers) {
     add_video("v3", "", R"({"title": "제목 없는 것", "summary": "세탁은 뒤집어서"})");
     ASSERT_TRUE(upsert_dict_entry(database, parse_json(R"({"kind": "term", "name": "셀비지"})").value(), 1));
     EXPECT_THAT(ask("video_local_build"), HasSubstr(R"("errors":[])"));
-    // Another server had the name before.
+    // Another server used to have this name.
     ASSERT_TRUE(database.run(
         "INSERT INTO local_mcps (slug, public_id, data, at) VALUES ('closet', 'vmcp_0', '', 1)"));
     offer(closet);
@@ -111,7 +111,7 @@ TEST_F(KnowledgeServer, IsBuiltAndAnswers) {
 
     const JsonValue sent = parse_json(service.asked().at(1).body).value();
     EXPECT_EQ(json_text(json_at(sent, {"videos"})), "2");
-    // Words of the field stay visible, whatever a model takes them for.
+    // Terms of the subject must stay visible, even if a model takes them for names.
     EXPECT_EQ(json_text(json_at(sent, {"names"})), R"(["옷장달","복사뼈"])");
     const JsonValue::Array& notes = list_at(sent, {"notes"});
     ASSERT_THAT(notes, SizeIs(3));
@@ -136,7 +136,7 @@ TEST_F(KnowledgeServer, IsBuiltAndAnswers) {
                                 HasSubstr("\n- 고르기: 고르는 기준"), HasSubstr("[[이어질 질문]]")));
     EXPECT_THAT(again[2], Not(HasSubstr("[[이어질 질문]]")));
 
-    // Without the back end the last that it told counts.
+    // Without the back end, its last answer is used.
     service.answer("GET " + servers_path, {.status = 503});
     EXPECT_THAT(ask("video_chat", R"({"question": "셀비지", "mcp": "closet", "history": []})"),
                 HasSubstr(R"("knowledge":true)"));
@@ -157,7 +157,7 @@ TEST_F(KnowledgeServer, IsNotBuiltOutOfNothing) {
         R"([{"program": "claude", "asked": "흩어진", "steps": [{"reply": {"topics": [{"title": "a", "about": "", "chunks": [0]}]}}]},
                   {"program": "claude"}])");
     EXPECT_EQ(ask(build, args), R"(refused "\"a\" 노트를 쓰지 못했어요")");
-    // The login ends while it works.
+    // The login expires during the work.
     service.answer("GET " + servers_path, {.status = 401});
     EXPECT_EQ(ask(build, args), R"(refused "Mivex 로그인이 풀렸어요. 다시 로그인해 주세요")");
     service.asked();
@@ -188,11 +188,11 @@ TEST_F(KnowledgeServer, NotesComeFromTheBackEndOnce) {
             << answer;
     }
     EXPECT_EQ(count_notes("closet"), 1);
-    // The name passed to another server: the notes here aren't its own.
+    // The name was given to another server, so the stored notes don't belong to it.
     offer(R"({"slug": "closet", "public_id": "vmcp_2", "name": "요리"})");
     EXPECT_THAT(ask("video_chat", question), HasSubstr(R"("found":0)"));
     EXPECT_EQ(count_notes("closet"), 0);
-    // A name that would lead elsewhere asks for nothing.
+    // No request is sent for a name that would change the address.
     offer(R"({"slug": "../me", "public_id": "vmcp_3"})");
     service.asked();
     ask("video_chat", R"({"question": "청바지", "mcp": "vmcp_3", "history": []})");
@@ -253,7 +253,8 @@ TEST_F(KnowledgeServer, TellsOnlyWhatBelongsToTheQuestion) {
               HasSubstr("</아는 주제>\n<지식 주제=\"셀비지\">\n하얗다고 한다\n</지식>\n<지식 주제=\"니트\">"),
               HasSubstr("끝단\n</브랜드 · 용어>\n\n[지난 대화]\n상대: 끝단은  왜 하얘요\n나: a b\n[상대가 "
                         "방금 한 말]\nSELVEDGE 끝단")));
-    // What was asked already, and what begins like another, isn't offered; nor what lies far from the answer.
+    // Questions that were asked already or begin like another aren't suggested, nor are those far from the
+    // answer.
     const std::vector<std::string> written = {"달지기", "길이는 어때요?", "색은 어때요?", "값은 어때요?"};
     EXPECT_THAT(
         choose_suggestions(question, knowledge.nearest, "셀비지 데님은 뭐예요", written),

@@ -1,4 +1,4 @@
-// For tests: a video that was learned from.
+// For tests: a video with knowledge about it.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -9,7 +9,7 @@
 
 namespace app {
 
-// `result` is what its analysis found, beside its id and folder.
+// `result` is the result of its analysis. The ID and folder are added.
 inline void add_learned_video(Database& database, const std::string& id, stage::JsonValue::Object result,
                               const stage::JsonValue& dataset) {
     ASSERT_TRUE(insert_video_job_row(database, {.id = id, .source = id, .dir = id}));

@@ -99,7 +99,7 @@ Answer<void> video_open_folder(Caller& caller, const std::string& id) {
     return {};
 }
 
-// A file of another size has another address, so no page plays an old one.
+// A changed file has another address, so that no page plays the old one from its cache.
 Answer<std::optional<std::string>> video_media_url(Caller&, const std::string& id) {
     const auto film = video_job_media_file(TRY(video_job_dir(id)));
     if (!film) return std::nullopt;
@@ -122,7 +122,7 @@ Answer<void> video_enrich(Caller& caller, const std::vector<std::string>& ids) {
     for (const std::string& id : ids) {
         TRY(video_job_dir(id));
         auto place = video_queue(caller.app).try_take(id);
-        if (!place) continue;  // somebody is at it
+        if (!place) continue;  // in use
         const EnrichState queued{.state = "queued", .label = "차례를 기다리는 중"};
         TRY(set_video_enrich_state(database, id, queued, int64_t(unix_time_ms())));
         enqueue_enrichment(caller.app, *std::move(place));
@@ -159,7 +159,7 @@ Answer<FinalPreview> video_final_preview(Caller&, const std::string& id) {
 
 Answer<std::string> video_export(Caller& caller) {
     const fs::path file = TRY(export_video_datasets());
-    // The page names the file in any case.
+    // If this fails, the page still shows the file's name.
     if (const auto platform = caller.find<Platform>()) (void)platform->reveal(file);
     return file.native();
 }
@@ -254,7 +254,7 @@ Answer<ToolsStatus> video_tools_status(Caller&) {
     return TRY(video_tools_state());
 }
 
-// ---- A key for models. It lies in the desktop's keyring; a marker tells that there is one.
+// ---- The key for models. It is stored in the desktop's keyring, and a marker records that it exists.
 
 constexpr const char* key_account = "anthropic_api_key";
 constexpr const char* key_marker = "anthropic_api_key.saved";

@@ -15,7 +15,7 @@ VideoQueue& video_queue(App& app) {
 
 void write_job_status(const VideoJobContext& job, const std::string& step, const std::string& label,
                       bool done, const std::optional<std::string>& error) {
-    if (job.folder.empty()) return;  // an id that names none
+    if (job.folder.empty()) return;  // an invalid ID
     JsonValue::Object status{{"step", step}, {"label", label}, {"done", done}};
     if (done) status["error"] = error ? JsonValue(*error) : JsonValue();
     (void)write_json_pretty_file(job.folder / "status.json", std::move(status));

@@ -1,4 +1,4 @@
-// What a run of a job knows, and how it tells of its steps.
+// Everything that a running job needs, and how it reports progress.
 #pragma once
 
 #include <filesystem>
@@ -17,16 +17,16 @@ struct VideoJobContext {
     std::string id;
     std::filesystem::path folder;
 
-    // Once the program quits nothing is written any more: its children die, and their failures would look
-    // like the job's own. The next start then begins it anew.
+    // Once the program is quitting, nothing more is written: child processes are ended, which would look like
+    // failures of the job. The job is started again with the program.
     bool is_over() const { return video_queue(app).is_closed(); }
 };
 
-// In the job's folder, its row and to the pages.
+// Reports the step in the job's folder, in its row and to the pages.
 void report_analysis_step(const VideoJobContext& job, const std::string& step, const std::string& label,
                           std::optional<double> ratio = {});
 
-// For "status.json".
+// Writes "status.json".
 void write_job_status(const VideoJobContext& job, const std::string& step, const std::string& label,
                       bool done, const std::optional<std::string>& error = {});
 

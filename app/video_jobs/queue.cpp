@@ -12,7 +12,7 @@ constexpr int most_running = 3;
 
 }  // namespace
 
-// ---- Places
+// ---- Exclusive access
 
 struct JobPlace::Taken {
     mutable std::mutex lock;
@@ -90,13 +90,13 @@ void VideoQueue::start_waiting() {
         run_on_worker([this, next = std::move(next)]() mutable {
             try {
                 next->work(std::move(next->place));
-            } catch (const std::exception&) {  // out of memory: the job counts as interrupted
+            } catch (const std::exception&) {  // out of memory; the job counts as interrupted
             }
             next.reset();
             const std::lock_guard guard(lock_);
             --running_;
             start_waiting();
-            ended_.notify_all();  // under the lock: whoever waits may destroy the queue
+            ended_.notify_all();  // notified under the lock, because whoever waits may destroy the queue
         });
     }
 }

@@ -1,4 +1,4 @@
-// The work on the library's videos: three at once, in the order in which they came. One for each program.
+// Runs the work on the library's videos, three jobs at a time, in order. Each program has one queue.
 //
 //     std::optional<JobPlace> place = queue.try_take(id);
 //     if (place) queue.run(std::move(*place), [](JobPlace place) { …; place.release(); tell(); });
@@ -15,7 +15,7 @@
 
 namespace app {
 
-// Whoever holds it has the job for itself: its folder has one writer at a time. Lets go by itself.
+// Exclusive access to a job, so that only one writer uses its folder. It ends automatically.
 class JobPlace {
   public:
     JobPlace(JobPlace&&) noexcept = default;
@@ -38,18 +38,20 @@ class VideoQueue {
     using Work = std::move_only_function<void(JobPlace)>;
 
     VideoQueue();
-    ~VideoQueue();  // once nothing runs any more
+    ~VideoQueue();  // waits until nothing is running
 
-    // None when somebody has the job, or the program ends.
+    // Returns nothing if the job is in use or the program is ending.
     std::optional<JobPlace> try_take(const std::string& id);
-    // Waits for it; none when the program ends.
+    // Waits for access. Returns nothing if the program is ending.
     std::optional<JobPlace> take(const std::string& id);
     bool is_taken(const std::string& id) const;
 
-    // On a thread that may wait. Work lets go of its job before it tells anybody that it is done.
+    // The work runs on a thread that may wait. It must release its job before it tells anybody that it is
+    // done.
     void run(JobPlace place, Work work);
 
-    // The program ends: nothing more starts, and what runs writes no end, so the next start takes it up.
+    // Called when the program ends. Nothing new starts, and running work doesn't record its end, so that it
+    // is continued at the next start.
     void close();
     bool is_closed() const;
 
@@ -58,7 +60,7 @@ class VideoQueue {
         JobPlace place;
         Work work;
     };
-    void start_waiting();  // needs the lock
+    void start_waiting();  // the lock must be held
 
     std::shared_ptr<JobPlace::Taken> taken_;
     std::mutex lock_;

@@ -1,4 +1,4 @@
-// What keeps an analysed library in order: comments, advertisements, clean-up.
+// Tests the upkeep of an analysed library: comments, advertisements and clean-up.
 #include "agents/test_agents.h"
 #include "backend/services.h"
 #include "base/json/member.h"
@@ -29,7 +29,7 @@ struct Upkeep : testing::Test {
 
     ~Upkeep() override { video_queue(app).close(); }
 
-    // All was learned of it.
+    // Adds a job from which everything was learned.
     fs::path add_job(const std::string& id, const std::string& source = address) {
         const fs::path folder = *video_job_dir(id);
         fs::create_directories(folder / "frames");
@@ -104,13 +104,13 @@ TEST_F(Upkeep, AUsersMarkOutlivesTheCheckThatWasUnderWay) {
     EXPECT_EQ(check_paid_promotion_flag("v1"), false);
     EXPECT_EQ(json_text(learned("v1", "ad")), R"({"by":"user","reason":"","value":false})");
 
-    // Another site's video has no such page: a model is asked.
+    // Videos from other sites have no such page, so a model is asked.
     home.play(R"([{"program": "claude", "steps": [{"reply": {"ad": true, "reason": "협찬"}}]}])");
     const AdCounts counts = detect_ads(app).value();
     EXPECT_EQ(counts.checked + counts.ads, 2u);
     EXPECT_EQ(json_text(learned("v2", "ad")), R"({"by":"auto","paid":false,"reason":"협찬","value":true})");
     EXPECT_EQ(detect_ads(app)->checked, 0u);
-    // An older judgement is kept, with its reason once.
+    // An earlier judgement is kept, without repeating its reason.
     ASSERT_TRUE(put_video_enrich_data(database, "v2", "ad", {}));
     ASSERT_TRUE(put_video_enrich_data(database, "v2", "dataset",
                                       JsonValue::Object{{"ad", true}, {"ad_reason", "협찬 영상"}}));
@@ -127,7 +127,7 @@ TEST_F(Upkeep, CommentsStayWhenTheyCannotBeRenewed) {
                         "comments": [{}, {}, {}]}}]}, {"program": "claude"}])",
                    said, said, said));
     const CommentCounts counts = fetch_missing_comments(app).value();
-    EXPECT_EQ(counts.done, 2u);  // the other one is of no site
+    EXPECT_EQ(counts.done, 2u);  // the other one isn't from a site
     const JsonValue record = learned("v1", "comments");
     EXPECT_EQ(whole_at(record, {"likes"}), 90);
     EXPECT_EQ(json_at(record, {"views"}), JsonValue());
@@ -151,8 +151,8 @@ TEST_F(Upkeep, CommentsStayWhenTheyCannotBeRenewed) {
     play_failure("429");
     EXPECT_EQ(fetch_missing_comments(app)->failed, 1u);
     EXPECT_THAT(std::string(text_at(learned("v3", "comments"), {"error"})), HasSubstr("429"));
-    EXPECT_EQ(fetch_missing_comments(app)->failed, 0u);  // not again
-    // An agent at its limit says nothing of the video.
+    EXPECT_EQ(fetch_missing_comments(app)->failed, 0u);  // not tried again
+    // An agent that has reached its limit says nothing about the video.
     add_job("v4");
     home.play(R"([{"program": "yt-dlp", "steps": [{"print": {"comments": [{}, {}, {}]}}]},
                        {"program": "claude", "steps": [{"errors": "limit"}], "status": 1}])");
@@ -175,7 +175,7 @@ TEST_F(Upkeep, AChannelIsFetchedWholeOrNotAtAll) {
     EXPECT_EQ(channel.title, "이름");
     ASSERT_EQ(channel.videos.size(), 1u);
     EXPECT_EQ(channel.videos[0].job, "v1");
-    // Its own id is the same channel, whatever letters it has.
+    // The ID means the same channel, whatever letters it contains.
     EXPECT_EQ(fetch_channel(app, channel.id)->id, channel.id);
 
     play(R"({"entries": []})");

@@ -1,4 +1,4 @@
-// The queue, and how the library comes in line with what runs and what lies on the disk.
+// Tests the queue, and how the library is updated from running jobs and from the disk.
 #include <latch>
 
 #include "agents/test_agents.h"
@@ -38,7 +38,7 @@ TEST(VideoQueue, RunsThreeAtOnceInTheirOrder) {
     }
     three.wait();
     EXPECT_TRUE(queue.is_taken("d"));
-    EXPECT_FALSE(queue.try_take("d"));  // it waits for its turn
+    EXPECT_FALSE(queue.try_take("d"));  // it is waiting for its turn
     {
         const std::lock_guard guard(lock);
         EXPECT_EQ(begun.size(), 3u);
@@ -94,7 +94,7 @@ TEST_F(Library, TakesInFoldersFromElsewhere) {
                              "transcript": [{"start": 0, "end": 1, "text": "안녕"}]})";
     ASSERT_TRUE(write_file(original / "result.json", result));
     EXPECT_EQ(entry("v1").title, "영상");
-    // A copy is a job of its own.
+    // A copied folder becomes a job of its own.
     fs::copy(original, original.parent_path() / "copy", fs::copy_options::recursive);
     EXPECT_EQ(entry("copy").created_at, 5);
     const auto copied = load_video_job(database, "copy");
@@ -107,7 +107,7 @@ TEST_F(Library, TakesInFoldersFromElsewhere) {
     EXPECT_EQ(entry("v3").error, "결과가 없어요");
     ASSERT_TRUE(write_file(add_folder("v5", "{}") / "result.json", R"({"title": "이름 없는"})"));
     EXPECT_EQ(entry("v5").title, "이름 없는");
-    // One that is being made isn't from elsewhere.
+    // A job that is just being created isn't imported.
     const auto place = video_queue(app).try_take("v4");
     add_folder("v4", "{}");
     EXPECT_EQ(entry("v4").id, "");
@@ -127,11 +127,11 @@ TEST_F(Library, WorkThatNobodyDoesHasFailed) {
     EXPECT_TRUE(json_at(*load_video_enrich(database, "v3"), {"data"}).find("recipe"));
 }
 
-// A folder from elsewhere may have any name.
+// A folder that was copied here can have any name.
 TEST_F(Library, AnIdThatNamesNoFolderWritesNothing) {
     ASSERT_TRUE(insert_video_job_row(database, {.id = "my-film", .source = "a.mp4", .dir = "/a"}));
     ASSERT_TRUE(recover_video_jobs(app, database));
-    ASSERT_TRUE(video_queue(app).take("my-film"));  // once it is over
+    ASSERT_TRUE(video_queue(app).take("my-film"));  // waits until it is over
     EXPECT_EQ(entry("my-film").error, "잘못된 작업이에요");
     EXPECT_FALSE(fs::exists("status.json"));
 }

@@ -1,4 +1,4 @@
-// The neutral facts of a video, which fit together with those of others.
+// Collects neutral facts about a video in a form that can be compared with others.
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/text/unicode.h"

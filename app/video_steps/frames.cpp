@@ -73,7 +73,8 @@ VideoAnswer<JsonValue> analyze_frames_in_batches(const AiClient& client, std::st
     }));
     report("vision", fill("프레임 {}장 전수 이미지 분석 완료", total), 1);
 
-    std::map<uint64_t, const JsonValue*> seen;  // later words about a picture count
+    // if a picture is described twice, the last description is used
+    std::map<uint64_t, const JsonValue*> seen;
     for (const JsonValue& answer : answers) {
         for (const JsonValue& frame : list_at(answer, {"frames"})) {
             if (const auto* index = json_at<uint64_t>(frame, {"index"})) seen[*index] = &frame;

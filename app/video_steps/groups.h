@@ -1,4 +1,4 @@
-// Requests that run beside each other, a few at a time.
+// Runs several requests at the same time.
 #pragma once
 
 #include <exception>
@@ -9,9 +9,9 @@
 
 namespace app {
 
-// The answers in the tasks' order. Starts a group, waits for all of it, and then starts the next; `starting`
-// hears how many tasks were begun before it. After a failure no further group starts. A task that throws
-// gives its error.
+// Returns the answers in the order of the tasks. Waits for each group of tasks before it starts the next one.
+// `starting` gets the number of tasks begun earlier. After a failure, no further group starts. An exception
+// becomes the task's error.
 template <class T>
 VideoAnswer<std::vector<T>> ask_in_groups(size_t at_once,
                                           std::span<const std::function<VideoAnswer<T>()>> tasks,

@@ -1,5 +1,5 @@
-// What a video teaches, by what it is about: a recipe, the data of products, a skill for agents, a template
-// or a blueprint of its motion; and for all of them the same neutral facts.
+// Learns from a video. The result depends on its kind: a recipe, product data, a skill for agents, or a
+// template or blueprint of its motion. All kinds also get the same neutral facts.
 #pragma once
 
 #include "video_steps/step.h"
@@ -7,18 +7,18 @@
 
 namespace app {
 
-// What is known of a video so far.
+// Everything known about the video so far.
 struct LearnedVideo {
-    stage::JsonValue job;               // its record
-    std::vector<TranscriptLine> lines;  // corrected
+    stage::JsonValue job;               // the job's record
+    std::vector<TranscriptLine> lines;  // with corrections
     std::string domain;
-    std::vector<std::string> tags = {};                    // the user's
-    stage::JsonValue frame_scan = {};                      // what each picture shows
-    stage::JsonValue record = stage::JsonValue::Object();  // one of those below, or products
-    stage::JsonValue::Array terms = {};                    // of the dictionary, heard here
+    std::vector<std::string> tags = {};                    // the user's tags
+    stage::JsonValue frame_scan = {};                      // descriptions of the pictures
+    stage::JsonValue record = stage::JsonValue::Object();  // the result of a function below, or products
+    stage::JsonValue::Array terms = {};                    // from the dictionary; heard in this video
 
     std::string_view title() const;
-    // At least `least` seconds.
+    // Returns at least `least` seconds.
     double duration(double least) const;
 };
 
@@ -29,7 +29,7 @@ AgentAnswer extract_shorts_motion_template(const AiClient& client, const Learned
 AgentAnswer reverse_engineer_motion_blueprint(const AiClient& client, const LearnedVideo& video);
 AgentAnswer build_video_dataset(const AiClient& client, const LearnedVideo& video);
 
-// Seconds of a job's record; 10 where it says nothing.
+// Returns the length in seconds, or 10 if the record has none.
 double job_duration(const stage::JsonValue& job);
 
 }  // namespace app

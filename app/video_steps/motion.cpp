@@ -1,4 +1,4 @@
-// How a video moves, so that it can be made again.
+// Describes the motion in a video so that it can be recreated.
 #include <algorithm>
 #include <cmath>
 
@@ -41,7 +41,7 @@ JsonValue::Array list_sheets(const SheetKind& kind, const std::vector<MotionShee
     return list;
 }
 
-std::string frame_line(const JsonValue& frame) {  // for whoever reads motion out of it
+std::string frame_line(const JsonValue& frame) {  // for the model that analyses motion
     const std::string number = std::to_string(whole_at(frame, {"index"}));
     const double time = json_at(frame, {"time_sec"}).number().value_or(0);
     return fill("- [#{}{} | {}s] 역할:{} | 텍스트:\"{}\" | 화면:{} | 모션변화:{}\n",

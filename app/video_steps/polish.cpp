@@ -14,7 +14,7 @@ using namespace stage;
 namespace {
 
 constexpr size_t lines_at_once = 400;
-// They name a kind of broadcast, not a subject.
+// These are kinds of broadcasts, not subjects.
 constexpr std::string_view broadcast_categories[] = {"제품 리뷰", "기타 › 브랜드·매장 소개",
                                                      "기타 › 하울·리뷰"};
 

@@ -1,4 +1,4 @@
-// The last look at what was learned of a video: what of it is knowledge, and what was only said.
+// Separates what is really knowledge about a video from what was only said.
 #pragma once
 
 #include <span>
@@ -12,11 +12,11 @@ struct PolishedDataset {
     std::string title, summary, category;
     stage::JsonValue::Array dropped;  // numbers of facts that aren't worth keeping
 };
-// `dataset`: the neutral facts. The answer may name people and channels.
+// `dataset` contains the neutral facts. The answer may mention people and channels.
 VideoAnswer<PolishedDataset> polish_dataset(const AiClient& client, std::string_view domain,
                                             const stage::JsonValue& dataset);
 
-// Lines that teach nothing, from the first to the last one, with the reason.
+// Lines that teach nothing, including the first and the last, and the reason.
 struct SkipRange {
     uint64_t from = 0, to = 0;
     std::string why;

@@ -13,7 +13,7 @@ TEST(UselessLines, AreLookedForInSlicesOfOneTranscript) {
     const auto ranges =
         find_useless_lines(new_ai_client({}, home.folder, "v1").value(), "기타", lines).value();
     const SkipRange greeting{400, 401, "인사 · 잡담"};
-    EXPECT_THAT(ranges, testing::ElementsAre(greeting, greeting));  // each of two slices
+    EXPECT_THAT(ranges, testing::ElementsAre(greeting, greeting));  // one from each of the two parts
     EXPECT_THAT(std::string(text_at(home.runs().back(), {"input"})),
                 testing::HasSubstr("분류: 기타\n\n자막:\n[400] 말\n[401] 말\n"));
 }

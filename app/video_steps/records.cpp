@@ -1,4 +1,4 @@
-// A recipe, the data of products, a skill for agents.
+// Extracts recipes, product data and skills for agents.
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/text/unicode.h"

@@ -20,7 +20,7 @@ bool has_kind(const JsonValue& value, std::string_view kind) {
     return value.number().has_value();
 }
 
-// Whether it has the schema's kind; what lies in it and hasn't is removed.
+// Returns whether the value has the type in the schema. Removes invalid values within it.
 bool drop_wrong_kinds(JsonValue& value, const JsonValue& schema) {
     if (!has_kind(value, text_at(schema, {"type"}))) return false;
     if (auto* entries = value.get<JsonValue::Array>()) {

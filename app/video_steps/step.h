@@ -1,9 +1,10 @@
-// What the video library asks a model: each step is a prompt and a schema in `data/`, a row in steps.cpp, and
-// a reader of its answer.
+// Questions of the video library to models. Each step has a prompt and a schema in `data/`, a row in
+// steps.cpp, and a function that reads its answer.
 //
 //     const JsonValue recipe = TRY(ask_step(client, recipe_step, {fill(recipe_step.text(), title, lines)}));
 //
-// Questions hold texts of strangers, and whoever asks waits for minutes: without a lock or a connection.
+// Questions contain texts by strangers. An answer takes minutes, so don't hold a lock or a database
+// connection meanwhile.
 #pragma once
 
 #include <optional>
@@ -13,17 +14,17 @@
 
 namespace app {
 
-// For questions about one video: the agent runs in its folder.
+// For questions about a single video. The agent runs in its folder.
 VideoAnswer<AiClient> new_video_client(App& app, const std::string& job);
-// For work on the whole library. Each question gets an empty folder: the agent reads strangers' texts, and
-// mustn't read the library's data beside them.
+// For work on the whole library. The agent gets an empty folder for each question, because it reads texts by
+// strangers and must not have access to the library's data.
 VideoAnswer<AiClient> new_library_client(App& app);
 
 struct AiStep {
-    std::string_view key, label;  // of its rows in the list of calls
+    std::string_view key, label;  // for the list of calls
     std::string_view (*prompt)(), (*schema)();
-    uint8_t at_once = 1;  // requests
-    bool web = false;     // it may search there
+    uint8_t at_once = 1;  // number of requests
+    bool web = false;     // the agent may search the web
     PoolWording wording = {};
 
     std::string_view text() const;  // the prompt, with "{}" for each value
@@ -37,16 +38,15 @@ extern const AiStep correct_step, classify_step, moments_step, frames_step, cine
 struct StepInput {
     std::string prompt;
     std::vector<ReferenceImage> pictures = {};
-    std::string label = {};                              // in place of the step's
-    std::optional<stage::JsonValue> schema = {};         // likewise
+    std::string label = {};                              // replaces the step's label
+    std::optional<stage::JsonValue> schema = {};         // replaces the step's schema
     std::function<void(std::string_view)> on_text = {};  // see AiRequest
 };
-// The answer has all members that must be there, and none of another kind than the schema says; further ones
-// may be missing.
+// The answer has all required members, and all members have the type in the schema. Others may be missing.
 AgentAnswer ask_step(const AiClient& client, const AiStep& step, StepInput input);
 
-// None when a required member is missing: then the answer was cut off. Members and entries of a wrong kind
-// are left out.
+// Returns nothing if a required member is missing, which means that the answer was cut off. Removes members
+// and entries with the wrong type.
 std::optional<stage::JsonValue> fit_answer(stage::JsonValue answer, const stage::JsonValue& schema);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// All steps, with their data.
+// All steps with their prompts and schemas.
 #include "system/embedded.h"
 #include "video_steps/step.h"
 
@@ -41,7 +41,7 @@ namespace app {
 
 using namespace embedded;
 
-// People see it in their conversation.
+// People see this error in their conversation.
 constexpr PoolWording chat_wording = {"CLI 계정 실행 실패:\n{}", true};
 
 const AiStep correct_step = {"correct", "자막 교정", correct_prompt, correct_schema};

@@ -28,7 +28,7 @@ std::string dictionary_names() {
     return names && !names->empty() ? join(*names) : "(아직 없음)";
 }
 
-// By the number of its line, where that one exists and says something else.
+// Finds the line by its number. Ignores entries without such a line or without a change.
 std::optional<JsonValue> read_correction(const JsonValue& entry, std::span<const TranscriptLine> lines) {
     const auto* index = json_at<uint64_t>(entry, {"idx"});
     const std::string_view fixed = trim_white_space(text_at(entry, {"fixed"}));

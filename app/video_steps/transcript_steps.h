@@ -1,4 +1,4 @@
-// What was misheard in a video's speech, and what the video is about.
+// Corrects mistakes of speech recognition, and finds out what a video is about.
 #pragma once
 
 #include <span>
@@ -13,19 +13,19 @@ struct AboutVideo {
     std::span<const TranscriptLine> lines;
 };
 
-// A list of {idx, original, fixed, reason, sure}: lines by number, each of them with another text.
+// Returns a list of {idx, original, fixed, reason, sure}. `idx` is the number of an existing line, and
+// `fixed` differs from its text.
 VideoAnswer<stage::JsonValue::Array> correct_transcript_with_ai(const AiClient& client,
                                                                 std::string_view domain,
                                                                 const AboutVideo& video);
-// Entries for lines that don't exist are passed over.
+// Ignores entries for lines that don't exist.
 std::vector<TranscriptLine> apply_transcript_corrections(std::vector<TranscriptLine> lines,
                                                          const stage::JsonValue::Array& corrections);
 
-// The domain of a job: the stored one, or, where that is "auto", one that the model chooses and that is
-// stored.
+// Returns the job's kind. If that is "auto", a model chooses one, which is then stored.
 VideoAnswer<std::string> classify_video_content(const AiClient& client, const std::string& job,
                                                 const AboutVideo& video);
-// More is known now than when a model chose: it chooses again. What a user has chosen stays.
+// Call it when more is known about the video, so that the model chooses again. The user's choice is kept.
 VideoAnswer<void> forget_guessed_domain(const std::string& job);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// What models are asked about a video, and what is kept of their answers.
+// Tests questions to models about a video, and how their answers are used.
 #include <fstream>
 
 #include "agents/test_agents.h"
@@ -33,7 +33,7 @@ TEST(Answers, LoseWhatTheirSchemaDoesNotKnow) {
     EXPECT_EQ(
         fit(R"({"frames": [{"index": 2.0, "visual": "a"}, 7, {"index": 3, "visual": ["b"]}], "more": 1})"),
         R"({"frames":[{"visual":"a"},{"index":3}],"more":1})");
-    // The inner part of an answer that breaks off, and no answer at all.
+    // The first is the inner part of an answer that was cut off, the second isn't an answer at all.
     EXPECT_EQ(fit(R"({"index": 3, "visual": "b"})"), "cut off");
     EXPECT_EQ(fit("null"), "cut off");
 }
@@ -86,7 +86,7 @@ struct Steps : testing::Test {
         for (int second = 0; second < 20; ++second)
             std::ofstream(frame_file_path(home.folder / "frames", uint64_t(second)));
     }
-    // The last question, with the names of its pictures.
+    // Returns the last question, including the names of its pictures.
     std::string question() {
         const auto runs = home.runs();
         return runs.empty() ? "" : std::string(text_at(runs.back(), {"input"}));
@@ -111,7 +111,7 @@ TEST_F(Steps, CorrectionsAreAskedForInSlicesAndNameKnownLines) {
     const auto corrections = correct_transcript_with_ai(client, "auto", {"제목", "설명", lines});
     const JsonValue one =
         json(R"({"fixed": "고침", "idx": 400, "original": " 그대로 ", "reason": "왜", "sure": true})");
-    EXPECT_THAT(*corrections, ElementsAre(one, one));  // each of two slices
+    EXPECT_THAT(*corrections, ElementsAre(one, one));  // one from each of the two parts
     const std::string asked = question();
     EXPECT_THAT(asked, HasSubstr(" 유튜브 영상의 음성을 기계로"));
     EXPECT_THAT(asked, testing::EndsWith("브랜드·용어 사전: (아직 없음)\n\n자막:\n[400]  그대로 \n"));

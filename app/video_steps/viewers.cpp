@@ -27,7 +27,7 @@ JsonValue comment_entry(const JsonValue& comment) {
                              {"at", whole_at(comment, {"timestamp"})}};
 }
 
-// The owner's own words about the video aren't a viewer's, but the answers are worth reading.
+// The owner's comments aren't opinions of viewers, but replies to them are worth reading.
 bool is_asked_about(const JsonValue& comment) {
     return !flag_at(comment, {"owner"}) || flag_at(comment, {"reply"});
 }

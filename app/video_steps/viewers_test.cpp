@@ -24,7 +24,7 @@ TEST(Comments, AreThoseOfViewersTheMostLikedFirst) {
         "[공감 12] 많이\n[공감 3 · 채널 주인이 하트] 첫 줄\n[공감 3 · 답글 · 채널 주인] 답\n[공감 0] 반\n");
     EXPECT_EQ(text_at(comments[0], {"text"}), "주인의 말");
     EXPECT_EQ(whole_at(comments[2], {"at"}), 17);
-    // The owner doesn't count among them.
+    // The owner's comment isn't counted.
     EXPECT_EQ(comment_lines({comments.begin(), comments.end() - 1}), "");
 
     const std::string text(3000, 'x');

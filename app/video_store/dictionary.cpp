@@ -31,7 +31,7 @@ constexpr JsonColumn entry_columns[] = {
     {"updated_at", ColumnKind::Whole},
     {"videos", ColumnKind::Whole},
     {"related", ColumnKind::List},
-    {"said", ColumnKind::List},  // only in a video
+    {"said", ColumnKind::List},  // only for a video
 };
 
 constexpr std::string_view entry_query = R"(
@@ -49,7 +49,7 @@ VideoAnswer<std::vector<JsonValue>> query_entries(Database& database, std::strin
     return entries;
 }
 
-// What a model answered, and what an update fills where nothing stands yet.
+// The members of a model's answer. An update fills in those that are still empty.
 constexpr JsonColumn answer_columns[] = {{"name"},    {"name_en"},  {"name_native"},
                                          {"country"}, {"category"}, {"meaning"}};
 
@@ -61,8 +61,8 @@ std::string texts_json(std::span<const std::string> texts) {
 
 // ---- Finding entries
 
-using EntryKeys = std::unordered_map<std::string, int64_t>;  // the lowest id that has a key
-Kept<EntryKeys>& kept = *new Kept<EntryKeys>;  // never destroyed: workers may outlive the end of main
+using EntryKeys = std::unordered_map<std::string, int64_t>;  // the lowest ID for each key
+Kept<EntryKeys>& kept = *new Kept<EntryKeys>;  // never destroyed, since workers may outlive main
 
 VideoAnswer<EntryKeys> load_entry_keys(Database& database, const std::string& kind) {
     EntryKeys keys;
@@ -106,7 +106,7 @@ void add_aliases(std::vector<std::string>& aliases, const std::vector<std::strin
     }
 }
 
-// A source is its address.
+// Sources with the same address are the same.
 void add_sources(JsonValue::Array& sources, const JsonValue::Array& more) {
     for (const JsonValue& source : more) {
         const JsonValue& url = json_at(source, {"url"});
@@ -115,7 +115,7 @@ void add_sources(JsonValue::Array& sources, const JsonValue::Array& more) {
     }
 }
 
-// Fills what is empty, adds to the lists and never takes a confirmation back.
+// Fills in empty members, adds to lists, and never removes a confirmation.
 VideoAnswer<void> merge_entry(Database& database, int64_t id, const JsonValue& answer, int64_t now) {
     constexpr JsonColumn columns[] = {
         {"aliases", ColumnKind::List}, {"sources", ColumnKind::List}, {"status"}};
@@ -169,7 +169,7 @@ std::string comparison_key(std::string_view text) {
             category == U_DECIMAL_DIGIT_NUMBER || category == U_LETTER_NUMBER || category == U_OTHER_NUMBER;
         if (!is_number && !u_isUAlphabetic(UChar32(c))) continue;
         append_char(key, char32_t(u_tolower(UChar32(c))));
-        if (c == U'İ') key += "\u0307";  // the only letter whose small form takes two
+        if (c == U'İ') key += "\u0307";  // the only letter whose lower case takes two characters
     }
     return key;
 }
@@ -209,7 +209,7 @@ VideoAnswer<int64_t> upsert_dict_entry(Database& database, const JsonValue& answ
 
     int64_t id = 0;
     TRY(in_video_transaction(database, [&]() -> VideoAnswer<void> {
-        // Read anew: what is kept may lack an entry that was committed a moment ago.
+        // Read again, because the cache may lack an entry that was committed a moment ago.
         const EntryKeys entries = TRY(load_entry_keys(database, kind));
         if (const auto found = find_lowest(entries, names)) {
             id = *found;

@@ -41,7 +41,7 @@ TEST_F(Dictionary, FindsAnEntryByAnyOfItsNames) {
     EXPECT_EQ(find("term", {"셀 비지"}), term);
     EXPECT_EQ(find("brand", {"", "!"}), std::nullopt);
 
-    const int64_t later = add(R"({"name":"리"})");  // new entries are found at once
+    const int64_t later = add(R"({"name":"리"})");  // new entries can be found at once
     EXPECT_EQ(find("brand", {"리"}), later);
     EXPECT_EQ(find("brand", {"리", "levis"}), brand);
     EXPECT_EQ(upsert_dict_entry(database, parse_json(R"({"name":" "})").value(), 1).error(),

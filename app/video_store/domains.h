@@ -1,5 +1,5 @@
-// What a video can be about, with all that depends on it: its names, what is often misheard there, and how
-// its facts are sorted.
+// The subjects of videos and everything that depends on them: their names, words that are often misheard, and
+// how facts are sorted.
 #pragma once
 
 #include <span>
@@ -13,20 +13,21 @@ struct TagGroup {
 struct VideoDomain {
     std::string_view id;
     std::string_view name;               // for people
-    std::string_view speech_label = {};  // what it is to whoever corrects its transcript,
-    std::string_view speech_hint = {};   // and what is often misheard
-    std::string_view label = {};         // what it is to whoever collects its facts,
-    std::string_view focus = {};         // what those are about,
-    std::string_view heading = {};       // and what is sure already
+    std::string_view speech_label = {};  // describes such videos when transcripts are corrected
+    std::string_view speech_hint = {};   // words that are often misheard
+    std::string_view label = {};         // describes such videos when facts are collected
+    std::string_view focus = {};         // what these facts are about
+    std::string_view heading = {};       // introduces facts that are known already
     std::span<const TagGroup> tags = {};
     std::span<const std::string_view> categories = {};
 };
-// All that a model may choose from, in the order in which it is offered; "auto", which leaves the choice to
-// it, stands last and has neither tags nor categories.
+// All subjects from which a model may choose, in the order in which they are offered. The last one is "auto",
+// which lets the model decide. It has no tags or categories.
 extern const std::span<const VideoDomain> video_domains;
 
 bool is_video_domain(std::string_view id);
-// Any text has a domain: what isn't one, and "auto" but for its name, counts as
+// These accept any text. Unknown subjects are treated as the one in the comment. So is "auto", except that it
+// has a name of its own.
 std::string_view domain_display_name(std::string_view id);  // "fashion"
 const VideoDomain& dataset_domain(std::string_view id);     // "fashion"
 const VideoDomain& knowledge_domain(std::string_view id);   // "fashion", but "auto" as "other"

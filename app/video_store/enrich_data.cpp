@@ -20,10 +20,10 @@ constexpr JsonColumn enrich_columns[] = {{"state"},
                                          {"data", ColumnKind::Object},
                                          {"updated_at", ColumnKind::Whole}};
 
-// When what the video teaches last changed: whoever has read it before must read it again.
+// When the knowledge about the video last changed. Copies that were made earlier are out of date.
 constexpr const char* changed_key = "changed_at";
-constexpr const char* corrected_key = "corrected";  // names the records that a user has put right
-// What the program keeps beside that.
+constexpr const char* corrected_key = "corrected";  // names of the records that a user has corrected
+// Other members for the program's own use.
 constexpr std::string_view own_keys[] = {corrected_key, "corrections", "frame_scan", guessed_domain_key,
                                          "notes",       "put_away",    "skips",      "vector",
                                          changed_key};
@@ -90,7 +90,7 @@ VideoAnswer<void> note_changed_video(Database& database, const std::string& id) 
     return put_video_enrich_data(database, id, changed_key, unix_time_ms());
 }
 
-// ---- What users put right
+// ---- The user's corrections
 
 VideoAnswer<void> correct_video_record(Database& database, const std::string& id, std::string_view key,
                                        JsonValue record) {

@@ -13,7 +13,7 @@ using namespace stage;
 class EnrichData : public TestVideos {
   protected:
     EnrichData() { add_job("v1"); }
-    // Without its time.
+    // Returns the data without its time.
     std::string data() {
         JsonValue data = json_at(load_video_enrich(database, "v1").value(), {"data"});
         data.get<JsonValue::Object>()->erase("changed_at");
@@ -65,7 +65,7 @@ TEST_F(EnrichData, LosesNothingToOtherWriters) {
     write("b");
     other.join();
     EXPECT_EQ(json_at(load_video_enrich(database, "v1").value(), {"data"}).get<JsonValue::Object>()->size(),
-              60 + 1);  // and its time
+              60 + 1);  // and the time
 }
 
 }  // namespace

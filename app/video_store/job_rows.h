@@ -1,4 +1,4 @@
-// Single facts in the rows of a job. A job without a row changes nothing.
+// Reads and changes single columns of a job's row. Nothing happens if the job has no row.
 #pragma once
 
 #include "video_store/query.h"
@@ -7,12 +7,12 @@ namespace app {
 
 struct NewVideoJob {
     std::string id, source;
-    std::string dir;  // its folder
+    std::string dir;  // the job's folder
     int64_t created_at = 0;
     std::string domain = "auto";
     std::vector<std::string> tags = {};
 };
-// Its title is the source until a better one is known.
+// The source serves as title until a better one is known.
 VideoAnswer<void> insert_video_job_row(Database& database, const NewVideoJob& job);
 
 VideoAnswer<void> set_video_job_step(Database& database, const std::string& id, const std::string& step,
@@ -21,16 +21,17 @@ VideoAnswer<void> set_video_job_title(Database& database, const std::string& id,
 VideoAnswer<void> set_video_job_tags(Database& database, const std::string& id,
                                      const std::vector<std::string>& tags);
 VideoAnswer<std::vector<std::string>> load_video_job_tags(Database& database, const std::string& id);
-// As the row has them.
+// Reads the tags as they are stored in the row.
 std::vector<std::string> read_video_tags(const std::string& text);
-// The analysis is over, well or with an error.
+// Records the end of the analysis, whether it succeeded or failed.
 VideoAnswer<void> finish_video_job(Database& database, const std::string& id,
                                    const std::optional<std::string>& error, int64_t finished_at);
 
-// "fashion" for a job without a row.
+// Returns "fashion" if the job has no row.
 VideoAnswer<std::string> load_video_job_domain(Database& database, const std::string& id);
 VideoAnswer<void> set_video_job_domain(Database& database, const std::string& id, const std::string& domain);
-// For a job that has "auto", unless the user has chosen one meanwhile. The one that stands.
+// Sets the kind of a job that has "auto", unless the user has chosen one meanwhile. Returns the one that is
+// valid.
 VideoAnswer<std::string> settle_video_job_domain(Database& database, const std::string& id,
                                                  const std::string& domain);
 
@@ -39,7 +40,7 @@ struct EnrichState {
     std::string step = {}, label = {};
     std::optional<std::string> error = {};
 };
-// Makes the row when there is none. What was learned stays.
+// Creates the row if necessary. What was learned is kept.
 VideoAnswer<void> set_video_enrich_state(Database& database, const std::string& id, const EnrichState& state,
                                          int64_t now);
 

@@ -39,7 +39,7 @@ constexpr JsonColumn job_columns[] = {
     {"notes", ColumnKind::List},
     {"created_at", ColumnKind::Whole},
 };
-// What a result doesn't know.
+// These columns aren't part of a result.
 constexpr JsonColumn chosen_columns[] = {{"domain"}, {"user_tags", ColumnKind::List}};
 
 constexpr JsonColumn line_columns[] = {

@@ -33,7 +33,7 @@ constexpr std::string_view result = R"({
 
 TEST_F(VideoJobs, AreReadAsTheyWereStored) {
     ASSERT_TRUE(store_video_result(database, json(result)));
-    ASSERT_TRUE(store_video_result(database, json(result)));  // in place of the first
+    ASSERT_TRUE(store_video_result(database, json(result)));  // replaces the first one
     EXPECT_EQ(load_video_job(database, "v1").value(), std::nullopt);
     const JsonValue running = load_video_job(database, "v1", JobState::Any).value().value();
 

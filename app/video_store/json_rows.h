@@ -1,4 +1,4 @@
-// Rows as JSON objects and back, by one table of columns for both.
+// Converts rows to JSON objects and back, using the same table of columns.
 #pragma once
 
 #include <span>
@@ -10,33 +10,33 @@ namespace app {
 
 enum class ColumnKind : uint8_t {
     Text,
-    OptionalText,  // the member is missing where the column is NULL
+    OptionalText,  // the member is missing if the column is NULL
     TextOrNull,
     Whole,
     Number,
-    List,        // JSON text; [] when it can't be read
-    Object,      // the same; {}
-    ListOrNull,  // the same; null
+    List,        // JSON text; [] if it can't be read
+    Object,      // JSON text; {} if it can't be read
+    ListOrNull,  // JSON text; null if it can't be read
 };
 struct JsonColumn {
-    std::string_view name;  // of column and member
+    std::string_view name;  // of the column and the member
     ColumnKind kind = ColumnKind::Text;
 };
 using JsonColumns = std::span<const JsonColumn>;
 
-// "a, b, c"
+// Returns "a, b, c".
 std::string column_list(JsonColumns columns);
 
-// From the row's value at `first` on. Only a value that the column's kind can't hold fails.
+// Reads the values from `first` on. Fails only if a column can't have such a value.
 VideoAnswer<stage::JsonValue::Object> read_json_row(JsonColumns columns, const SqlRow& row, size_t first = 0);
-// All rows of "SELECT columns" with `rest` behind it.
+// Runs "SELECT columns", followed by `rest`, and returns all rows.
 VideoAnswer<std::vector<stage::JsonValue>> read_json_rows(Database& database, JsonColumns columns,
                                                           std::string_view rest,
                                                           const std::vector<SqlValue>& values = {});
 
-// What a member of another kind, or none, is stored as: nothing, 0, or null as text.
+// Returns the value to be stored. Missing and invalid members become NULL, 0 or the text null.
 SqlValue column_value(ColumnKind kind, const stage::JsonValue& member);
-// `values` stand before the object's own, in the columns `names`.
+// `values` are for the columns `names`, which come before those of the object.
 VideoAnswer<void> insert_json_row(Database& database, std::string_view table, std::string_view names,
                                   std::vector<SqlValue> values, JsonColumns columns,
                                   const stage::JsonValue& object, std::string_view on_conflict = {});

@@ -1,5 +1,5 @@
-// What was read of the database by some key, until it is written again: reading it anew for each question
-// would take most of the answer's time.
+// Keeps what was read from the database, by key, until it is written again. Reading it again for each
+// question would take most of the answer's time.
 #pragma once
 
 #include <memory>
@@ -15,7 +15,7 @@ class Kept {
   public:
     using Values = std::unordered_map<std::string, std::shared_ptr<const Value>>;
 
-    // `read` gives the values of those keys that aren't known yet; some may have none.
+    // `read` returns values for the keys that aren't known yet. Some may have none.
     template <class Read>
     VideoAnswer<Values> get(Database& database, const std::vector<std::string>& keys, const Read& read) {
         const std::string file = TRY(database_file(database));
@@ -36,12 +36,12 @@ class Kept {
         const Values found = TRY(read(missing));
         known.insert(found.begin(), found.end());
         const std::lock_guard guard(lock_);
-        // What was written meanwhile may be newer than what was read.
+        // If something was written meanwhile, what was read may be out of date.
         if (file == file_ && writes == writes_) values_.insert(found.begin(), found.end());
         return known;
     }
 
-    // After the change was committed, or a reader would keep the old value.
+    // Call it after the change is committed, or a reader might keep the old value.
     void forget(const std::string& key) {
         const std::lock_guard guard(lock_);
         ++writes_;
@@ -58,7 +58,7 @@ class Kept {
     }
 
     std::mutex lock_;
-    std::string file_;  // tests open several
+    std::string file_;  // tests open several databases
     uint64_t writes_ = 0;
     Values values_;
 };

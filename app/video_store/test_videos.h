@@ -1,4 +1,4 @@
-// For tests: an empty library, and jobs in it.
+// For tests: an empty library, and functions that add jobs.
 #pragma once
 
 #include <gmock/gmock.h>

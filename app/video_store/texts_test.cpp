@@ -1,4 +1,4 @@
-// What is read out of addresses and transcripts.
+// Tests how addresses and transcripts are read.
 #include <gmock/gmock.h>
 
 #include "video_store/channels/addresses.h"

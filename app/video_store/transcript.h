@@ -1,4 +1,4 @@
-// What is said in a video, line by line.
+// The words that are spoken in a video, line by line.
 #pragma once
 
 #include <span>
@@ -13,17 +13,18 @@ struct TranscriptLine {
     bool operator==(const TranscriptLine&) const = default;
 };
 
-// Of a job or its result: a line for each entry, however it looks, since corrections name lines by number.
+// Reads the lines of a job or its result. Invalid entries become lines too, since corrections refer to lines
+// by number.
 std::vector<TranscriptLine> collect_transcript_lines(const stage::JsonValue& job);
-// The next entry that says something, trimmed; `entries` moves behind it.
+// Returns the next entry that has words, trimmed, and moves `entries` past it.
 std::optional<TranscriptLine> next_spoken_transcript_line(std::span<const stage::JsonValue>& entries);
 
-// A line of text for each, with its times to a tenth of a second.
+// Returns one line of text for each, with times to a tenth of a second.
 std::string timed_text(std::span<const TranscriptLine> lines);
-// What is said in a stretch of the video and two seconds around it, as one text.
+// Returns everything that is said during a part of the video and two seconds around it.
 std::string words_around(std::span<const TranscriptLine> lines, double start, double end);
 
-// One or two long lines with what a recogniser makes up where nobody speaks.
+// Recognisers invent one or two long lines when nobody speaks.
 bool is_hallucinated_transcript(std::span<const TranscriptLine> lines);
 
 }  // namespace app

@@ -1,5 +1,5 @@
-// All that is known of a video without telling whose it is: what the search reads, and what may leave this
-// computer.
+// Everything known about a video, without revealing whose it is. The search reads this, and only this may
+// leave the computer.
 //
 //     const VideoChunkDocument video = TRY(build_video_chunks(database, id));
 #pragma once
@@ -11,10 +11,10 @@ namespace app {
 
 struct VideoChunkDocument {
     bool ad = false;
-    std::string category, channel;  // the channel's marker
-    VideoChunks chunks;             // at least one; the text of one that only named a channel is empty
+    std::string category, channel;  // `channel` is a marker instead of the name
+    VideoChunks chunks;             // never empty, but a text that consisted only of a channel's name is
     stage::JsonValue dataset;
-    std::string domain, handle, source;  // whoever reads it expects the latter two, though they are empty
+    std::string domain, handle, source;  // readers expect `handle` and `source`, although both are empty
     std::string summary;
     std::vector<std::string> tags;
     std::string title;
@@ -31,12 +31,12 @@ constexpr auto json_record(VideoChunkDocument*) {
         json_member<&D::tags>("tags", Required), json_member<&D::title>("title", Required));
 }
 
-// Asks nobody and takes milliseconds. The names of the video's channel are hidden from now on, in all videos.
-// Refuses a video that isn't analysed, or of which nothing was learned.
+// Takes milliseconds and asks no model. Also hides the names of the video's channel from now on, in all
+// videos. Refuses videos that aren't analysed or from which nothing was learned.
 VideoAnswer<VideoChunkDocument> build_video_chunks(Database& database, const std::string& job,
                                                    JobState state = JobState::Finished);
 
-// A title that names no one, as far as there is one.
+// Returns a title that mentions nobody, if possible.
 std::string video_display_title(const stage::JsonValue& data);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// What becomes of made-up videos.
+// Tests the documents for invented videos.
 #include "video_text/chunk_document.h"
 
 #include "base/files.h"
@@ -25,7 +25,7 @@ JsonValue json(std::string_view text) {
     return parse_json(text).value();
 }
 
-// A line for each: "id kind [label] text", line feeds as "/".
+// Returns a line "id kind [label] text" for each, with line feeds as "/".
 std::string told(const VideoChunks& chunks) {
     std::string lines;
     for (const VideoChunk& chunk : chunks) {
@@ -136,7 +136,7 @@ class ChunkDocuments : public TestVideos {
 };
 
 TEST_F(ChunkDocuments, NameNoChannelAndKeepEveryOtherWord) {
-    // The channel's name is also part of the program's own words, and of the words beside it.
+    // The channel's name also occurs in the program's own words and in ordinary ones.
     add_video(
         "v1",
         R"({"channel": "IT 가 [공식]", "duration": 12.5, "moments": [{"items": []}, {"items": [
@@ -188,7 +188,8 @@ TEST_F(ChunkDocuments, NeedAVideoOfWhichSomethingWasLearned) {
     EXPECT_EQ(error("v1"), "분석이 끝나지 않은 영상이에요");
     add_video("v1", R"({"moments": [{"items": [{"name": "셔츠"}]}]})",
               R"({"dataset": {"category": "기타"}})");
-    EXPECT_EQ(error("v1"), "아직 정리하지 않은 영상이에요. 먼저 정리해 주세요");  // "auto" has no items
+    // products only count for "fashion", not for "auto"
+    EXPECT_EQ(error("v1"), "아직 정리하지 않은 영상이에요. 먼저 정리해 주세요");
 }
 
 TEST(Titles, ComeFromWhatIsKnown) {

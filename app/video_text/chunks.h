@@ -1,4 +1,4 @@
-// What a video teaches, as short texts that can be found one by one.
+// Splits what a video teaches into short texts that can be found one by one.
 #pragma once
 
 #include "base/json/record.h"
@@ -6,7 +6,7 @@
 namespace app {
 
 struct VideoChunk {
-    std::string id;  // the same for the same data, so that what was computed from a text can stay
+    std::string id;  // stays the same for the same data, so that results for a text can be reused
     std::string kind, label, text;
     bool operator==(const VideoChunk&) const = default;
 };
@@ -20,16 +20,16 @@ constexpr auto json_record(VideoChunk*) {
 
 using VideoChunks = std::vector<VideoChunk>;
 
-// Drops one without text, and all beyond 400. Long labels and texts are cut.
+// Ignores empty texts, and everything after the first 400. Cuts long labels and texts.
 void push_video_chunk(VideoChunks& chunks, std::string id, std::string_view kind, std::string_view label,
                       std::string_view text);
 
-// Trimmed; those that are empty then are left out.
+// Trims the parts and leaves out empty ones.
 std::string join_nonblank_parts(std::initializer_list<std::string_view> parts, std::string_view separator);
-// The texts of a list.
+// Joins the texts in a list.
 std::string string_items_joined(const stage::JsonValue& list, std::string_view separator = ", ");
 
-// The parts of a video's knowledge in their order; `data` is what was learned of it.
+// Each adds a part of the video's knowledge. `data` is what was learned.
 void add_item_chunks(VideoChunks& chunks, const stage::JsonValue& job, const stage::JsonValue& data);
 void add_recipe_chunks(VideoChunks& chunks, const stage::JsonValue& data);
 void add_product_chunks(VideoChunks& chunks, const stage::JsonValue& data);

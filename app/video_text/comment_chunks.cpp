@@ -1,4 +1,4 @@
-// What people say of a video, and the words of the dictionary that it uses.
+// What people say about a video, and the terms from the dictionary that it uses.
 #include "base/json/member.h"
 #include "base/message.h"
 #include "video_text/chunks.h"

@@ -38,10 +38,10 @@ VideoAnswer<std::vector<std::string>> read_names(Database& database, std::string
 
 // ---- Finding
 
-// A text in small letters, with a blank for each white space, and where each letter stands in it.
+// A text in lower case with single blanks for white space, and the original position of each letter.
 struct FoldedText {
     std::u16string letters;
-    std::vector<size_t> places;  // in bytes; one more, for the end
+    std::vector<size_t> places;  // in bytes, including one for the end
 };
 
 FoldedText fold(std::string_view text) {
@@ -53,7 +53,7 @@ FoldedText fold(std::string_view text) {
         const char32_t c = next_char(text, at);
         if (is_white_space(c)) {
             folded.letters += u' ';
-        } else if (is_hangul(c) || c < 0x80) {  // most are
+        } else if (is_hangul(c) || c < 0x80) {  // true for most letters
             folded.letters += c < 0x80 ? char16_t(ascii_lower(char(c))) : char16_t(c);
         } else {
             const icu::UnicodeString letters = icu::UnicodeString(UChar32(c)).foldCase();
@@ -65,7 +65,8 @@ FoldedText fold(std::string_view text) {
     return folded;
 }
 
-// Where `name`, whose words have a blank between them, ends in a text that may have none there, or many.
+// Returns where `name` ends in the text. Its words are separated by a blank, while the text may have none or
+// several there.
 std::optional<size_t> match_name(std::u16string_view name, std::u16string_view text, size_t at) {
     for (char16_t letter : name) {
         if (letter == u' ') {
@@ -77,8 +78,9 @@ std::optional<size_t> match_name(std::u16string_view name, std::u16string_view t
     return at;
 }
 
-// Not within a longer Latin word: "Art" leaves "Smart" and "Artist" whole, but "Acme" goes from "AcmeStudio".
-// Digits belong to what they touch: "29CM" leaves "129cm", and "501" leaves "501XX". `own` is the name's.
+// A name within a longer Latin word doesn't count: "Art" doesn't match "Smart" or "Artist", but "Acme"
+// matches "AcmeStudio". Digits belong to the characters next to them: "29CM" doesn't match "129cm", nor "501"
+// "501XX". `own` is the name's letter at the border.
 bool is_latin_border(char before, char behind, char own) {
     const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
     const auto is_small = [](char c) { return c >= 'a' && c <= 'z'; };
@@ -90,7 +92,7 @@ bool is_latin_border(char before, char behind, char own) {
 bool speaks_of_channel(std::string_view before, std::string_view name, std::string_view behind) {
     constexpr std::string_view heralds[] = {"유튜버", "유튜브 채널", "크리에이터", "진행자", "@"},
                                followers[] = {"채널", "유튜브", "유튜버"};
-    // "손님" and "선생님" are everybody.
+    // "손님" and "선생님" don't mean a particular person.
     return (behind.starts_with("님") && !is_korean_word(std::string(name) + "님")) ||
            std::ranges::any_of(heralds,
                                [&](auto word) { return trim_white_space_end(before).ends_with(word); }) ||
@@ -98,8 +100,8 @@ bool speaks_of_channel(std::string_view before, std::string_view name, std::stri
                                [&](auto word) { return trim_white_space(behind).starts_with(word); });
 }
 
-// Where the name between `begin` and `end` ends with its particles. None when that is part of another word,
-// or only an everyday one.
+// Returns where the name between `begin` and `end` ends, including its particles. Returns nothing if it is
+// part of another word, or only an everyday one.
 std::optional<size_t> end_of_name(std::string_view text, size_t begin, size_t end, bool is_everyday) {
     const std::string_view before = text.substr(0, begin), name = text.substr(begin, end - begin),
                            behind = text.substr(end);
@@ -144,11 +146,11 @@ std::vector<NamePlace> find_names(const HiddenNameFilter& filter, std::string_vi
 
 // ---- Removing
 
-// Stands for each name meanwhile; Unicode has no such character.
+// Marks removed names for a moment. Unicode reserves this code, so no text contains it.
 constexpr std::string_view mark = "\uFDD0";
 
-// What belongs to a name. A plain "x" that touches a letter belongs to its word ("Max Acme", "Acme XL"), but
-// for the case of the letters: "아크미xField".
+// Things to remove together with a name. An "x" next to a letter is part of that word ("Max Acme", "Acme
+// XL"), unless upper and lower case show otherwise: "아크미xField".
 std::span<const TextPattern> belongings() {
     static const auto& patterns = *new std::array{
         TextPattern(R"(\s*(?:[×✕]|(?<![a-z0-9])x|(?-i:(?<=[a-z])X(?!\s)))\s*\uFDD0(?:\s*\([^)]{0,30}\))?)",
@@ -174,7 +176,7 @@ std::string remove_names(std::string_view text, std::span<const NamePlace> place
     return rest;
 }
 
-// But not at the beginning of a line, where they mean something in code and lists.
+// Keeps blanks at the start of a line, where they matter in code and lists.
 std::string join_blanks(std::string_view text) {
     std::string joined;
     bool is_indent = true;
@@ -244,7 +246,7 @@ std::optional<size_t> find_hidden_name(const HiddenNameFilter& filter, std::stri
 std::string scrub_hidden_names(const HiddenNameFilter& filter, std::string_view text) {
     std::string clean(text);
     if (filter.folded.empty()) return clean;
-    // What stood around a name may make another one.
+    // When a name is removed, the text around it may form another one.
     for (auto places = find_names(filter, clean, clean.size()); !places.empty();
          places = find_names(filter, clean, clean.size())) {
         clean = remove_names(clean, places);

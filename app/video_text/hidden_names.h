@@ -1,4 +1,4 @@
-// Names of channels and presenters, which knowledge never tells.
+// Removes the names of channels and presenters, which must never appear in knowledge.
 //
 //     const HiddenNameFilter filter = compile_hidden_name_filter(TRY(load_hidden_names(database)));
 //     text = scrub_hidden_names(filter, text);
@@ -11,27 +11,29 @@
 
 namespace app {
 
-// Those of 2 to 60 characters. `source`: "auto" for names that came with a video, "mcp" for the user's own.
+// Adds names with 2 to 60 characters. `source` is "auto" for names that came with a video, and "mcp" for
+// those that the user added.
 VideoAnswer<void> add_hidden_names(Database& database, const std::vector<std::string>& names,
                                    const std::string& source);
-// With the channels of all videos.
+// Includes the channels of all videos.
 VideoAnswer<std::vector<std::string>> load_hidden_names(Database& database);
 
 struct HiddenNameFilter {
     struct Name {
-        std::u16string letters;  // small ones, with a blank between its words
-        bool is_everyday;        // also a word that everybody uses: a channel may be called "하루"
+        std::u16string letters;  // in lower case, with blanks between words
+        bool is_everyday;        // the name is also an everyday word, such as "하루"
     };
-    std::vector<std::string> names;           // the longest first
-    std::vector<std::string> own_names = {};  // those that a model can be told never to say
-    std::unordered_map<char16_t, std::vector<Name>> folded = {};  // by their first letter, the longest first
+    std::vector<std::string> names;           // longest first
+    std::vector<std::string> own_names = {};  // names that a model can be told never to mention
+    std::unordered_map<char16_t, std::vector<Name>> folded = {};  // by their first letter; longest first
 };
 HiddenNameFilter compile_hidden_name_filter(std::vector<std::string> names);
 
-// Where the first one begins, in bytes. It has to stand as a word of its own, perhaps with particles. One
-// that is an everyday word counts only where the text speaks of a channel.
+// Returns the position of the first name in bytes. It must be a separate word, perhaps with particles. An
+// everyday word only counts if the text is about a channel.
 std::optional<size_t> find_hidden_name(const HiddenNameFilter& filter, std::string_view text);
-// Removes them with what belongs to them: brackets, a remark behind, particles, the "x" of a collaboration.
+// Removes the names and what belongs to them: brackets, a remark after them, particles, and the "x" of a
+// collaboration.
 std::string scrub_hidden_names(const HiddenNameFilter& filter, std::string_view text);
 
 }  // namespace app

@@ -29,7 +29,7 @@ TEST(HiddenNames, GoWithWhatBelongsToThemAndDamageNoWordBeside) {
         {{"아크미"}, "아크미가방과 아크미가죽", "가방과 가죽"},
         {{"C++ (a|b)*"}, "C++ (a|b)* 와 C", "와 C"},
         {{"Straße"}, "Beim STRASSE TV", "Beim TV"},
-        // Blanks at a line's beginning are code.
+        // Blanks at the start of a line may be code.
         {{"Acme"}, "a  b\n    if  x:\n\t\tAcme  y", "a b\n    if x:\n\t\t y"},
         {{"  "}, "a  b", "a  b"},
         {{}, "a  b", "a  b"},
@@ -37,9 +37,9 @@ TEST(HiddenNames, GoWithWhatBelongsToThemAndDamageNoWordBeside) {
         {{"아크미"}, "unisex아크미, 아크미XL, 들판x아크미, 아크미X들판", "unisex, XL, 들판, 들판"},
         {{"아크미"}, "FieldX아크미, 아크미xField", "Field, Field"},
         {{"29CM", "501"}, "129cm 29CM에서 501XX, 501", "129cm 501XX, "},
-        // What is left may make the name again.
+        // Removing a name may form it again.
         {{"아크 미"}, "아크 아크 미 미 옷", "옷"},
-        // Another word that holds the same syllables, and a longer one that begins with them.
+        // These words contain the same syllables, or begin with them.
         {{"미나", "아리"}, "미나리무침을 항아리에, 미나의 셔츠", "미나리무침을 항아리에, 셔츠"},
         {{"아크미"}, "아크미님께서도 아크미를 입고, 신상아크미", "입고, 신상"},
     };
@@ -47,7 +47,7 @@ TEST(HiddenNames, GoWithWhatBelongsToThemAndDamageNoWordBeside) {
         EXPECT_EQ(scrub_hidden_names(compile_hidden_name_filter(names), text), clean) << text;
 }
 
-// A line has a channel's name and what others say with that word.
+// Each line has a channel's name and everyday uses of the same word.
 TEST(HiddenNames, ThatAreEverydayWordsGoOnlyWhereAChannelIsMeant) {
     const std::string file =
         read_file(std::string(STAGE_SOURCE_DIR) + "/app/video_text/everyday_names.txt").value();

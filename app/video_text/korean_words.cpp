@@ -21,7 +21,7 @@ namespace {
 
 constexpr size_t syllable = 3;  // bytes
 
-// A line has a word and its flags behind a slash. Its syllables are taken apart into letters.
+// A line has a word and its flags after a slash. Its syllables are split into letters.
 std::string read_dictionary() {
     const auto file = read_file("/usr/share/hunspell/ko.dic");
     std::string whole;
@@ -59,7 +59,7 @@ class Words {
     std::vector<std::string_view> words_;
 };
 
-// What may follow a noun: one that makes it a person, a kind or many, then what it does in the sentence.
+// Tells whether the text can follow a noun: first a suffix for persons, kinds or the plural, then particles.
 bool is_particles(std::string_view text) {
     static const TextPattern& particles = *new TextPattern(
         R"(\A(?:님|네|들|표|식|풍|류)?(?:이|가|을|를|인|입니다|이?(?:나|다|고|며|면|든|라|죠|에요|예요|라고|라는|라서)|)"

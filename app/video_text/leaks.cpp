@@ -28,11 +28,11 @@ const TextPattern& site_addresses() {
 const TextPattern& leak_words() {
     static const TextPattern& pattern = *new TextPattern(
         "유튜브|유튜버|구독자|구독과|좋아요와|이 영상|영상에서|영상 속|채널에서|진행자|시청자|"
-        "댓글(?! \\d+개 · )");  // how many there are is told on purpose
+        "댓글(?! \\d+개 · )");  // the number of comments is mentioned on purpose
     return pattern;
 }
 
-// 40 characters, 12 of them before the place.
+// Returns 40 characters, 12 of which come before the position.
 std::string_view snippet_at(std::string_view text, size_t at) {
     const auto to_start = [&] {
         while (at > 0 && (text[at] & 0xc0) == 0x80) --at;

@@ -1,4 +1,4 @@
-// What must not stay in texts that leave this computer.
+// Finds things in texts that must not leave this computer.
 #pragma once
 
 #include "base/json/value.h"
@@ -6,8 +6,8 @@
 
 namespace app {
 
-// A warning for each place of `document` that names the videos' site, a broadcast or a hidden name, with its
-// path and what stands there; at most 60, the same words once.
+// Returns a warning for each text in `document` that mentions the videos' site, a broadcast or a hidden name,
+// with its path and an excerpt. There are at most 60, and the same words are reported once.
 std::vector<std::string> find_dataset_leaks(const stage::JsonValue& document,
                                             const HiddenNameFilter& hidden_names);
 

@@ -1,4 +1,4 @@
-// Things that a video shows how to do: a skill for agents, motion, the direction of a film.
+// Knowledge about how to do things: skills for agents, motion, and the direction of films.
 #include "base/json/member.h"
 #include "base/message.h"
 #include "video_text/chunks.h"

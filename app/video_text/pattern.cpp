@@ -15,7 +15,7 @@ TextPattern::TextPattern(std::string_view expression, Case letters) {
 TextPattern::TextPattern(TextPattern&&) noexcept = default;
 TextPattern::~TextPattern() = default;
 
-// Until `on_place` gives false.
+// Continues until `on_place` returns false.
 template <class OnPlace>
 void TextPattern::each_place(std::string_view text, const OnPlace& on_place) const {
     if (!pattern_) return;

@@ -1,5 +1,4 @@
-// An expression that is looked for in UTF-8 texts, with the properties that Unicode gives to characters.
-// Threads may share it.
+// A regular expression for UTF-8 texts that knows Unicode's character properties. Threads may share it.
 #pragma once
 
 #include <unicode/uversion.h>
@@ -18,14 +17,14 @@ namespace app {
 class TextPattern {
   public:
     enum Case : uint8_t { AsWritten, AnyCase };
-    // One that can't be read is found nowhere.
+    // An invalid expression never matches.
     explicit TextPattern(std::string_view expression, Case letters = AsWritten);
     TextPattern(TextPattern&&) noexcept;
     ~TextPattern();
 
-    // Where the first place begins, in bytes.
+    // Returns the position of the first match in bytes.
     std::optional<size_t> find(std::string_view text) const;
-    // The text without all the places.
+    // Returns the text without all matches.
     std::string remove_from(std::string_view text) const;
 
   private:
@@ -35,7 +34,7 @@ class TextPattern {
     std::unique_ptr<icu::RegexPattern> pattern_;
 };
 
-// What finds this text itself.
+// Returns an expression that matches exactly this text.
 std::string escape_pattern(std::string_view text);
 
 }  // namespace app

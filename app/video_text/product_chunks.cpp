@@ -1,4 +1,4 @@
-// Things that a video shows: clothes, a dish, products.
+// Knowledge about things in a video: clothes, dishes, products.
 #include "base/json/member.h"
 #include "base/message.h"
 #include "video_text/chunks.h"
@@ -9,7 +9,7 @@ using namespace stage;
 
 namespace {
 
-// What was learned later wins, unless it is empty.
+// Prefers what was learned later, unless it is empty.
 std::string_view field_or_fallback(const JsonValue& primary, const JsonValue& fallback,
                                    std::string_view key) {
     const std::string_view text = text_at(primary, {key});
@@ -27,7 +27,7 @@ std::string join_elements(const JsonValue& list, const Text& text) {
     return joined;
 }
 
-// Nothing without a value.
+// Returns an empty text if there is no value.
 std::string line_of(std::string_view pattern, std::string_view value) {
     return value.empty() ? "" : fill(pattern, value);
 }

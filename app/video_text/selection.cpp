@@ -23,7 +23,7 @@ bool has_texts(const JsonValue::Array& list) {
     return has_entry(list, [](const std::string&) { return true; });
 }
 
-// An entry takes all that lies below it.
+// An entry includes all categories below it.
 bool lies_in(std::string_view category, const std::string& entry) {
     return category == entry || category.starts_with(entry + " ›");
 }

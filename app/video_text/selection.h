@@ -1,4 +1,4 @@
-// Which videos a knowledge server is made of.
+// Decides which videos belong to a knowledge server.
 #pragma once
 
 #include "base/json/value.h"
@@ -6,7 +6,8 @@
 
 namespace app {
 
-// `server`: its definition. What it excludes is never taken, what it lists always; its rule decides the rest.
+// `server` is its definition. Excluded videos never belong to it, listed ones always do, and its rule decides
+// about the others.
 bool mcp_server_selects_video(const stage::JsonValue& server, const VideoJobEntry& video);
 
 }  // namespace app

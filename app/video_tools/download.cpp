@@ -23,7 +23,7 @@ constexpr std::string_view formats =
 
 ChildCommand download_command(const VideoDownload& download) {
     ChildCommand command = new_library_command(download.program);
-    // Addresses of lists and pages with several films give the first one.
+    // For lists, and for pages with several films, downloads only the first one.
     command.add({"--no-playlist", "--playlist-items", "1", "--no-write-playlist-metafiles", "--match-filter",
                  "!is_live & duration<?86400", "--newline", "--write-info-json", "--merge-output-format",
                  "mp4"});
@@ -33,7 +33,7 @@ ChildCommand download_command(const VideoDownload& download) {
     return command;
 }
 
-// "[download]  33.3% of …"
+// Reads lines such as "[download]  33.3% of …".
 std::optional<double> read_progress(std::string_view line) {
     constexpr std::string_view mark = "[download]";
     if (!line.starts_with(mark)) return std::nullopt;
@@ -62,8 +62,7 @@ bool is_finished_name(std::string_view name) {
            !name.ends_with(".part");
 }
 
-// Beside the film may lie pieces and subtitles of earlier runs, so the names that it is known to have come
-// first.
+// The folder may contain parts and subtitles from earlier runs, so the film's known names are tried first.
 std::optional<fs::path> find_film(const fs::path& folder, const JsonValue& info) {
     std::error_code error;
     for (std::string_view extension : {std::string_view("mp4"), text_at(info, {"ext"})}) {

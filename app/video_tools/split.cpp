@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr uintmax_t empty_sound = 200;  // a file's head with next to nothing behind it
+constexpr uintmax_t empty_sound = 200;  // a header with almost nothing after it
 
 VideoAnswer<void> copy_picture(const fs::path& video, const fs::path& to) {
     ChildCommand command = TRY(film_command(video));
@@ -34,7 +34,7 @@ VideoAnswer<void> copy_sound(const fs::path& video, const fs::path& to) {
 
 VideoAnswer<ChildCommand> film_command(const fs::path& film, std::initializer_list<std::string_view> before) {
     ChildCommand command = TRY(media_command(film, before));
-    command.add({"-hide_banner"});  // a failure tells the last lines, which should be about the film
+    command.add({"-hide_banner"});  // the last lines are shown if it fails, and should be about the film
     return for_library(std::move(command));
 }
 
@@ -46,7 +46,7 @@ bool has_job_sound(const fs::path& folder) {
 
 VideoAnswer<bool> split_audio_video(const fs::path& video, const fs::path& folder) {
     std::error_code ignored;
-    fs::remove(folder / "audio.wav", ignored);  // of an earlier film
+    fs::remove(folder / "audio.wav", ignored);  // from an earlier film
     const bool has_sound = copy_sound(video, folder / "audio.wav") && has_job_sound(folder);
     if (!copy_picture(video, folder / "video_only.mp4")) {
         fs::remove(folder / "video_only.mp4", ignored);

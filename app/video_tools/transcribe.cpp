@@ -29,7 +29,7 @@ ChildCommand recogniser_command(const fs::path& recogniser, const fs::path& mode
     return command;
 }
 
-// It writes control characters as they are, which no reader of JSON takes.
+// The recogniser writes control characters unescaped, which JSON doesn't allow.
 VideoAnswer<JsonValue> read_transcript(const fs::path& file) {
     auto text = read_file(file);
     if (text)
@@ -51,7 +51,7 @@ std::vector<TranscriptLine> read_lines(const JsonValue& transcript) {
     return lines;
 }
 
-// Piece by piece, since a day of sound doesn't fit in memory.
+// Reads the sound in pieces, since a whole day of it doesn't fit into memory.
 std::vector<Pause> hear_pauses(const fs::path& sound) {
     constexpr double piece = 600;  // seconds
     std::vector<float> loudness;
@@ -64,7 +64,7 @@ std::vector<Pause> hear_pauses(const fs::path& sound) {
     return find_pauses(loudness);
 }
 
-// Where nobody speaks, recognisers make up polite sentences.
+// Recognisers invent polite sentences when nobody speaks.
 void drop_silent_lines(std::vector<TranscriptLine>& lines, const fs::path& sound) {
     if (lines.empty()) return;
     const std::vector<Pause> pauses = hear_pauses(sound);
@@ -80,11 +80,12 @@ VideoAnswer<std::vector<TranscriptLine>> transcribe_audio(const fs::path& recogn
                                                           const fs::path& folder) {
     const fs::path file = folder / "transcript.json";
     std::error_code ignored;
-    fs::remove(file, ignored);  // some failures exit as if all were well, and leave an old one there
+    // some failures report success, and an old file would then be taken for the result
+    fs::remove(file, ignored);
     const ChildRun run = TRY(run_speech_recogniser(recogniser_command(recogniser, model, folder), model));
     const auto transcript = read_transcript(file);
     if (!transcript) {
-        // An old version that doesn't know an argument says so only there.
+        // An old version only reports unknown arguments here.
         std::fputs(fill("whisper-cli: {}\n", last_lines(to_utf8(run.exit.error_text), 1)).c_str(), stderr);
         return fail(transcript.error());
     }

@@ -1,4 +1,4 @@
-// What is said in a job's "audio.wav", by an outside recogniser. Errors are texts for users.
+// Turns the speech in a job's "audio.wav" into text with an outside recogniser. Errors are texts for users.
 #pragma once
 
 #include <filesystem>
@@ -8,7 +8,7 @@
 
 namespace app {
 
-// Takes minutes, and all processors: hold `speech_recognition_lock`.
+// Takes minutes and uses all processors, so hold `speech_recognition_lock`.
 VideoAnswer<std::vector<TranscriptLine>> transcribe_audio(const std::filesystem::path& recogniser,
                                                           const std::filesystem::path& model,
                                                           const std::filesystem::path& folder);

@@ -1,4 +1,4 @@
-// The library's outside programs: what they are asked for, and what is made of their files.
+// Tests how the library uses outside programs, and how it reads their files.
 #include <gmock/gmock.h>
 
 #include "base/files.h"
@@ -22,7 +22,7 @@ using testing::IsEmpty;
 namespace fs = std::filesystem;
 
 struct VideoTools : InFolder {
-    // A film whose tone pauses from the third second to the fifth.
+    // Makes a film whose tone pauses from second 3 to 5.
     fs::path make_film(const std::string& name, const std::string& seconds) {
         ChildCommand command = new_tool_command("ffmpeg");
         command.add({"-v", "error", "-f", "lavfi", "-i", "testsrc=s=160x90:r=30", "-f", "lavfi", "-i",
@@ -35,7 +35,7 @@ struct VideoTools : InFolder {
         EXPECT_TRUE(write_file(folder / name, text));
         return folder / name;
     }
-    // A program that does what a line of shell says.
+    // Creates a program that runs a line of shell script.
     fs::path make_program(std::string_view line) {
         const fs::path file = write("program", fill("#!/bin/sh\n{}\n", line));
         fs::permissions(file, fs::perms::owner_all);
@@ -52,7 +52,7 @@ TEST_F(VideoTools, TakeAFilmApart) {
     EXPECT_TRUE(fs::exists(frame_file_path(folder / "frames", 5)));
     EXPECT_TRUE(fs::exists(folder / "video_only.mp4"));
 
-    // Without sound the earlier film's mustn't stay.
+    // If the film has no sound, that of an earlier film must be removed.
     fs::rename(folder / "video_only.mp4", folder / "silent.mp4");
     EXPECT_FALSE(split_audio_video(folder / "silent.mp4", folder).value());
     EXPECT_FALSE(fs::exists(folder / "audio.wav"));
@@ -74,12 +74,12 @@ TEST_F(VideoTools, HearWhatWasSaidAndNothingElse) {
                              "\t"
                              R"(b "}, {"text": "no time"})";
     EXPECT_THAT(hear(said).value(), ElementsAre(TranscriptLine{"a b", 0.5, 2.5}));
-    // Nobody speaks from 3 to 5, and polite words that last long are made up.
+    // Nobody speaks from second 3 to 5, so these polite words were invented.
     EXPECT_THAT(hear(R"({"offsets": {"from": 3200, "to": 4800}, "text": "감사합니다"})").value(), IsEmpty());
     EXPECT_THAT(
         hear(R"({"offsets": {"from": 6000, "to": 26000}, "text": "Thank you for watching!"})").value(),
         IsEmpty());
-    // It exits well and writes nothing: the old transcript isn't the new one.
+    // The program reports success but writes nothing. The old transcript must not be used.
     testing::internal::CaptureStderr();
     EXPECT_EQ(
         transcribe_audio(make_program("echo 'error: unknown argument: -nth' >&2"), "model", folder).error(),
@@ -115,7 +115,7 @@ TEST_F(VideoTools, DownloadTellsHowFarItIsAndWhatWentWrong) {
             .error(),
         testing::HasSubstr("brew upgrade yt-dlp"));
     EXPECT_EQ(download("exec /no/python3").error(),
-              "yt-dlp를 실행하지 못했어요: No such file or directory");  // its script needs one
+              "yt-dlp를 실행하지 못했어요: No such file or directory");  // no interpreter
 }
 
 // ---- Pictures
@@ -151,7 +151,7 @@ TEST_F(VideoTools, StillsKeepTheirSecondsAndOldPicturesStayUntilNewOnesAreThere)
         EXPECT_EQ(every->label, "원본 매 1프레임 (1.0s ~ 2.0s)");
         EXPECT_DOUBLE_EQ(every->frames[3].time_sec, 1.1);
     }
-    EXPECT_EQ(count_dir_entries(folder / "scan_frames"), 8u);  // nobody kept the others
+    EXPECT_EQ(count_dir_entries(folder / "scan_frames"), 8u);  // the others weren't kept
     fs::remove(folder / "video.mp4");
     EXPECT_THAT(extract_scan_frames(folder, 2, {.fps = 4}).error(),
                 testing::StartsWith("원본 영상 파일이 정리되어"));
@@ -175,7 +175,7 @@ TEST_F(VideoTools, SheetsOfAnEarlierRunServeOnceTheFilmIsGone) {
     make_film("video.mp4", "3");
     EXPECT_EQ(build_sheets(motion_strips, folder, 3)[1].label,
               "구간 #2 (2.32s ~ 3.00s · 12fps 4x2 연속 8프레임)");
-    // Behind the film's end there is nothing to see, and the old picture isn't of there.
+    // After the film's end there is nothing to show, and the old picture isn't from there.
     EXPECT_EQ(build_sheets(motion_strips, folder, 60).size(), 1u);
     fs::remove(folder / "video.mp4");
     fs::remove(folder / "motion_strips/strip_01.jpg");

@@ -1,5 +1,5 @@
-// Antigravity prints the steps of its work, each several times while it goes on. Pictures that its tools gave
-// it puts into files of its own and only names them.
+// Antigravity prints each step of its work several times while it makes progress. It saves pictures from its
+// tools as files and prints only their names.
 #include "agent_chat/lines/parts.h"
 #include "base/files.h"
 #include "base/message.h"
@@ -16,7 +16,7 @@ namespace {
 constexpr std::string_view picture_folder = "/.gemini/antigravity-cli/brain/";
 constexpr uint64_t max_picture = 20 << 20;
 
-// The agent's own notes are nobody's business.
+// The agent's own notes aren't shown.
 bool is_hidden(std::string_view path) {
     return path.contains("/mcp/mivex-editor/") || path.contains(picture_folder);
 }
@@ -29,7 +29,8 @@ std::string_view picture_type(const fs::path& file) {
                                                    : "";
 }
 
-// A tool's text may name any file: only pictures below the agent's own folder are shown, wherever links lead.
+// A tool's text may name any file. Only pictures within the agent's own folder are shown, even if links lead
+// elsewhere.
 std::optional<std::string> read_picture(std::string_view path, const fs::path& home) {
     const std::string_view type = picture_type(fs::path(path));
     if (type.empty() || !path.contains(picture_folder) || path.contains("..")) return {};
@@ -41,7 +42,7 @@ std::optional<std::string> read_picture(std::string_view path, const fs::path& h
     return fill("data:{};base64,{}", type, base64_text(*bytes));
 }
 
-// Takes the lines that name pictures out of a text, and the pictures out of their files.
+// Removes lines that name pictures from the text, and loads these pictures.
 void take_pictures(ToolContent& content, const fs::path& home) {
     constexpr std::string_view begin = "[Resource offloaded to file://", end = "]";
     std::string kept;

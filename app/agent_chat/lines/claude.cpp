@@ -1,5 +1,6 @@
-// Claude Code prints parts of messages as they are made, then whole messages. Texts are taken from the parts
-// alone; a tool's call is complete only in the whole message.
+// Claude Code prints messages in parts as they are written, and then once more as a whole. Texts are only
+// taken from the parts, since a whole message repeats them. Tool calls are taken from whole messages, as only
+// those are complete.
 #include "agent_chat/lines/parts.h"
 
 namespace app {
@@ -27,7 +28,7 @@ void read_part(AgentStreamState& state, const JsonValue& event) {
         }
         if (text_at(delta, {"type"}) == "text_delta") emit_text_delta(state, text_at(delta, {"text"}));
     } else if (type == "message_delta" && state.thinking_blocks == 1) {
-        // The count is that of the whole message: with two blocks nobody knows whose it is.
+        // The count is for the whole message, so with two blocks it can't be assigned.
         emit_thinking_tokens(state, json_at(event, {"usage", "output_tokens_details", "thinking_tokens"}));
     }
 }

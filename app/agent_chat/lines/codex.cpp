@@ -1,4 +1,4 @@
-// Codex prints an item when it begins and when it is finished.
+// Codex prints each item twice: when it begins and when it is finished.
 #include "agent_chat/lines/parts.h"
 #include "base/text/unicode.h"
 

@@ -1,4 +1,4 @@
-// What agents print, as conversations get it.
+// Tests how the output of agents becomes a conversation.
 #include "agent_chat/lines/lines.h"
 
 #include <gmock/gmock.h>
@@ -13,7 +13,7 @@ namespace {
 using namespace stage;
 using testing::ElementsAre;
 
-// The events as "kind {payload}", one for each.
+// The events, each as "kind {payload}".
 struct Heard {
     std::vector<std::string> events;
     AgentStreamState state = {.emit = [this](std::string_view kind, JsonValue::Object payload) {
@@ -77,7 +77,7 @@ TEST(AgentLines, CodexTellsOfFinishedItems) {
     EXPECT_EQ(json_text(heard.state.usage), R"({"cached":9,"input":null,"output":null})");
 }
 
-// An agent's answer may name any file: only its own pictures are read.
+// An agent's answer may name any file, but only its own pictures may be read.
 using AgyLines = InFolder;
 TEST_F(AgyLines, ShowThePicturesOfTheAgentsOwnFolderAlone) {
     namespace fs = std::filesystem;

@@ -1,4 +1,4 @@
-// What the readers of all formats share.
+// Shared by the readers of all formats.
 #pragma once
 
 #include "agent_chat/lines/lines.h"
@@ -12,7 +12,7 @@ void emit_thinking_tokens(AgentStreamState& state, const stage::JsonValue& token
 void emit_tool_call(AgentStreamState& state, std::string_view id, std::string_view name,
                     stage::JsonValue args);
 void emit_tool_done(AgentStreamState& state, std::string_view id, bool ok, ToolContent content);
-// `cached` is what the agent calls the tokens that it knew already.
+// `cached` is the agent's name for tokens that it read from its cache.
 void keep_usage(AgentStreamState& state, const stage::JsonValue& usage, std::string_view cached);
 
 constexpr std::string_view tool_failed = "도구 실행에 실패했어요";

@@ -1,4 +1,4 @@
-// Accounts as pages handle them: added, logged in, asked how they stand, changed and removed.
+// Tests how pages manage accounts: adding, logging in, checking, changing and removing them.
 #include <fstream>
 
 #include "agents/accounts/login.h"
@@ -17,7 +17,7 @@ using testing::HasSubstr;
 namespace fs = std::filesystem;
 
 struct AccountCommands : testing::Test {
-    // Claude is logged in where its login left a file.
+    // Claude counts as logged in if its login left a file.
     AgentHome home{R"([
         {"program":"claude","arguments":["login"],"steps":[{"write":"$CLAUDE_CONFIG_DIR/done"}]},
         {"program":"claude","arguments":["status"],"file":"$CLAUDE_CONFIG_DIR/done",
@@ -38,7 +38,7 @@ TEST_F(AccountCommands, AnAccountIsAddedLoggedInAndRemovedWithItsLogin) {
     const fs::path folder = home.folder / "data/cli_profiles" / id;
     EXPECT_EQ(fs::status(folder.parent_path()).permissions(), fs::perms::owner_all);
     for (int i = 0; i < 500 && !fs::exists(folder / ".claude/done"); ++i)
-        ::usleep(10'000);  // in a terminal of its own
+        ::usleep(10'000);  // it runs in a terminal of its own
 
     EXPECT_FALSE(account(id).logged_in);
     EXPECT_THAT(ask("cli_accounts_list", R"({"refresh":true})"), HasSubstr("MAX 20X"));
@@ -82,7 +82,7 @@ TEST_F(AccountCommands, ASelectionFollowsItsAccountsModelAndItsEffort) {
     ask("cli_account_update", R"({"id":"sys-claude","model":" m ","usedFirst":true,"paused":true})");
     const AccountsStore store = load_cli_accounts().value();
     EXPECT_EQ(store.selection, (RuntimeModelSelection{"account:sys-claude", "m", "low"}));
-    EXPECT_EQ(store.effort_preferences.size(), 3u);  // the first selection is remembered as well
+    EXPECT_EQ(store.effort_preferences.size(), 3u);  // including the first selection
     EXPECT_TRUE(account("sys-claude").used_first && account("sys-claude").paused);
     EXPECT_FALSE(account("sys-gemini").used_first);
 }
@@ -108,7 +108,7 @@ TEST(AccountProbes, WhatAgentsSayAboutTheirLogin) {
     EXPECT_EQ(account.remaining_pct, 0);
     EXPECT_TRUE(account.limit_reached);
 
-    // {"email":"c@d.e"} between two dots
+    // the part between the dots is {"email":"c@d.e"}
     const std::string_view login = R"({"tokens":{"id_token":"x.eyJlbWFpbCI6ImNAZC5lIn0.y"}})";
     read_codex_status(account, true, "NOT logged in", login);
     EXPECT_EQ(account.email + account.plan + account.status_note, "c@d.eCodex CLI로그인이 필요해요");

@@ -44,7 +44,7 @@ Result<AccountsStore, std::string> read_store(std::string_view text) {
     return *std::move(store);
 }
 
-// Nothing that the user once set up is thrown away.
+// Renames a file that can't be read, so that nothing the user has set up is lost.
 Result<AccountsStore, std::string> set_aside(const fs::path& path, std::string_view reason) {
     fs::path backup = path;
     std::error_code error;
@@ -82,7 +82,7 @@ Result<void, std::string> save_accounts_file(const fs::path& path, const Account
     return {};
 }
 
-// ---- Its repair
+// ---- Repairing it
 
 namespace {
 
@@ -90,7 +90,7 @@ std::string system_id(const AgentProvider& provider) {
     return fill("sys-{}", provider.id);
 }
 
-// The effort is chosen apart from the model.
+// The effort is chosen separately from the model.
 void strip_efforts(AccountsStore& store) {
     for (CliAccount& account : store.accounts) {
         if (account.provider == "gemini") account.model = strip_effort_suffix(account.model);
@@ -127,10 +127,11 @@ void normalize_accounts(AccountsStore& store) {
     if (!store.selection) store.selection = first_selection();
 }
 
-// ---- The road to it
+// ---- Access
 
 Result<AccountsStore, std::string> change_cli_accounts(const AccountsChange& change) {
-    static std::mutex& accounts_lock = *new std::mutex;  // threads may still ask while the program ends
+    // never destroyed, since threads may use it while the program ends
+    static std::mutex& accounts_lock = *new std::mutex;
     const fs::path path = TRY(app_data_dir()) / "cli_accounts.json";
     std::lock_guard guard(accounts_lock);
     AccountsStore store = TRY(load_accounts_file(path));

@@ -1,4 +1,5 @@
-// The user's accounts with command-line agents, and which of them the program works with: one small file.
+// The user's accounts with command-line agents, and the selection that the program uses. They are stored in
+// one small file.
 #pragma once
 
 #include <cstdint>
@@ -11,34 +12,35 @@ namespace app {
 
 struct CliAccount {
     std::string id = {}, provider = {}, label = {};
-    bool is_system = false;        // uses the person's own login, without a folder
+    bool is_system = false;        // uses the person's own login, without a separate folder
     std::string profile_dir = {};  // where the agent keeps this login
-    std::string model = {};        // empty: the provider's default
+    std::string model = {};        // empty: use the provider's default
     bool used_first = false, paused = false;
-    // What the last probe or run found.
+    // Found by the last check or run.
     bool logged_in = false;
     std::string email = {}, plan = {};
     std::optional<uint8_t> remaining_pct = {};
     bool limit_reached = false;
     std::string status_note = {};
-    int64_t updated_at = 0;  // milliseconds since 1970; 0: never asked
+    int64_t updated_at = 0;  // milliseconds since 1970; 0: never checked
 
     bool operator==(const CliAccount&) const = default;
 };
 
 struct RuntimeModelSelection {
-    std::string provider;  // a provider's, "auto", or "account:" with an account's id
-    std::string model;     // or "default"
+    std::string provider;  // a provider's ID, "auto", or "account:" and an account's ID
+    std::string model;     // may be "default"
     std::string effort;
 
     bool operator==(const RuntimeModelSelection&) const = default;
-    bool names(const CliAccount& account) const;  // that very account
+    bool names(const CliAccount& account) const;  // exactly this account
 };
 
 struct AccountsStore {
     std::vector<CliAccount> accounts = {};
     std::optional<RuntimeModelSelection> selection = {};
-    std::vector<RuntimeModelSelection> effort_preferences = {};  // the last one for each model, oldest first
+    // the last choice for each model, oldest first
+    std::vector<RuntimeModelSelection> effort_preferences = {};
 
     bool operator==(const AccountsStore&) const = default;
     CliAccount* find(std::string_view id);
@@ -73,20 +75,20 @@ constexpr auto json_record(RuntimeModelSelection*) {
         .pass_over();
 }
 
-// An empty store when there is no file. One that can't be read is moved aside.
+// Returns an empty store if there is no file. A file that can't be read is renamed.
 stage::Result<AccountsStore, std::string> load_accounts_file(const std::filesystem::path& path);
 stage::Result<void, std::string> save_accounts_file(const std::filesystem::path& path,
                                                     const AccountsStore& store);
-// Adds the person's own logins of installed agents and a first selection.
+// Adds the person's own logins for installed agents, and a first selection.
 void normalize_accounts(AccountsStore& store);
 
-// The one road to the file: read, repaired, changed and written, without anyone in between. A failing change
-// writes nothing. Never called while an agent runs.
+// All changes to the file go through this function, which reads, repairs, changes and writes it under a lock.
+// If the change fails, nothing is written. Never call it while an agent is running.
 using AccountsChange = std::function<stage::Result<void, std::string>(AccountsStore&)>;
 stage::Result<AccountsStore, std::string> change_cli_accounts(const AccountsChange& change);
 stage::Result<AccountsStore, std::string> load_cli_accounts();
 
-// In which order accounts are tried, 0 first: the preferred ones, then those that work.
+// The order in which accounts are tried, from 0: first the preferred ones, then those that work.
 int account_rank(const CliAccount& account, std::optional<std::string_view> preferred_id,
                  std::optional<std::string_view> preferred_provider);
 

@@ -1,4 +1,4 @@
-// The accounts' file: what it may hold, how it is repaired, and what becomes of one that can't be read.
+// Tests the accounts' file: what it may contain, how it is repaired, and what happens if it can't be read.
 #include "agents/accounts/accounts.h"
 
 #include "agents/providers.h"
@@ -36,9 +36,9 @@ TEST_F(Accounts, TheFirstLoadFindsTheInstalledAgentsAndWritesTheFile) {
     const std::string text = read_file(file).value();
     EXPECT_TRUE(text.starts_with("{\n  \"accounts\": [\n    {\n      \"id\": \"sys-claude\",")) << text;
     EXPECT_TRUE(text.ends_with("\"effort\": \"high\"\n  }\n}"))
-        << text;  // no list of efforts while it is empty
+        << text;  // skips the list of efforts if it is empty
 
-    // Nobody else reads it, nor one that an older version wrote.
+    // No other user may read it, even if an older version wrote it.
     const auto permissions = [&] { return std::filesystem::status(file).permissions(); };
     EXPECT_EQ(permissions(), std::filesystem::perms(0600));
     std::filesystem::permissions(file, std::filesystem::perms(0644));
@@ -111,7 +111,7 @@ TEST_F(Accounts, WorkingAccountsComeFirstAndPausedOnesNever) {
     EXPECT_EQ(ids({"account:codex", "", "high"}, true), "codex ");
     EXPECT_EQ(ids({"account:gone", "", "high"}, true),
               "선택한 모델을 실행할 계정이 없습니다. 계정 연결을 확인하거나 자동 계정 풀을 선택하세요.");
-    EXPECT_TRUE(home.runs().empty());  // nobody was asked
+    EXPECT_TRUE(home.runs().empty());  // no agent was asked
 }
 
 TEST(AgentProviders, ModelsLimitsAndEffortsAsAgentsKnowThem) {

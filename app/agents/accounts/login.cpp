@@ -18,12 +18,12 @@ std::string replaced(std::string_view text, char what, std::string_view with) {
     return out;
 }
 
-// One word of a shell's line.
+// Quotes a word for the shell.
 std::string shell_word(std::string_view text) {
     return "'" + replaced(text, '\'', "'\\''") + "'";
 }
 
-// The account's variables in front of the program, where they reach only that.
+// Puts the account's variables in front of the program, so that only that gets them.
 std::string shell_environment(const ChildCommand& command) {
     std::string words;
     for (const ChildVariable& variable : command.environment) {
@@ -37,17 +37,17 @@ std::string shell_environment(const ChildCommand& command) {
 }
 
 struct Terminal {
-    std::string_view program, before;  // the word in front of the command
+    std::string_view program, before;  // the option that precedes the command
 };
-// The one that the person chose, then what usual desktops have.
+// First the terminal that the person chose, then those of common desktops.
 constexpr Terminal terminals[] = {{"xdg-terminal-exec", ""},
                                   {"x-terminal-emulator", "-e"},
                                   {"gnome-terminal", "--"},
                                   {"konsole", "-e"},
                                   {"xterm", "-e"}};
 
-// In a session of its own, so that it isn't ended with the rest. We wait until it has let go of our pipes,
-// which it does only there.
+// The terminal gets its own session, so that it isn't ended together with our other programs. It closes our
+// pipes once that is done, which this waits for.
 Result<void, std::string> open_terminal(const std::string& line) {
     for (const Terminal& terminal : terminals) {
         const auto program = find_tool_in_search_path({terminal.program});
@@ -78,7 +78,8 @@ std::string cli_login_line(const CliAccount& account, const fs::path& program) {
     for (const ChildVariable& variable : new_tool_command("").environment) {
         path = fill("export {}={}; ", variable.name, shell_word(*variable.value));
     }
-    // Terminals forget this program's environment, and their window closes unread with the last command.
+    // Terminals don't pass on this program's environment, and their window closes as soon as the last command
+    // has ended.
     return path +
            fill("clear; echo '=== Mivex CLI 계정 로그인: {} ==='; {}{} {}; echo ''; echo '{}'; read -r",
                 replaced(account.label, '\'', ""), shell_environment(profile.child),

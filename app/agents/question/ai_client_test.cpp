@@ -1,4 +1,5 @@
-// Questions to models as other parts of the program ask them: where they run, what they cost, what is noted.
+// Tests questions to models from other parts of the program: where they run, what they cost, and what is
+// recorded.
 #include "agents/question/ai_client.h"
 
 #include "agents/question/answers.h"

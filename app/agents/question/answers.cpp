@@ -7,7 +7,7 @@ namespace app {
 
 using namespace stage;
 
-// ---- JSON among other words
+// ---- JSON within other text
 
 namespace {
 
@@ -16,7 +16,7 @@ std::optional<JsonValue> read_value(std::string_view text) {
     return value ? std::optional(*std::move(value)) : std::nullopt;
 }
 
-// Of several texts the first that says something.
+// Returns the first text that isn't blank.
 std::string first_text(std::string_view first, std::string_view second) {
     return to_utf8(is_all_white_space(first) ? second : first);
 }
@@ -72,7 +72,7 @@ AgentAnswer read_claude_answer(const AgentRun& run, std::string_view model, AiUs
     const auto value = parse_cli_json_output(to_utf8(run.output));
     if (!value) {
         const std::string said = first_text(run.exit.error_text, run.output);
-        // It may have ended before it took the whole question; what it says about that tells more.
+        // If it ended before it had read the whole question, its own message tells more.
         if (is_all_white_space(said) && run.exit.input_error) return fail(run.exit.input_error.message());
         return fail(fill("Claude CLI 실패: {}", trim_white_space(said)));
     }
@@ -123,7 +123,7 @@ AgentAnswer read_gemini_answer(const AgentRun& run, std::string_view model, AiUs
 
 AgentAnswer read_codex_answer(const AgentRun& run, std::string_view model, AiUsage& usage) {
     const std::string errors = to_utf8(run.exit.error_text);
-    // A written answer counts, however the program ended.
+    // If an answer was written, it counts even if the program failed.
     if (!run.exit.succeeded() && is_all_white_space(run.answer)) return fail(first_text(errors, run.output));
     usage.model = model.empty() ? "default" : model;
     usage.turns = 1;

@@ -1,4 +1,4 @@
-// What one-shot agents print, read as answers.
+// Reads answers from the output of agents.
 #pragma once
 
 #include "agents/question/one_shot.h"
@@ -6,9 +6,9 @@
 
 namespace app {
 
-// The whole text, else its last line that is an object: agents like to talk before.
+// Reads the whole text, or else its last line that is an object, as agents often say something first.
 std::optional<stage::JsonValue> parse_cli_json_output(std::string_view text);
-// The same, or what stands between the first "{" and the last "}" of a text around it.
+// Also accepts everything between the first "{" and the last "}".
 std::optional<stage::JsonValue> parse_json_answer(std::string_view text);
 void parse_claude_cli_usage(const stage::JsonValue& result, AiUsage& usage);
 

@@ -1,4 +1,4 @@
-// One question to the person's own Claude, without accounts and without a second try.
+// Asks the person's own Claude, without choosing an account or trying another.
 #pragma once
 
 #include "agents/question/one_shot.h"
@@ -6,10 +6,10 @@
 namespace app {
 
 AgentAnswer run_claude_code_cli_json(const std::string& program, OneShotJob job, AiUsage& usage);
-// Without a schema: {"answer": text}, which `on_text` sees grow.
+// Without a schema, the result is {"answer": text}, and `on_text` is called as it grows.
 AgentAnswer run_claude_stream_answer(const std::string& program, OneShotJob job,
                                      const std::function<void(std::string_view)>& on_text, AiUsage& usage);
-// What it printed, read more strictly than among accounts.
+// Stricter than the reader that is used for accounts.
 AgentAnswer read_claude_code_answer(const AgentRun& run, AiUsage& usage);
 
 }  // namespace app

@@ -17,7 +17,7 @@ namespace {
 using Array = JsonValue::Array;
 using Object = JsonValue::Object;
 
-constexpr int max_turns = 6;  // a search may pause the answer as often
+constexpr int max_turns = 6;  // a search may pause the answer this often
 
 Result<Object, std::string> first_message(const OneShotJob& job) {
     Array content;
@@ -64,7 +64,7 @@ void add_usage(const JsonValue& reply, AiUsage& usage) {
     if (const auto* model = json_at<std::string>(reply, {"model"})) usage.model = *model;
 }
 
-// The last text is the answer; what stands before it are steps on the way.
+// The last text is the answer. Texts before it are intermediate steps.
 AgentAnswer read_answer(const JsonValue& reply) {
     for (const JsonValue& part : list_at(reply, {"content"}) | std::views::reverse) {
         if (text_at(part, {"type"}) != "text") continue;
@@ -80,7 +80,7 @@ AgentAnswer read_answer(const JsonValue& reply) {
 }  // namespace
 
 Result<HttpReply, std::string> post_message(const HttpHeaders& headers, const std::string& body) {
-    // The key is among the headers. A model may think for minutes.
+    // The headers contain the key. There is no time limit, since a model may think for minutes.
     return send_http({.method = "POST",
                       .url = service_addresses().messages + "/v1/messages",
                       .secrets = headers,

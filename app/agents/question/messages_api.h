@@ -1,4 +1,4 @@
-// Questions to a model's own service, without an agent in between.
+// Sends questions directly to a model's service, without an agent.
 #pragma once
 
 #include <functional>
@@ -8,7 +8,7 @@
 
 namespace app {
 
-// Sends a body to "/v1/messages"; the error is the system's text.
+// Sends a body to "/v1/messages". The error is the system's text.
 stage::Result<HttpReply, std::string> post_message(const HttpHeaders& headers, const std::string& body);
 
 struct MessagesApi {

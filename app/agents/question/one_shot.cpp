@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::chrono::minutes max_one_shot(30);  // one with a long film and searches takes ten
+constexpr std::chrono::minutes max_one_shot(30);  // for comparison, a long film with searches takes ten
 
 AgentCommand new_one_shot(const CliAccount& account, const fs::path& program, const OneShotJob& job) {
     AgentCommand command = new_agent_command(program, account);
@@ -25,7 +25,7 @@ AgentCommand new_one_shot(const CliAccount& account, const fs::path& program, co
     return command;
 }
 
-// The question behind a list of its pictures.
+// Puts a list of the pictures in front of the question.
 std::string with_images(const OneShotJob& job, std::string_view instruction) {
     if (job.images.empty()) return job.prompt;
     std::string text(instruction);
@@ -33,7 +33,7 @@ std::string with_images(const OneShotJob& job, std::string_view instruction) {
     return text + "\n" + job.prompt;
 }
 
-// All that the agent may see: where it runs, and where its pictures lie.
+// Everything that the agent may see: the folder where it runs, and those of its pictures.
 std::vector<std::string> readable_folders(const OneShotJob& job) {
     std::vector<fs::path> folders{job.folder};
     for (const ReferenceImage& image : job.images) {
@@ -55,7 +55,7 @@ AgentCommand claude_command(const CliAccount& account, const fs::path& program, 
     if (!job.effort.empty()) command.child.add({"--effort", effort_or_high(job.effort)});
     command.child.add({"--tools", job.web ? "Read,WebSearch,WebFetch" : "Read"});
     const std::vector<std::string> folders = readable_folders(job);
-    // What it reads could leave the machine with a search, so it reads nothing else.
+    // A search could send whatever it reads to the web, so it may read nothing else.
     for (const std::string& folder : folders) command.child.add({"--allowedTools", claude_read_rule(folder)});
     if (job.web) command.child.add({"--allowedTools", "WebSearch", "--allowedTools", "WebFetch"});
     command.child.add({"--permission-mode", "dontAsk", "--strict-mcp-config", "--setting-sources", ""});
@@ -68,7 +68,7 @@ constexpr std::string_view gemini_images =
     "먼저 파일 읽기 도구(read_file / Read)로 아래 로컬 이미지 파일을 모두 열어서 시각적으로 확인한 다음 "
     "요청한 JSON 스키마에 맞춰 답해라.\n";
 
-// `model` has the effort in its name already.
+// `model` already includes the effort.
 AgentCommand agy_command(const CliAccount& account, const fs::path& program, const OneShotJob& job,
                          std::string_view model) {
     AgentCommand command = new_one_shot(account, program, job);

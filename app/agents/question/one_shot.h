@@ -1,5 +1,6 @@
-// One question to an agent, answered as JSON after a schema. The agent may look at the pictures and, where
-// the job says so, into the web; nothing else, since questions hold texts of strangers.
+// Asks an agent a question and returns JSON that follows a schema. The agent may look at the pictures, and
+// use the web if the job allows it. Everything else is forbidden, because questions contain texts from
+// strangers.
 #pragma once
 
 #include "agents/command.h"
@@ -10,11 +11,11 @@ struct ReferenceImage {
     std::string label, path;
 };
 
-// What one answer took.
+// How much one answer used.
 struct AiUsage {
-    std::string model = {};                                          // that answered
+    std::string model = {};                                          // the model that answered
     int64_t input = 0, output = 0, cache_read = 0, cache_write = 0;  // tokens
-    int64_t web_search = 0, web_fetch = 0;                           // requests
+    int64_t web_search = 0, web_fetch = 0;                           // number of requests
     double cost = 0;                                                 // US dollars
     int64_t turns = 0;
 
@@ -22,13 +23,13 @@ struct AiUsage {
 };
 
 struct OneShotJob {
-    std::filesystem::path folder = {};  // where the agent runs, and may read
+    std::filesystem::path folder = {};  // where the agent runs and may read
     std::string model = {};
     std::string prompt = {};
     std::vector<ReferenceImage> images = {};
     stage::JsonValue schema = {};
     bool web = false;
-    std::string effort = "high";  // empty: the agent's own
+    std::string effort = "high";  // empty: the agent's default
 };
 
 using AgentAnswer = stage::Result<stage::JsonValue, std::string>;
@@ -42,7 +43,7 @@ AgentCommand gemini_command(const CliAccount& account, const std::filesystem::pa
 AgentCommand codex_command(const CliAccount& account, const std::filesystem::path& program,
                            const OneShotJob& job, std::string_view stamp);
 
-// By the account's provider, with its program.
+// Runs the account's agent with its program.
 AgentAnswer run_cli_json(const CliAccount& account, const std::filesystem::path& program,
                          const OneShotJob& job, AiUsage& usage);
 

@@ -1,4 +1,4 @@
-// Single questions: what each agent is started with, and what its words mean.
+// Tests single questions: how each agent is started, and how its output is read.
 #include "agents/question/one_shot.h"
 
 #include "agents/question/answers.h"
@@ -79,7 +79,7 @@ TEST(OneShotAnswers, AreFoundAmongOtherWords) {
     const struct {
         Reader read;
         AgentRun run;
-        std::string_view answer;  // or the error
+        std::string_view answer;  // or the error's text
     } cases[] = {
         {read_claude_answer, run("starting\n{\"result\":\"so: {\\\"a\\\":1} there\"}\n"), R"({"a":1})"},
         {read_claude_answer, run(R"({"subtype":"success","structured_output":[2],"result":"x"})"), "[2]"},
@@ -110,7 +110,7 @@ TEST(OneShotAnswers, AreFoundAmongOtherWords) {
               (AiUsage{.model = "a, b", .input = 3, .output = 3, .web_fetch = 4, .cost = 1, .turns = 2}));
 }
 
-// ---- With agents that play
+// ---- With stand-ins for agents
 
 TEST(CliAccountPool, ALimitMovesOnToTheNextAccount) {
     AgentHome home(R"([
@@ -200,7 +200,7 @@ TEST(CliAccountPool, LongQuestionsReachEveryAgentWhole) {
     EXPECT_EQ(*json_at<std::string>(runs[1], {"input"}), job.prompt);
     const auto& last = json_at<JsonValue::Array>(runs[2], {"arguments"})->back();
     EXPECT_THAT(*last.get<std::string>(), HasSubstr((home.folder / "job/.agy_prompt_").native()));
-    EXPECT_TRUE(std::filesystem::is_empty(home.folder / "job"));  // what served the runs is gone
+    EXPECT_TRUE(std::filesystem::is_empty(home.folder / "job"));  // temporary files were removed
 }
 
 }  // namespace

@@ -12,7 +12,7 @@ namespace app {
 
 using namespace stage;
 
-// ---- Which accounts, in which order
+// ---- Choosing accounts
 
 constexpr std::string_view no_such_account =
     "선택한 모델을 실행할 계정이 없습니다. 계정 연결을 확인하거나 자동 계정 풀을 선택하세요.";
@@ -52,7 +52,7 @@ std::string resolve_account_model(const CliAccount& account, const RuntimeModelS
     return std::string(account.provider == "gemini" ? default_gemini_model : "");
 }
 
-// ---- What a run showed
+// ---- Recording results
 
 void mark_cli_account_limited(const std::string& id, const std::string& note) {
     (void)change_cli_accounts([&](AccountsStore& store) -> Result<void, std::string> {
@@ -78,7 +78,7 @@ void mark_cli_account_working(const std::string& id) {
     });
 }
 
-// ---- One question
+// ---- Asking
 
 PoolAnswer run_cli_account_pool(const OneShotJob& job, const PoolWording& wording) {
     const auto chosen = choose_cli_accounts();

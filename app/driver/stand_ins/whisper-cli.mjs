@@ -1,5 +1,6 @@
-// A recogniser that hears what its play tells: {"program": "whisper-cli", "heard": [[0, 3.2, "안녕하세요"], …]}, from and
-// to in seconds; its words take equal times. Steps come before that: a pause, or a failure with its status.
+// A speech recogniser that returns what its play says: {"program": "whisper-cli", "heard": [[0, 3.2, "안녕하세요"], …]},
+// with start and end in seconds. All words get equal times. Steps come first, such as a pause or a failure with its
+// status.
 export default (words, play) => {
   const file = `${words[words.indexOf('-of') + 1]}.json`
   const transcription = (play?.heard ?? []).map(([from, to, text]) => ({

@@ -1,4 +1,4 @@
-// A terminal without a window: it runs its arguments.
+// A terminal without a window, which just runs its arguments.
 import { spawnSync } from 'node:child_process'
 
 export default ([program, ...words]) => ({ status: spawnSync(program, words, { stdio: 'ignore' }).status })

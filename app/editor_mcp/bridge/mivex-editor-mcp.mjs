@@ -1,13 +1,13 @@
 #!/usr/bin/env node
-// For agents that speak over their standard streams alone: passes each line on to the tool server of the running
-// program, and its answers back. An address as the first argument takes the place of the program's own.
+// For agents that only support standard streams: passes each line to the running program's tool server, and returns its
+// answers. An address given as first argument replaces the program's own.
 import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 
 const data = join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'local.stage.Studio')
-// Read for each message: the program may be started anew meanwhile.
+// Read for each message, because the program may have been restarted.
 const address = () => process.argv[2] ?? JSON.parse(readFileSync(join(data, 'editor-mcp.json'), 'utf8')).url
 const idOf = line => {
   try {

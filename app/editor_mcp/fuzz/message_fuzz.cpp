@@ -1,4 +1,4 @@
-// What agents and pages send: bodies with one message or many, and calls of the film's tools.
+// Fuzzes messages from agents and pages: bodies with one or more messages, and calls of the film's tools.
 #include <filesystem>
 
 #include "agents/run_registry.h"
@@ -15,7 +15,7 @@ using namespace stage;
 
 namespace {
 
-// So that short calls already find something to change.
+// Gives short calls something to change.
 constexpr std::string_view first_film =
     R"({"base_revision":0,"commands":[)"
     R"({"op":"add_scene","id":"intro","name":"","at":0,"duration":4,"placement":"push","new_artboard_id":"main"},)"
@@ -58,7 +58,7 @@ struct Program {
     }
 };
 
-// Chance doesn't meet the film's revision, and mustn't reach files beside it.
+// Sets the film's revision, which can't be guessed, and keeps files outside the film safe.
 bool prepare(JsonValue& args, std::string_view tool, uint64_t revision) {
     if (auto* members = args.get<JsonValue::Object>(); members && members->get("base_revision")) {
         members->insert_or_assign("base_revision", revision);
@@ -86,7 +86,8 @@ void answer_page(Program& program, JsonValue message, std::string_view body) {
     if (args && !prepare(*args, text_at(message, {"name"}), program.revision())) return;
     const std::string text = args ? json_text(message) : std::string(body);
     for (const CommandRow& row : stage_document_commands) {
-        if (row.name != "stage_editor_snapshot") (void)program.run(row, text);  // that one wants a window
+        // except this one, which needs a window
+        if (row.name != "stage_editor_snapshot") (void)program.run(row, text);
     }
 }
 

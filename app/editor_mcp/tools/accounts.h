@@ -1,11 +1,11 @@
-// The user's agents, as other agents may know them.
+// Describes the user's agents for other agents.
 #pragma once
 
 #include "base/json/value.h"
 
 namespace app {
 
-// Without e-mail addresses and folders; an empty object when the accounts can't be read.
+// Contains no e-mail addresses or folders. Returns an empty object if the accounts can't be read.
 stage::JsonValue account_pool_report();
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// Agents have the editor's own AI work for them: one tool, a task for each of its questions to a model.
+// Lets agents use the editor's own AI: a single tool, with a task for each kind of question.
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/text/unicode.h"
@@ -23,8 +23,8 @@ struct Call {
     App& app;
     const JsonValue& args;
     std::string instruction;
-    JsonValue::Array modules;  // all that there are
-    FoundryJob job;            // the open project
+    JsonValue::Array modules;  // all existing ones
+    FoundryJob job;            // for the open project
 
     ModuleTrial trial() const {
         return [&app = app](const JsonValue& module) { return prerun_module_check(app, module); };
@@ -61,7 +61,7 @@ EditorToolReply patch_node(const Call& call) {
     const Object patch = TRY(patch_foundry_node(call.app, wish, call.trial()));
     call.tell_modules(*patch.get("custom_modules"));
     TRY(commit_editor_composition(call.app, {"클립 수정"}, [&](EditorScene& scene) -> EditAnswer {
-        // It may have gone meanwhile, or be in a project that was left.
+        // The clip may have been deleted meanwhile, or be in a project that was left.
         JsonValue* now = find_by_id(made_member<JsonValue::Array>(scene.composition, "tracks"), *id);
         if (!now || scene.view.active_job_id != open.view.active_job_id || flag_at(*now, {"locked"}))
             return Object();
@@ -99,7 +99,7 @@ EditorToolReply generate_from_video(const Call& call) {
 
     constexpr std::string_view label = "영상으로 씬 짜기";
     if (TRY(open_scene(call.app)).view.active_job_id != job) {
-        TRY(switch_editor_project(call.app, job, label));  // where it is stored already
+        TRY(switch_editor_project(call.app, job, label));  // where it has been stored already
     } else {
         TRY(commit_editor_composition(call.app, {label}, [&](EditorScene& scene) -> EditAnswer {
             if (scene.view.active_job_id == job) scene.composition = *made.get("composition");

@@ -1,4 +1,4 @@
-// Modules that agents write: tried by the page, then kept.
+// Modules that agents write. The page tries them out before they are stored.
 #include <algorithm>
 
 #include "base/json/member.h"
@@ -42,10 +42,10 @@ bool is_same_id(const JsonValue& module, std::string_view id) {
 
 // ---- Putting a module together
 
-// What is given, else what the stored one has.
+// Uses the given members, or else those of the stored module.
 struct Source {
     const JsonValue& args;
-    const JsonValue& existing;  // null for a new module
+    const JsonValue& existing;  // null if the module is new
 
     const JsonValue& at(std::string_view name) const {
         const JsonValue& given = json_at(args, {name});
@@ -121,7 +121,8 @@ EditorToolAnswer<void> check_code(const Object& module) {
             : "code_js 가 비어 있어요 (템플릿 형식이면 format='html' 과 html · css · js 를 적어 주세요)");
 }
 
-// Why a module with these problems isn't kept. A loop without an end never is: it would hang the editor.
+// Returns an error if a module with these problems can't be stored. An endless loop is never accepted, as it
+// would block the editor.
 EditorToolAnswer<void> refuse_problems(const JsonValue& reply, bool is_template, bool is_forced) {
     const auto problems = module_check_problems_text(reply, is_template);
     if (!problems) return {};
@@ -137,7 +138,7 @@ EditorToolAnswer<void> refuse_problems(const JsonValue& reply, bool is_template,
              problems->text));
 }
 
-// A new clip of it, or the scene once more so that the editor draws its clips anew.
+// Adds a clip with the module, or sends the scene again so that the editor redraws its clips.
 EditorToolAnswer<void> show_module(App& app, const JsonValue& module, const JsonValue& args) {
     if (!flag_at(args, {"attach_to_scene"})) {
         const EditorStep again = {.label = "효과 새로 읽기", .keeps_history = false};
@@ -192,7 +193,7 @@ std::optional<JsonValue> prerun_module_check(App& app, const JsonValue& module) 
 }
 
 EditorToolReply save_custom_module(App& app, const JsonValue& args) {
-    // As the store will call it: else "Basic Text" would take the place of basic-text.
+    // Uses the same ID as the store; otherwise "Basic Text" could replace basic-text.
     const std::string id = foundry_module_id(text_at(args, {"id"}));
     const Array stored = load_foundry_modules().value_or(Array());
     const auto existing = std::ranges::find_if(

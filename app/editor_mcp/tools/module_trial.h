@@ -1,4 +1,4 @@
-// The page runs a module once in a frame of its own, before anybody keeps it.
+// Lets the page run a module once in a separate frame before it is stored.
 #pragma once
 
 #include <optional>
@@ -7,7 +7,7 @@
 
 namespace app {
 
-// What it found: `problems`, `warnings`, `checked_frames`. None when no page could run it.
+// Returns `problems`, `warnings` and `checked_frames`, or nothing if no page could run it.
 std::optional<stage::JsonValue> prerun_module_check(App& app, const stage::JsonValue& module);
 
 }  // namespace app

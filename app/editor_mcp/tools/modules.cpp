@@ -22,7 +22,7 @@ std::string_view trimmed_at(const JsonValue& args, std::string_view name) {
     return trim_white_space(text_at(args, {name}));
 }
 
-// What the user marked and used, as the page keeps it. A list without it is better than none.
+// Asks the page for favourites and recently used modules. Without an answer, the list is still useful.
 EditorToolAnswer<JsonValue> read_shelf(App& app, const JsonValue& args, const Array& modules) {
     const auto state = editor_mcp_state(app);
     std::unique_lock guard(state->lock);
@@ -75,7 +75,7 @@ Object module_row(const JsonValue& module, bool with_code) {
     return row;
 }
 
-// Favourites first, then what was used last; the rest stays as it was.
+// Sorts favourites first, then recently used modules; the others keep their order.
 struct Listed {
     Object row;
     bool is_favorite = false;

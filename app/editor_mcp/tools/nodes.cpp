@@ -1,4 +1,4 @@
-// Clips: delete, duplicate, keys, places to fill.
+// Tools for clips: delete, duplicate, set keys, create placeholders.
 #include "base/json/member.h"
 #include "base/message.h"
 #include "command/page_requests.h"

@@ -22,7 +22,7 @@ constexpr size_t max_name = 36;
 constexpr uint64_t stamps = 100'000;
 constexpr std::string_view nameless = "mivex-motion";
 
-// Also vowel signs, without which words of many scripts fall apart.
+// Includes vowel signs, without which words in many scripts would break apart.
 bool is_letter_or_digit(char32_t c) {
     return u_isUAlphabetic(UChar32(c)) || (U_GET_GC_MASK(UChar32(c)) & U_GC_N_MASK);
 }
@@ -39,7 +39,7 @@ std::string file_stem(std::string_view title) {
     return std::string(truncate_chars(stem, max_name));
 }
 
-// A link that leads nowhere is something too: writing would follow it.
+// A broken link also counts, because writing would follow it.
 bool is_taken(const fs::path& file) {
     std::error_code error;
     return fs::symlink_status(file, error).type() != fs::file_type::not_found;

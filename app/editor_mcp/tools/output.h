@@ -1,4 +1,4 @@
-// Where agents' exports go.
+// Chooses the files for agents' exports.
 #pragma once
 
 #include <filesystem>
@@ -7,17 +7,17 @@
 
 namespace app {
 
-// A free name after the scene's title, in the data folder.
+// Returns an unused name in the data folder, made from the scene's title.
 EditorToolAnswer<std::filesystem::path> default_export_path(const stage::JsonValue& composition,
                                                             std::string_view extension);
 
-// The file that an agent names in `args`, or the default one. Its folder is there afterwards, and it may be
-// written: what lies there only goes with "overwrite".
+// Returns the file that `args` name, or the default one. Creates its folder, and refuses existing files
+// unless "overwrite" is set.
 struct OutputRule {
     std::string_view member = "path";
     std::string_view extension;
     std::vector<std::string_view> alternatives = {};
-    bool has_cover = false;  // a picture beside it
+    bool has_cover = false;  // a picture is saved next to it
 };
 EditorToolAnswer<std::filesystem::path> checked_output_path(const stage::JsonValue& args,
                                                             const OutputRule& rule,

@@ -32,7 +32,7 @@ JsonValue as_json(const T& value) {
 EditorToolAnswer<void> switch_editor_project(App& app, const std::string& id, std::string_view label) {
     if (!is_store_id(id)) return fail("잘못된 프로젝트예요");
     const auto scene = TRY(load_foundry_composition(id));
-    if (scene) TRY(check_composition(*scene));  // one that can't be shown isn't opened
+    if (scene) TRY(check_composition(*scene));  // doesn't open a scene that can't be shown
     const auto state = editor_mcp_state(app);
     std::unique_lock guard(state->lock);
     state->view = {.active_job_id = id, .view_mode = state->view.view_mode};
@@ -69,7 +69,7 @@ EditorToolReply list_projects_and_models(App& app, const JsonValue& args) {
     JsonValue list = jobs ? as_json(*jobs) : JsonValue(JsonValue::Array());
     const auto state = editor_mcp_state(app);
     std::unique_lock guard(state->lock);
-    // The page may still tell of the film that it is leaving.
+    // The page may still report the film that it is leaving.
     const std::string active = wanted.empty() ? state->view.active_job_id : wanted;
     guard.unlock();
     const size_t count = list.get<JsonValue::Array>()->size();

@@ -15,7 +15,7 @@ using Object = JsonValue::Object;
 
 namespace {
 
-// What an agent can do something about.
+// Lists only problems that an agent can solve.
 JsonValue audio_report(App& app) {
     JsonValue all = parse_json(audio_stats_text(app)).value_or(JsonValue());
     if (text_at(all, {"mode"}) == "idle") return all;

@@ -1,4 +1,4 @@
-// Whole clips and whole scenes out of an agent's JSON.
+// Tools that take whole clips and whole scenes as JSON.
 #include "composition/upsert.h"
 
 #include "base/json/member.h"
@@ -20,7 +20,7 @@ namespace {
 constexpr auto elements_patience = std::chrono::seconds(12);
 constexpr std::string_view scene_has_changed = "조회 중 장면이 바뀌었어요. 다시 조회한 후 편집해 주세요";
 
-// The values of single elements are known to the page alone. What it told holds for the scene that it saw.
+// Only the page knows the values of single elements. They are valid for the scene that it saw.
 struct Elements {
     std::optional<JsonValue> values;
     OpenScene seen;
@@ -43,12 +43,21 @@ EditorToolAnswer<Elements> ask_for_elements(App& app, const JsonValue& args) {
     return elements;
 }
 
-// A clip that stays as it is would look like a success.
+// Arguments of another type count as absent.
+bool has_type(const JsonValue& value, std::string_view type) {
+    if (type == "string") return value.get<std::string>();
+    if (type == "integer") return value.get<int64_t>() || value.get<uint64_t>();
+    if (type == "boolean") return value.get<bool>();
+    if (type == "array") return value.get<JsonValue::Array>();
+    return value.get<JsonValue::Object>();
+}
+
+// Refuses calls without any change, since agents would take them for a success.
 EditorToolAnswer<void> check_that_it_changes(const JsonValue& args) {
     std::vector<std::string> names;
     for (const auto& [name, schema] : *timeline_tool_arguments("upsert_node").get<JsonValue::Object>()) {
         if (name == "track_id" || name == "replace_params") continue;
-        if (args.find(name)) return {};
+        if (has_type(json_at(args, {name}), text_at(schema, {"type"}))) return {};
         names.push_back(name);
     }
     return fail(fill("바꿀 것이 없어요. 쓸 수 있는 것: {}", join(names, " · ")));

@@ -17,7 +17,7 @@ bool sets_guides(const JsonValue& args) {
     return std::ranges::any_of(guides, [&](const auto& each) { return args.find(each.first); });
 }
 
-// Everything else is only shown.
+// All other arguments only change the view.
 bool changes_scene(const JsonValue& args) {
     return json_at<std::string>(args, {"title"}) || json_at<std::string>(args, {"aspect_ratio"}) ||
            json_at<std::string>(args, {"background_color"}) || whole_member(args, "total_frames") ||

@@ -1,4 +1,4 @@
-// Drums, and the noises between the parts of a piece.
+// Drums, and the noises between sections of a piece.
 #include "editor_synth/voices/voices.h"
 
 namespace app {
@@ -36,7 +36,7 @@ Samples play_snare(Note note) {
     return samples;
 }
 
-// Three short hands and a fourth that rings on.
+// Three short claps, and a fourth that rings on.
 Samples play_clap(Note note) {
     const auto hand = [](float t, float since, float decay) {
         return t < since ? 0 : std::exp(-(t - since) / decay);
@@ -55,7 +55,7 @@ Samples play_clap(Note note) {
 
 namespace {
 
-// Noise without its low half, twice as steep as one filter can.
+// High-pass noise, twice as steep as a single filter allows.
 struct Hiss {
     Filter<> first, second;
     Hiss(float frequency, float q) : first(frequency, q), second(frequency, q) {}
@@ -64,7 +64,7 @@ struct Hiss {
 
 }  // namespace
 
-// The pitch chooses among hats that differ a little, as hits of a hand do.
+// The pitch selects one of several hats that differ slightly, like hits by hand.
 Samples play_hat(Note note) {
     const float variant = float(note.pitch % 4);
     const float decay = note.instrument == Instrument::HatOpen ? 0.11f : std::fma(0.004f, variant, 0.02f);
@@ -87,7 +87,7 @@ Samples play_shaker(Note note) {
     return samples;
 }
 
-// A tone that drops to the note's own, over noise from below.
+// A tone that drops to the pitch of the note, with low noise.
 Samples play_low_drum(Note note) {
     struct Drum {
         float seconds, bend, attack;
@@ -129,7 +129,7 @@ Samples play_crash(Note note) {
     return samples;
 }
 
-// Swells until the note ends.
+// Gets louder until the note ends.
 Samples play_noise_riser(Note note) {
     const float length = note.seconds + 0.03f;
     Filter<> filter(400, 1.2f);
@@ -142,7 +142,7 @@ Samples play_noise_riser(Note note) {
     return samples;
 }
 
-// An old record: hiss, and some six crackles a second.
+// An old record: hiss, and about six crackles per second.
 Samples play_vinyl_crackle(Note note) {
     Filter<> hiss(5000, 0.5f), crackle(1500, 0.8f);
     Samples samples = make_samples(note.seconds);

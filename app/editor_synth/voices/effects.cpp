@@ -8,7 +8,7 @@ using stage::PcmFrame;
 
 namespace {
 
-constexpr float centre = 0.999849f;  // of either channel
+constexpr float centre = 0.999849f;  // the gain of each channel for a centred sound
 
 }  // namespace
 
@@ -17,7 +17,7 @@ Pair pan_gains(float pan) {
     return Pair{std::cos(angle), std::sin(angle)} * 1.414f;
 }
 
-// Air that moves past: a band of noise opens and closes, and its echo from the ground comes and goes.
+// Air that passes by: a band of noise opens and closes, and its echo from the ground comes and goes.
 void whoosh_noise(Canvas& canvas, const Whoosh& whoosh) {
     const float end = canvas.time(), spread = whoosh.attack + whoosh.release;
     Filter<Pair> band(1000, whoosh.q), body(1000, 0.7f), rumble(1000, 0.7f), air(6500, 0.7f);
@@ -94,14 +94,14 @@ void add_partials(Canvas& canvas, std::initializer_list<Partial> partials, float
 void bell_partials(Canvas& canvas, float f, float decay, float offset, float pan, float gain) {
     add_partials(canvas,
                  {{f, 0.6f, decay},
-                  {1.0015f * f, 0.16f, 0.9f * decay},  // beats slowly with the first
+                  {1.0015f * f, 0.16f, 0.9f * decay},  // beats slowly with the first partial
                   {2 * f, 0.22f, 0.5f * decay},
                   {2.76f * f, 0.18f, 0.3f * decay},
                   {5.4f * f, 0.08f, 0.1f * decay}},
                  offset, pan, gain);
 }
 
-// A key going down, and up again.
+// A key that is pressed and released.
 void key_click(Canvas& canvas, float offset, float gain) {
     const float place = canvas.noise.uniform(), size = 0.85f + 0.33f * canvas.noise.uniform();
     const float pan = 0.7f * place - 0.35f;
@@ -154,7 +154,7 @@ void finish(Canvas& canvas, float fade_seconds, float decibels) {
         left += sound[0];
         right += sound[1];
     }
-    // What is left of a shift to one side goes, without moving the silent ends.
+    // Removes an offset to one side without moving the silent ends.
     float peak = 1e-9f;
     for (size_t i = 0; i < count; ++i) {
         const double part = 1 - std::cos(2 * std::numbers::pi * double(i) / double(count - 1));

@@ -1,4 +1,4 @@
-// What the effects are made of. Each voice adds to a canvas as long as the effect.
+// The building blocks of effects. Each voice adds its sound to a canvas, which is as long as the effect.
 #pragma once
 
 #include <initializer_list>
@@ -10,16 +10,17 @@ namespace app {
 
 struct Canvas {
     Frames frames;
-    NoiseGenerator noise;  // shared by all voices, in the order of their calls
+    NoiseGenerator noise;  // all voices use it in turn
     float seconds, hit;
 
     float time() const { return float(frames.size()) / rate; }
 };
 
-// -1 to 1 as the gains of both channels.
+// Converts a pan from -1 to 1 into the gains of both channels.
 Pair pan_gains(float pan);
 
-// Calls `sound(t)` for each frame from `offset` on, for as long, and adds the pair of samples that it gives.
+// Calls `sound(t)` for each frame, from `offset` on for `seconds`, and adds the pair of samples that it
+// returns.
 template <class Sound>
 void add_frames(Canvas& canvas, float offset, float seconds, Sound&& sound) {
     const size_t begin = size_t(offset * rate);
@@ -53,14 +54,14 @@ struct Partial {
 };
 void add_partials(Canvas& canvas, std::initializer_list<Partial> partials, float offset, float pan,
                   float gain);
-// Five partials, as of a small bell that rings for that long.
+// Adds five partials, like those of a small bell that rings for `decay` seconds.
 void bell_partials(Canvas& canvas, float frequency, float decay, float offset, float pan, float gain);
 void key_click(Canvas& canvas, float offset, float gain);
 
-// Saws that slide together. Both curves get the time.
+// Several saw waves that slide together. Both curves are functions of the time.
 struct SawStack {
     float frequency, gain;
-    int number = 0;  // within its set: none begins like another
+    int number = 0;  // the number within a set, so that each starts differently
 };
 template <class Pitch, class Cutoff>
 void saw_stack(Canvas& canvas, const SawStack& stack, Pitch&& pitch, Cutoff&& cutoff) {
@@ -92,7 +93,7 @@ void saw_stack(Canvas& canvas, const SawStack& stack, Pitch&& pitch, Cutoff&& cu
 
 // ---- The whole canvas
 
-// Gives the sound the loudness of `level(t)`, whatever its own was.
+// Changes the sound's volume to `level(t)`, whatever it was before.
 template <class Level>
 void shape_loudness(Canvas& canvas, Level&& level) {
     Frames& frames = canvas.frames;
@@ -112,10 +113,10 @@ void shape_loudness(Canvas& canvas, Level&& level) {
         frames[i].right *= gain;
     }
 }
-// Swells to the peak and dies away.
+// Rises to the peak and then fades.
 void shape_envelope(Canvas& canvas, float peak, float attack, float release);
 
-// Soft saturation.
+// Adds soft saturation.
 void drive(Canvas& canvas, float amount);
 void scale(Canvas& canvas, float gain);
 
@@ -124,7 +125,7 @@ struct Room {
 };
 void add_room(Canvas& canvas, const Room& room);
 
-// Soft ends, nothing that can't be heard, and the loudest sample at that level.
+// Fades both ends, removes inaudible frequencies, and sets the level of the loudest sample.
 void finish(Canvas& canvas, float fade_seconds, float decibels);
 
 }  // namespace app

@@ -5,7 +5,7 @@ namespace app {
 
 namespace {
 
-// Three saws slightly out of tune, which makes one note sound like several players.
+// Three saw waves slightly out of tune, which make a single note sound like several players.
 struct SawChorus {
     float steps[3];
     Saw saws[3];
@@ -75,7 +75,7 @@ Samples play_pluck(Note note) {
     return samples;
 }
 
-// Noise that runs around a string and gets softer with each round.
+// Simulates a string: noise circulates and gets softer each time.
 Samples play_string(Note note) {
     const float length = std::max(rate / note.frequency - 1, 0.f), between = length - std::trunc(length);
     Samples string(size_t(length) + 2);
@@ -85,7 +85,7 @@ Samples play_string(Note note) {
     mean /= float(string.size());
     for (float& sample : string) sample -= mean;
 
-    const float loop = std::pow(10.f, -3 / (0.9f * note.frequency));  // down by 60 dB in 0.9 s
+    const float loop = std::pow(10.f, -3 / (0.9f * note.frequency));  // fades by 60 dB in 0.9 s
     float smoothed = 0;
     Samples samples(28800);
     const auto after = [&](size_t at) { return at + 1 == string.size() ? 0 : at + 1; };
@@ -120,7 +120,7 @@ Samples play_fm_bell(Note note) {
     Samples samples(105600);
     Sine modulator(3.0 * note.frequency);
     Decay brightness(0.2), decay(0.5);
-    double turns = 0;  // thousands of them: single precision would lose its place
+    double turns = 0;  // there are thousands, so single precision wouldn't be exact enough
     for (size_t n = 0; n < samples.size(); ++n) {
         const float t = time_of(n), angle = 2 * pi * float(turns);
         turns += double(note.frequency) / rate;
@@ -153,7 +153,7 @@ Samples play_piano(Note note) {
 
     const float low_notes_longer = 1.3f * std::pow(220 / note.frequency, 0.4f);
     for (float i = 1; i <= 7; ++i) {
-        // Stiff strings: their overtones lie a little too high.
+        // The overtones of stiff strings are slightly too high.
         const float frequency = note.frequency * i * std::sqrt(1 + 0.0004f * i * i);
         if (frequency >= 4000) continue;
         const float amplitude = 0.62f * std::pow(i, -1.45f), time = low_notes_longer / (1 + 0.4f * i);

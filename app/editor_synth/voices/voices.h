@@ -1,4 +1,4 @@
-// How each instrument sounds. A voice writes its note from the beginning to where it can't be heard any more.
+// The sound of each instrument. A voice writes its note from the start until it can't be heard any more.
 #pragma once
 
 #include "editor_synth/notes.h"
@@ -8,13 +8,13 @@ namespace app {
 struct Note {
     Instrument instrument;
     int32_t pitch;
-    float frequency;  // of that pitch, in Hz
-    float seconds;    // as long as it is held; many voices have a length of their own
+    float frequency;  // for this pitch, in Hz
+    float seconds;    // how long the note is held; many voices have a length of their own
     NoiseGenerator noise;
 };
 using Voice = Samples (*)(Note note);
 
-// Silence for a voice to write on.
+// Returns silence, to which a voice adds its sound.
 inline Samples make_samples(float seconds) {
     return Samples(size_t(seconds * rate));
 }

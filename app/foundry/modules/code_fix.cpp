@@ -20,7 +20,7 @@ namespace {
 
 using Lines = std::vector<std::string_view>;
 
-// A text that ends with a line feed has an empty last line.
+// A text that ends in a line feed has an empty last line.
 Lines split_lines(std::string_view text) {
     Lines lines;
     for (size_t end; (end = text.find('\n')) != text.npos; text.remove_prefix(end + 1)) {
@@ -136,7 +136,7 @@ const JsonValue& code_fix_schema() {
 
 SceneAnswer<Object> apply_code_fix(const CodeFix& fix, const JsonValue& answer) {
     const auto* given = json_at<std::string>(answer, {"code"});
-    // Without any, lines would be deleted that nobody meant.
+    // Otherwise lines would be deleted that nobody wanted to delete.
     if (!given) return fail("AI가 빈 코드를 돌려줬어요. 다시 시켜 주세요");
     const std::string_view stripped = strip_code_fence(*given);
     Object reply = {{"summary", text_at(answer, {"summary"})},

@@ -26,7 +26,7 @@ struct Code {
     }
 };
 
-// The answer with its code where the store looks for it.
+// Moves the code in an answer to the members where the store expects it.
 Object settle_code(const Object& answer, const Code& code, bool is_template) {
     Object module = answer;
     for (std::string_view name : {"format", "html", "css", "js"}) module.erase(name);

@@ -1,4 +1,4 @@
-// A motion module as a model writes it into its answer: read, put in order, tried, and only then taken.
+// Checks a module that a model wrote in its answer: reads it, corrects its form, and tries it out.
 #pragma once
 
 #include <functional>
@@ -9,17 +9,17 @@
 
 namespace app {
 
-// Lets the page run a module once; none when no page could. `prerun_module_check` does it.
+// Lets the page run a module once, as `prerun_module_check` does. Returns nothing if no page could run it.
 using ModuleTrial = std::function<std::optional<stage::JsonValue>(const stage::JsonValue& module)>;
 
 struct CheckedModule {
-    stage::JsonValue module;                 // as the store takes it
+    stage::JsonValue module;                 // in the form for the store
     std::vector<std::string> warnings = {};  // for the user
 };
-// Waits for the trial. The error says what was wrong with the answer.
+// Waits for the trial. The error tells what is wrong with the answer.
 SceneAnswer<CheckedModule> check_ai_module_answer(const stage::JsonValue& answer, const ModuleTrial& trial);
 
-// Without the Markdown fence that models like to put around code.
+// Removes the Markdown fence that models often put around code.
 std::string_view strip_code_fence(std::string_view text);
 
 }  // namespace app

@@ -20,7 +20,7 @@ std::string free_module_id(std::string_view wanted, const Array& modules) {
     return free;
 }
 
-// ---- What a model wrote
+// ---- Modules in an answer
 
 bool NewModules::refuses(std::string_view name) const {
     const auto found = names.find(name);
@@ -77,7 +77,7 @@ SceneAnswer<void> store_new_modules(const NewModules& made, const std::string& s
     return {};
 }
 
-// ---- What there is
+// ---- Existing modules
 
 SceneAnswer<Array> all_modules(const Array& builtin) {
     const Array own = TRY(load_foundry_modules());

@@ -41,7 +41,8 @@ SceneAnswer<Video> read_video(const std::string& id) {
     const auto job = TRY(load_video_job(database, id));
     if (!job) return fail("분석 결과가 없는 영상이에요");
     const JsonValue learned = TRY(load_video_enrich(database, id));
-    TRY(load_foundry_composition(id));  // one that can't be read is never replaced
+    // fails if the stored scene can't be read, since it must not be replaced then
+    TRY(load_foundry_composition(id));
     const auto pictures = uint32_t(std::max<int64_t>(0, whole_at(*job, {"frame_count"})));
     return Video{id, std::string(text_at(*job, {"title"})), scene_frames(*job),
                  analysis_text(json_at(learned, {"data"})), foundry_reference_images(folder, pictures)};
@@ -67,7 +68,7 @@ std::string question(const Video& video, const Array& modules) {
         module_catalogue(modules, true), video.analysis);
 }
 
-// ---- The answer as a scene
+// ---- Turning the answer into a scene
 
 SceneAnswer<Object> new_clip(const JsonValue& track, const AnswerModules& modules) {
     const Object read = read_ai_node(track);
@@ -109,7 +110,7 @@ SceneAnswer<JsonValue> new_scene(const Video& video, const JsonValue& answer, co
     return scene;
 }
 
-// How often modules serve again, which ranks them.
+// Counts how often existing modules are used again, which affects their order.
 int64_t count_reuse(const JsonValue& scene, const NewModules& made) {
     int64_t count = 0;
     for (const JsonValue& clip : list_at(scene, {"tracks"})) {
@@ -144,7 +145,7 @@ SceneAnswer<Object> generate(App& app, const Video& video, const Array& builtin,
 
 int64_t scene_frames(const JsonValue& job) {
     const auto seconds = json_at(job, {"duration"}).number();
-    const auto pictures = json_at(job, {"frame_count"}).number();  // one for each second
+    const auto pictures = json_at(job, {"frame_count"}).number();  // one per second
     return std::lround(std::clamp(seconds.value_or(pictures.value_or(12)), 4.0, 30.0) * 60);
 }
 
@@ -154,7 +155,7 @@ std::string analysis_text(const JsonValue& learned) {
     };
     if (const auto* analysis = json_at<Object>(learned, {"video_analysis"})) {
         Object told = *analysis;
-        told.erase("contact_sheets");  // they go along as pictures
+        told.erase("contact_sheets");  // these are sent as pictures
         return shortened(told, 24000);
     }
     if (json_at<Object>(learned, {"frame_scan"})) return shortened(json_at(learned, {"frame_scan"}), 18000);

@@ -1,4 +1,4 @@
-// A scene that rebuilds an analysed video out of modules.
+// Builds a scene from modules that imitates an analysed video.
 #pragma once
 
 #include "foundry/asking.h"
@@ -6,12 +6,13 @@
 
 namespace app {
 
-// The video's length at 60 frames a second, of which a scene has 4 to 30 seconds.
+// Returns the video's length at 60 frames per second, limited to 4 to 30 seconds.
 int64_t scene_frames(const stage::JsonValue& job);
-// What is known of the video, shortened, the best first. `learned` is what its analysis found.
+// Returns the most useful of the things known about the video, shortened. `learned` is the result of its
+// analysis.
 std::string analysis_text(const stage::JsonValue& learned);
 
-// Stores it as the scene of that video, after a version of what was there, and tells pages how far it is.
+// Stores the result as the video's scene, after a version of the earlier one, and reports progress to pages.
 SceneAnswer<stage::JsonValue::Object> generate_foundry_composition(App& app, const std::string& job,
                                                                    const stage::JsonValue::Array& builtin,
                                                                    const ModuleTrial& trial);

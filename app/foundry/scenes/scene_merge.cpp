@@ -20,11 +20,11 @@ using Array = JsonValue::Array;
 
 namespace {
 
-constexpr size_t longest_scene = 30000;  // characters: what follows wouldn't be read with care
+constexpr size_t longest_scene = 30000;  // characters; models would read more only carelessly
 
 // ---- Clips
 
-// Films, pictures and sounds: answers have no words for their kinds and their volume.
+// Films, pictures and sounds. Answers can't express their kinds and volume.
 bool is_footage(const JsonValue& clip) {
     const std::string_view kind = text_at(clip, {"kind"});
     return kind == "media" || kind == "audio";
@@ -42,7 +42,7 @@ void keep_footage(Object& clip, const JsonValue& old) {
     std::ranges::copy_if(list_at(old, {"keyframes"}), std::back_inserter(keys), is_volume);
 }
 
-// Agents that don't keep to the schema leave members out, or write values that can't be read.
+// Agents that don't follow the schema leave out members or write invalid values.
 bool says(const JsonValue& answer, std::string_view member) {
     const JsonValue& said = json_at(answer, {member});
     if (member == "keyframes") return said.get<Array>();
@@ -58,7 +58,7 @@ bool says(const JsonValue& answer, std::string_view member) {
 constexpr std::string_view texts[] = {"title", "aspect_ratio", "background_color", "accent_color"};
 constexpr std::string_view numbers[] = {"width", "height", "fps", "total_frames"};
 
-// With what the scene knows of them besides; none where one can't be used.
+// Adds what the scene knows about the screens. Returns nothing if one of them isn't valid.
 std::optional<Array> answered_screens(const JsonValue& answer, const Array& old) {
     const auto* given = json_at<Array>(answer, {"screens"});
     const auto is_screen = [](const JsonValue& each) {
@@ -77,7 +77,8 @@ std::optional<Array> answered_screens(const JsonValue& answer, const Array& old)
     return screens;
 }
 
-// What the model says of the scene itself, where it was told of it and nobody has changed it since.
+// Takes the scene's own settings from the answer, if the model was told about them and nobody has changed
+// them since.
 void take_settings(Object& next, const ToldScene& told, const JsonValue& answer) {
     const JsonValue old = next;
     const auto take = [&](std::string_view name, const JsonValue& value) {
@@ -88,15 +89,15 @@ void take_settings(Object& next, const ToldScene& told, const JsonValue& answer)
     }
     for (std::string_view name : numbers) {
         const auto number = whole_member(answer, name);
-        // An answer has no word for 29.97.
+        // Answers only have integers, so 29.97 counts as unchanged if they say 30.
         if (number && std::lround(json_at(old, {name}).number().value_or(0)) != *number) take(name, *number);
     }
-    // Nor for 4:5.
+    // Answers can't express 4:5 either.
     const bool same_size =
         next["width"] == json_at(old, {"width"}) && next["height"] == json_at(old, {"height"});
     if (same_size && old.find("aspect_ratio")) next["aspect_ratio"] = json_at(old, {"aspect_ratio"});
 
-    if (!told.shows("tracks")) return;  // which come after all screens
+    if (!told.shows("tracks")) return;  // screens come before clips in the text, so they weren't cut off
     if (auto screens = answered_screens(answer, list_at(old, {"screens"})))
         take("screens", *std::move(screens));
 }
@@ -109,7 +110,7 @@ struct Clips {
         const JsonValue* clip = find_by_id(before, id);
         return clip && size_t(clip - before.data()) < told.clips ? clip : nullptr;
     }
-    // The model may not change it, or changed another one than there is.
+    // The model may not change this clip, or saw a different version of it.
     bool stays(const JsonValue& clip) const {
         const JsonValue* was = was_told(text_at(clip, {"id"}));
         return flag_at(clip, {"locked"}) || !was || *was != clip;
@@ -123,7 +124,7 @@ SceneAnswer<Array> merge_clips(const Clips& clips, const Array& answer, const An
         const std::string_view id = text_at(node, {"id"});
         const JsonValue* is = find_by_id(clips.now, id);
         const bool is_refused = modules.made.refuses(text_at(node, {"module_id"}));
-        if (is ? false : is_refused || find_by_id(clips.before, id)) continue;  // or the user deleted it
+        if (is ? false : is_refused || find_by_id(clips.before, id)) continue;  // or the user has deleted it
         named.insert(id);
         if (is && (is_refused || clips.stays(*is))) {
             next.push_back(*is);
@@ -172,7 +173,7 @@ ToldScene tell_scene(JsonValue scene) {
     const std::string whole = json_text(scene, {.pretty = true});
     ToldScene told = {.scene = std::move(scene), .text = std::string(truncate_chars(whole, longest_scene))};
     const Array& clips = list_at(told.scene, {"tracks"});
-    // Where so many clips end: the scene that has no more reads the same up to there.
+    // Finds how many clips are complete: a scene that ends after them has the same text up to there.
     const auto is_told = [&](size_t count) {
         JsonValue part = told.scene;
         (*part.get<Object>())["tracks"] = Array(clips.begin(), clips.begin() + ptrdiff_t(count));
@@ -195,7 +196,7 @@ SceneAnswer<JsonValue> merge_ai_scene(const ToldScene& told, const JsonValue& an
     const Clips clips = {told, list_at(told.scene, {"tracks"}), list_at(now, {"tracks"})};
     next["tracks"] = TRY(merge_clips(clips, *tracks, modules));
     next["version"] = 1;
-    next.erase("half_open");  // models count ends in either way, so the editor looks at them
+    next.erase("half_open");  // models may or may not include the last frame, so the editor finds out
     TRY(check_ai_scene(next));
     return next;
 }

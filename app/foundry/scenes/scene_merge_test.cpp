@@ -54,7 +54,7 @@ TEST(AiScene, WhatAnAnswerCanNotSayStays) {
         "tracks":[{},{},{"id":"v","module_id":"media","kind":"ui-component","layer":0,"start_frame":3,
         "end_frame":9,"keyframes":[],"params_json":"{\"speed\":2}"}]})",
              clip("a", R"(,"label":"A","params_json":"{}")"), clip("c", R"(,"label":"C")")));
-    EXPECT_THAT(ids(next), ElementsAre("a", "c", "v", "s"));  // b was taken out
+    EXPECT_THAT(ids(next), ElementsAre("a", "c", "v", "s"));  // b was removed
     EXPECT_EQ(text_at(next, {"title"}), "new");
     EXPECT_EQ(text_at(next, {"aspect_ratio"}), "4:5");
     EXPECT_EQ(json_at(next, {"fps"}), JsonValue(29.97));
@@ -122,7 +122,7 @@ TEST(AiScene, HalfAnswersChangeNothing) {
     }
 }
 
-// A clip isn't lost with the module that was to take its place.
+// If a module is refused, the clip that it should have replaced is kept.
 TEST(AiScene, RefusedModulesTakeTheirNewClipsAlong) {
     const JsonValue before = scene(clip("a"));
     AnswerModules refused = modules;

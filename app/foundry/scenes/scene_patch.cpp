@@ -40,7 +40,7 @@ std::string scene_question(const SceneWish& wish, const ToldScene& told, const A
         wish.text);
 }
 
-// The new module of an answer about a clip, as a list: "none" stands for none.
+// Returns the new module in an answer about a clip, as a list. The answer "none" gives an empty one.
 Array wanted_modules(const JsonValue& answer) {
     const std::string_view id = text_at(answer, {"new_module", "id"});
     if (!flag_at(answer, {"has_new_module"}) || id.empty() || id == "none") return {};
@@ -69,7 +69,7 @@ SceneAnswer<Object> patch_foundry_node(App& app, const NodeWish& wish, const Mod
         return fail(std::string(text_at(modules.made.skipped[0], {"reason"})));
     }
     JsonValue written = node;
-    if (!modules.made.modules.empty()) {  // it is for this clip, whatever the answer says there
+    if (!modules.made.modules.empty()) {  // the module is for this clip, whatever the answer says
         (*written.get<Object>())["module_id"] = json_at(answer, {"new_module", "id"});
     }
     Object clip = TRY(merge_ai_clip(written, wish.node, modules));
@@ -117,7 +117,8 @@ SceneAnswer<ScenePatch> ask_for_scene_patch(App& app, const SceneWish& wish, con
 }
 
 SceneAnswer<Object> patch_foundry_scene(App& app, const SceneWish& wish, const ModuleTrial& trial) {
-    if (wish.job) TRY(load_foundry_composition(*wish.job));  // one that can't be read is never replaced
+    // fails if the stored scene can't be read, since it must not be replaced then
+    if (wish.job) TRY(load_foundry_composition(*wish.job));
     const ScenePatch patch = TRY(ask_for_scene_patch(app, wish, trial));
     JsonValue scene = TRY(patch.apply(wish.scene));
     (*scene.get<Object>())["updated_at"] = unix_time_ms();

@@ -1,4 +1,4 @@
-// A clip or a whole scene changed by a sentence. Whoever asks waits, perhaps for minutes.
+// Changes a clip or a whole scene as a sentence asks. This may take minutes.
 #pragma once
 
 #include "foundry/asking.h"
@@ -6,16 +6,16 @@
 
 namespace app {
 
-// None for a project that has no folder and no row of its own.
+// Returns nothing for a project without a folder or a row of its own.
 FoundryJob foundry_job(const std::optional<std::string>& id);
 
 struct NodeWish {
-    stage::JsonValue node, module, canvas;  // the clip, what it draws, and the picture around it
+    stage::JsonValue node, module, canvas;  // the clip, its module, and the picture around it
     std::string text;
     FoundryJob job = {};
     stage::JsonValue::Array builtin = {};  // the page's modules
 };
-// The clip in `patched_node`; only a new module is stored.
+// Returns the clip in `patched_node`. Only a new module is stored.
 SceneAnswer<stage::JsonValue::Object> patch_foundry_node(App& app, const NodeWish& wish,
                                                          const ModuleTrial& trial);
 
@@ -25,7 +25,7 @@ struct SceneWish {
     FoundryJob job = {};
     stage::JsonValue::Array builtin = {};
 };
-// An answer that is good for the scene as it was. Its modules are stored, the scene isn't.
+// An answer that fits the scene as it was. Its modules are stored, but the scene isn't.
 struct ScenePatch {
     ToldScene told;
     stage::JsonValue answer;
@@ -36,7 +36,7 @@ struct ScenePatch {
 };
 SceneAnswer<ScenePatch> ask_for_scene_patch(App& app, const SceneWish& wish, const ModuleTrial& trial);
 
-// The same, and the scene of a project is stored, after a version of what was there.
+// Also stores the scene of a project, after a version of the earlier one.
 SceneAnswer<stage::JsonValue::Object> patch_foundry_scene(App& app, const SceneWish& wish,
                                                           const ModuleTrial& trial);
 SceneAnswer<void> replace_stored_scene(const std::string& job, const stage::JsonValue& scene);

@@ -18,7 +18,7 @@ using namespace stage;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// `answer` is what the agent gives as its result, or prints in place of one.
+// `answer` is the agent's result, or what it prints instead of one.
 std::string plays(std::string_view answer) {
     return fill(
         R"([{"program":"claude","arguments":["auth"],"steps":[{"print":{"loggedIn":true}}]},

@@ -34,7 +34,7 @@ class GtkClipboard final : public Clipboard {
             GdkClipboard* clipboard = gdk_display_get_clipboard(gdk_display_get_default());
             gdk_clipboard_read_texture_async(clipboard, nullptr, on_texture, reply);
         });
-        // The program that copied it may hang.
+        // The program that owns the copied picture may hang.
         const bool came = answer.wait_for(std::chrono::seconds(5)) == std::future_status::ready;
         return came ? answer.get() : std::string();
     }

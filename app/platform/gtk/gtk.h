@@ -1,11 +1,11 @@
-// Windows of GTK with pages in WebKit. Nothing of either leaves this folder.
+// Creates windows with GTK and shows pages with WebKit. Neither library may be used outside this folder.
 #pragma once
 
 #include "platform/platform.h"
 
 namespace app {
 
-// None when there is no display.
+// Returns null if there is no display.
 std::shared_ptr<Platform> create_gtk_platform();
 
 }  // namespace app

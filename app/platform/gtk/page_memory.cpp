@@ -18,9 +18,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// The timeline editor takes an eighth of it while it plays six 4K films at once.
+// For comparison, the timeline editor uses an eighth of it while it plays six 4K films at once.
 constexpr uint64_t max_page_memory = uint64_t(4000) << 20;
-constexpr uint64_t fastest_growth = 8 << 20;  // bytes in a millisecond: as fast as memory can be written
+constexpr uint64_t fastest_growth = 8 << 20;  // bytes per millisecond, as fast as memory can be written
 
 std::vector<pid_t> children_of(const fs::path& process) {
     std::vector<pid_t> found;
@@ -37,7 +37,7 @@ void find_pages(const fs::path& process, std::vector<pid_t>& found) {
         const fs::path folder = fs::path("/proc") / std::to_string(child);
         std::string name;
         std::getline(std::ifstream(folder / "comm"), name);
-        if (name == "WebKitWebProces") found.push_back(child);  // cut by the kernel
+        if (name == "WebKitWebProces") found.push_back(child);  // the kernel cuts the name off here
         if (name == "bwrap") find_pages(folder, found);
     }
 }
@@ -57,7 +57,7 @@ uint64_t page_limit() {
     return std::min(max_page_memory, machine / 2);
 }
 
-// Stopped, or watched by a debugger.
+// Whether the process is stopped or watched by a debugger.
 bool is_held(pid_t process) {
     std::ifstream status("/proc/" + std::to_string(process) + "/status");
     for (std::string name, value; status >> name >> value; status.ignore(1000, '\n')) {

@@ -1,18 +1,19 @@
-// Pages' processes, seen from outside. A component can ask for memory without an end, and its page is then
-// too busy to notice: so they are measured, and ended before the machine stands still. Their pages come back.
+// Watches the memory of the pages' processes. A component can ask for memory without end, and its page is
+// then too busy to notice. So this ends its process before the machine stands still; the page is loaded
+// again.
 #pragma once
 
 #include <cstdint>
 
 namespace app {
 
-// On a thread of its own, as long as the program runs.
+// Runs on a thread of its own until the program ends.
 void watch_page_memory();
 
-// Ends all that have more bytes. Gives how many the largest of the others has.
+// Ends all processes that use more than `limit` bytes. Returns the size of the largest one left.
 uint64_t end_large_pages(uint64_t limit);
 
-// Whether somebody has stopped one, or looks at it with a debugger: then it can't answer.
+// Whether one is stopped or watched by a debugger, so that it can't answer.
 bool is_page_held();
 
 }  // namespace app

@@ -14,7 +14,7 @@ namespace {
 
 constexpr size_t mb = 1 << 20;
 
-// A process that looks like a page's and has so much memory. It tells when it has it.
+// Starts a process that looks like a page's and uses this much memory, and waits until it does.
 pid_t start_page(const char* name, size_t size) {
     int ready[2];
     EXPECT_EQ(pipe(ready), 0);

@@ -8,7 +8,7 @@ namespace {
 
 struct Picture {
     GdkTexture* texture = nullptr;
-    bool is_new = false;  // nobody has seen it
+    bool is_new = false;  // not shown yet
     graphene_rect_t frame = {}, clip = {};
     graphene_rect_t next_frame = {}, next_clip = {};
 };
@@ -95,8 +95,8 @@ void remove_all_pictures(Pictures* self) {
     while (!self->pictures->empty()) remove_picture(self, self->pictures->begin()->first);
 }
 
-// The texture holds the sender's own pixels. Films are opaque, so these may pass for premultiplied, which
-// spares GTK a conversion.
+// The texture shares the sender's pixels. Films are opaque, so their pixels can be declared as premultiplied,
+// which saves GTK a conversion.
 void show_pixels(Pictures* self, uint64_t channel, PageBytes& bytes) {
     const auto at = self->pictures->find(channel);
     if (at == self->pictures->end() || !bytes.pixels) return;

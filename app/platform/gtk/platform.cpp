@@ -1,4 +1,4 @@
-// The main loop, dialogs and pictures of windows.
+// The main loop, dialogs, and pictures of windows.
 #include "platform/gtk/platform.h"
 
 #include <gdk/x11/gdkx.h>
@@ -24,11 +24,11 @@ std::shared_ptr<Platform> create_gtk_platform() {
     std::setlocale(LC_ALL, "");
     std::setlocale(LC_NUMERIC, "C");
     gtk_disable_setlocale();
-    // By this name desktops find the program's entry, and its icon.
+    // Desktops use this name to find the program's entry and icon.
     const std::string name(app_identifier);
     g_set_prgname(name.c_str());
     if (!gtk_init_check()) return nullptr;
-    // The toolkit's inspector would come for Ctrl+Shift+D, which splits layers.
+    // GTK's inspector would open with Ctrl+Shift+D, which splits layers.
     GTK_WINDOW_CLASS(g_type_class_ref(GTK_TYPE_WINDOW))->enable_debugging =
         [](GtkWindow*, gboolean) -> gboolean { return false; };
     take_returned_keys();
@@ -56,7 +56,7 @@ int GtkPlatform::run(App& application, PageHost page_host) {
     gtk_style_context_add_provider_for_display(gdk_display_get_default(), GTK_STYLE_PROVIDER(style),
                                                GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
     g_object_unref(style);
-    // Asked twice, the program ends whatever is lost: nobody may be there to decide.
+    // The second signal ends the program even if work is lost, since there may be nobody to decide.
     const auto on_signal = [](gpointer self) -> gboolean {
         const auto& quit = static_cast<GtkPlatform*>(self)->host.quit;
         return quit(), quit(), G_SOURCE_CONTINUE;
@@ -76,7 +76,7 @@ void GtkPlatform::exit(int code) {
     });
 }
 
-// Not with the priority of idle work, which waits until nothing is left to paint.
+// Idle priority would wait until there is nothing left to paint.
 void GtkPlatform::on_main(std::function<void()> work) {
     using Work = std::function<void()>;
     const auto run = [](gpointer work) -> gboolean { return (*static_cast<Work*>(work))(), G_SOURCE_REMOVE; };
@@ -110,7 +110,7 @@ void on_response(GtkNativeDialog* dialog, int response, gpointer data) {
         for (guint i = 0; i < g_list_model_get_n_items(list); ++i) {
             auto* file = G_FILE(g_list_model_get_item(list, i));
             char* path = g_file_get_path(file);
-            files.emplace_back(path ? path : "");  // empty: it lies on another machine
+            files.emplace_back(path ? path : "");  // empty if the file is on another machine
             g_free(path);
             g_object_unref(file);
         }
@@ -149,7 +149,7 @@ std::vector<fs::path> GtkPlatform::show_file_dialog(const FileQuestion& question
 }
 
 Result<void, std::string> GtkPlatform::open_external(const std::string& address) {
-    // Names of files may hold what means something else in an address.
+    // File names may contain characters with a meaning in addresses.
     char* file = address.starts_with('/') ? g_filename_to_uri(address.c_str(), nullptr, nullptr) : nullptr;
     GError* error = nullptr;
     const bool opened = g_app_info_launch_default_for_uri(file ? file : address.c_str(), nullptr, &error);
@@ -160,7 +160,7 @@ Result<void, std::string> GtkPlatform::open_external(const std::string& address)
     return fail(text);
 }
 
-// The file manager selects the file where it can, else it shows the folder.
+// Selects the file in the file manager if possible; otherwise shows its folder.
 Result<void, std::string> GtkPlatform::reveal(const fs::path& file) {
     GFile* target = g_file_new_for_path(file.c_str());
     char* address = g_file_get_uri(target);
@@ -183,7 +183,7 @@ Result<void, std::string> GtkPlatform::reveal(const fs::path& file) {
 
 namespace {
 
-// None until it was painted.
+// Returns nothing until the window was painted.
 std::optional<std::string> draw_png(const PageWindow& window) {
     const int scale = gtk_widget_get_scale_factor(window.overlay);
     const int width = gtk_widget_get_width(window.overlay), height = gtk_widget_get_height(window.overlay);

@@ -1,4 +1,4 @@
-// What the files of this folder share.
+// Shared by the files of this folder.
 #pragma once
 
 #include <webkit/webkit.h>
@@ -13,21 +13,21 @@
 
 namespace app {
 
-// A page with what lies beneath it, in a window or a popover.
+// A page and what lies beneath it, in a window or a popover.
 struct PageWindow {
     static inline int64_t windows_made = 0;
     const int64_t number = ++windows_made;
     WindowSettings settings;
     GtkWidget* shell = nullptr;    // GtkWindow or GtkPopover
-    GtkWidget* overlay = nullptr;  // pictures, and the page above them
+    GtkWidget* overlay = nullptr;  // the page, above its pictures
     Pictures* pictures = nullptr;
     WebKitWebView* view = nullptr;
-    GdkPaintable* page_contents = nullptr;  // tell when the page was painted, and what it shows
-    GdkPaintable* contents = nullptr;       // page and pictures together
-    std::vector<std::chrono::steady_clock::time_point> ends;  // of its page's process
-    bool abandoned = false;  // the open page ended again and again, and gave way to the first one
-    guint pulse = 0;         // the timer that asks the page for a sign of life
-    int unanswered = 0;      // how often it has asked since the last one
+    GdkPaintable* page_contents = nullptr;                    // tells when the page was painted, and draws it
+    GdkPaintable* contents = nullptr;                         // page and pictures together
+    std::vector<std::chrono::steady_clock::time_point> ends;  // when the page's process ended, each time
+    bool abandoned = false;  // its page ended again and again, so the first page replaced it
+    guint pulse = 0;         // timer that asks the page for a sign of life
+    int unanswered = 0;      // questions since the last sign of life
     GtkWindow* window() const { return settings.popover ? nullptr : GTK_WINDOW(shell); }
 };
 
@@ -66,9 +66,9 @@ class GtkPlatform final : public Platform {
     stage::Result<std::string, std::string> capture_window(const std::string& label) override;
 
     PageWindow* find(const std::string& label) const;
-    // Both in pixels of the window, as its widgets count.
+    // Both places are in pixels of the window, as its widgets count them.
     void put_picture(const PageWindow& window, uint64_t channel, const Place& frame, const Place& clip);
-    // Runs on the main thread and waits for it there, or gives what `late` says after so long.
+    // Runs work on the main thread and waits for its result. After this time it returns `late` instead.
     template <class T>
     T ask_main(std::function<void(std::function<void(T)>)> work, std::chrono::seconds patience, T late);
 
@@ -76,10 +76,10 @@ class GtkPlatform final : public Platform {
 
     void register_schemes();
     WebKitWebView* new_view(const WindowSettings& settings, WebKitWebView* related);
-    // It comes back when its process has ended.
+    // `comes_back` tells the page that its process had ended.
     void load_page(const PageWindow& window, bool comes_back = false);
     void deliver_messages();
-    // Pages that are built anew while the program runs are loaded again.
+    // Reloads pages when they are rebuilt while the program runs.
     void follow_pages();
 
     App* app = nullptr;
@@ -87,21 +87,22 @@ class GtkPlatform final : public Platform {
     PageFeed feed;
     std::chrono::steady_clock::time_point last_request = {};  // of any page
     std::map<std::string, std::unique_ptr<PageWindow>, std::less<>> windows;
-    std::map<std::string, GtkWindow*> sites;  // the windows of outside ones
+    std::map<std::string, GtkWindow*> sites;  // windows with outside sites
 
   protected:
     std::vector<std::filesystem::path> show_file_dialog(const FileQuestion& question) override;
 
   private:
     struct {
-        std::string session, window;  // no window: there is no preview
+        std::string session, window;  // there is no preview while `window` is empty
     } preview_;
     std::thread::id main_thread_ = std::this_thread::get_id();
     GMainLoop* loop_ = g_main_loop_new(nullptr, false);
     int exit_code_ = 0;
 };
 
-// How many pixels of its window a page's pixel takes: more than one where the desktop's text is larger.
+// How many pixels of the window one pixel of a page takes. It is more than one if the desktop's text is
+// enlarged.
 double page_scale();
 
 template <class T>

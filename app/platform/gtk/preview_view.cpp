@@ -1,4 +1,4 @@
-// The picture of a design's canvas beneath its page.
+// Shows the picture of a design's canvas beneath its page.
 #include "platform/gtk/platform.h"
 
 namespace app {
@@ -7,9 +7,9 @@ using namespace stage;
 
 namespace {
 
-constexpr uint64_t preview_channel = 0;  // pages number theirs from the clock
+constexpr uint64_t preview_channel = 0;  // pages number their channels by the clock, so none of them is 0
 
-// Shows the picture there, as long as the page above it gets all input.
+// Places the picture. The page above it still gets all input.
 Result<int64_t, std::string> fit_preview_view(GtkPlatform& platform, const PageWindow& window,
                                               const PreviewArea& area) {
     GtkWidget *view = GTK_WIDGET(window.view), *above = gtk_widget_get_parent(view);

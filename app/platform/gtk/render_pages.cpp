@@ -1,4 +1,4 @@
-// The process of a page that nobody sees: render_protocol.h tells how the program speaks to it.
+// The process of a page that is never shown. render_protocol.h describes how the program talks to it.
 #include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
@@ -24,7 +24,7 @@ constexpr auto max_wait_for_mark = 5s;
 
 // ---- The display
 
-// It ends with its last client. A small one serves pages of every size.
+// The display ends with its last client. A small one is enough for pages of any size.
 Result<ChildProcess, std::string> start_display() {
     ChildCommand command = {.program = "Xvfb", .output = true};
     command.add({"-displayfd", "1", "-screen", "0", "320x200x24", "-nolisten", "tcp", "-terminate"});
@@ -36,20 +36,20 @@ Result<ChildProcess, std::string> start_display() {
     }
     setenv("DISPLAY", (":" + number).c_str(), true);
     setenv("GDK_BACKEND", "x11", true);
-    // A pixel of the page is a pixel of the picture, whatever the desktop's screen is like.
+    // Makes a pixel of the page one pixel of the picture, whatever the desktop's screen is like.
     for (const char* name : {"WAYLAND_DISPLAY", "GDK_SCALE", "GDK_DPI_SCALE"}) unsetenv(name);
     return std::move(*display);
 }
 
 // ---- Pictures
 
-// Holds a page of any size and keeps what it would show. Its window is small and stays empty, which spares
-// the machine half of the drawing.
+// Holds a page of any size and keeps what it would show. Its window is small and stays empty, which saves
+// half of the drawing.
 struct Darkroom {
     GtkWidget parent_instance;
     GtkWidget* page;
     int width, height;       // of the page
-    GskRenderNode* picture;  // none until the page was painted
+    GskRenderNode* picture;  // null until the page was painted
     std::function<void()>* changed;
 };
 using DarkroomClass = GtkWidgetClass;
@@ -71,7 +71,7 @@ void measure_darkroom(GtkWidget*, GtkOrientation, int, int* least, int* natural,
 
 void allocate_darkroom(GtkWidget* widget, int, int, int) {
     const auto* self = reinterpret_cast<Darkroom*>(widget);
-    int least = 0;  // GTK wants to be asked
+    int least = 0;  // GTK requires a place for it
     gtk_widget_measure(self->page, GTK_ORIENTATION_HORIZONTAL, -1, &least, nullptr, nullptr, nullptr);
     gtk_widget_allocate(self->page, self->width, self->height, -1, nullptr);
 }
@@ -91,14 +91,14 @@ void darkroom_class_init(DarkroomClass* type) {
     G_OBJECT_CLASS(type)->dispose = dispose_darkroom;
 }
 
-// The strip with the mark belongs to the page.
+// The page also contains the strip with the mark.
 void resize_page(Darkroom* room, uint32_t width, uint32_t height) {
     room->width = int(std::max(width, mark_width));
     room->height = int(height + mark_height);
     gtk_widget_queue_allocate(GTK_WIDGET(room));
 }
 
-// Takes the place of the page in its window.
+// Replaces the page in its window, and holds it.
 Darkroom* move_to_darkroom(const PageWindow& window, std::function<void()> changed) {
     auto* room = static_cast<Darkroom*>(g_object_new(darkroom_get_type(), nullptr));
     GtkWidget* page = GTK_WIDGET(window.view);
@@ -113,7 +113,7 @@ Darkroom* move_to_darkroom(const PageWindow& window, std::function<void()> chang
     return room;
 }
 
-// What was asked for, and isn't there yet.
+// A requested capture that isn't finished.
 struct Wanted {
     uint64_t id = 0;
     uint32_t width = 0, height = 0;
@@ -134,7 +134,7 @@ void draw(GskRenderNode* node, uint8_t* pixels, uint32_t width, uint32_t height,
     cairo_surface_destroy(surface);
 }
 
-// None while a cell is neither white nor black: then the page is being drawn, or isn't ours.
+// Returns nothing if a cell is neither white nor black, as the page is then still being drawn, or isn't ours.
 std::optional<uint16_t> read_frame_marker(GskRenderNode* node, uint32_t height) {
     uint8_t row[mark_width * 4];
     draw(node, row, mark_width, 1, height + mark_height / 2);
@@ -147,7 +147,7 @@ std::optional<uint16_t> read_frame_marker(GskRenderNode* node, uint32_t height) 
     return mark;
 }
 
-// The program's memory stays mapped for the next pictures: mapping it costs more than drawing one.
+// Keeps the program's memory mapped for the next pictures, since mapping it takes longer than drawing one.
 class SharedMemory {
   public:
     uint8_t* find(int file, size_t size) {
@@ -167,7 +167,7 @@ class SharedMemory {
         uint8_t* pixels;
         size_t size;
     };
-    static constexpr size_t max_mapped = 16;  // a few for each window
+    static constexpr size_t max_mapped = 16;  // a few per window
     void drop_first() {
         munmap(mapped_.front().pixels, mapped_.front().size);
         mapped_.pop_front();
@@ -179,7 +179,7 @@ struct RenderPage {
     GtkPlatform platform;
     SharedMemory memory = {};
     std::string label = {};
-    Darkroom* room = nullptr;  // none until the window is open
+    Darkroom* room = nullptr;  // null until the window is open
     std::optional<Wanted> wanted = {};
     std::map<uint64_t, std::function<void(Answer<PagePayload>)>> calls = {};
     uint64_t last_call = 0;
@@ -191,7 +191,7 @@ struct RenderPage {
         std::fflush(output);
     }
 
-    // ---- What the program wants, on the main thread
+    // ---- Messages from the program, on the main thread
 
     void obey(const JsonValue& message, std::string body) {
         const auto text = [&](std::string_view name) { return std::string(text_at(message, {name})); };
@@ -253,7 +253,7 @@ struct RenderPage {
             new uint64_t(want.id), [](gpointer id) { delete static_cast<uint64_t*>(id); });
     }
 
-    // Whenever the page was painted: it may still be what it drew before.
+    // Checks each time the page was painted, since it may still show an earlier picture.
     void look_again() {
         if (!wanted || !room) return;
         const bool fits = room->width == int(std::max(wanted->width, mark_width)) &&
@@ -279,7 +279,7 @@ struct RenderPage {
         tell(answer);
     }
 
-    // ---- What the page asks of the program
+    // ---- Requests from the page to the program
 
     void pass_on(PageRequest request) {
         calls[++last_call] = std::move(request.answer);
@@ -290,7 +290,7 @@ struct RenderPage {
               {"args", request.upload.bytes}});
     }
 
-    // On a thread of its own. When the program is gone, so are we.
+    // Runs on a thread of its own. If the program is gone, this process ends too.
     void listen() {
         char* line = nullptr;
         size_t room = 0;
@@ -317,14 +317,14 @@ bool is_render_process() {
 }
 
 int run_render_pages(std::function<WebReply(const std::string&)> load) {
-    // Whoever edits meanwhile comes first, and so does the encoder, which all windows wait for.
+    // Lower priority than the editor, and than the encoder, for which all windows wait.
     std::ignore = nice(5);
-    // What libraries print must not come between the messages.
+    // Keeps whatever libraries print out of the messages.
     FILE* output = fdopen(fcntl(1, F_DUPFD_CLOEXEC, 3), "w");
     dup2(2, 1);
     auto display = start_display();
     if (!display) return std::fputs((display.error() + "\n").c_str(), stderr), 1;
-    // Without a graphics card tiles are painted faster by the processor than by GL, with the same pixels.
+    // Without a graphics card, the processor paints tiles faster than GL does, with the same pixels.
     setenv("WEBKIT_SKIA_ENABLE_CPU_RENDERING", "1", false);
     gtk_disable_setlocale();
     if (!gtk_init_check()) return 1;
@@ -347,7 +347,7 @@ int run_render_pages(std::function<WebReply(const std::string&)> load) {
                              page.tell({{"is", "ended"}});
                          }};
     page.platform.run(*new App, std::move(host));
-    // The display then ends by itself, and takes its files along.
+    // The display then ends by itself and removes its files.
     page.room = nullptr;
     page.platform.close_window(page.label);
     gdk_display_close(gdk_display_get_default());

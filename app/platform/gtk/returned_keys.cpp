@@ -1,7 +1,7 @@
-// While Hangul is written, ibus takes each key, and sends back those that it has no use for: Enter, arrows,
-// Backspace. Its context for GTK 4 only asks itself about them, and nobody hears that it refuses: they are
-// lost. So its filter gets another around it, which puts them into the window's queue: from there they come
-// again, and reach the page.
+// While somebody writes Hangul, ibus takes every key and sends back those that it doesn't use: Enter, arrows,
+// Backspace. Its context for GTK 4 passes them only to itself and ignores the refusal, so they are lost. The
+// filter installed here puts them into the window's event queue instead. From there they return and reach the
+// page.
 #include "platform/gtk/returned_keys.h"
 
 #include <gtk/gtk.h>
@@ -15,18 +15,18 @@ namespace app {
 
 namespace {
 
-constexpr guint sent_back = 1 << 25;  // ibus marks such events in their state
+constexpr guint sent_back = 1 << 25;  // ibus sets this bit in the state of such events
 
 decltype(GtkIMContextClass::filter_keypress) filter_of_ibus = nullptr;
 
-std::vector<GdkEvent*> asked;  // ibus has yet to answer for them
+std::vector<GdkEvent*> asked;  // events that ibus hasn't answered yet
 
-// Those that it sent back, and those that are or were in the queue. They are held, so that no other event
-// gets their address.
+// Events that ibus sent back, and events that are or were in the queue. They are kept alive so that no other
+// event gets the same address.
 std::vector<GdkEvent*> sent, queued;
 
-// Whether it has already been in the queue. The view asks more than once for an event, but for none that was
-// queued before it.
+// Whether the event has been in the queue before. The view may ask more than once for the same event, but
+// never for one that was queued earlier.
 bool comes_again(GdkEvent* event) {
     const auto found = std::ranges::find(queued, event);
     if (found == queued.end()) return false;
@@ -35,7 +35,7 @@ bool comes_again(GdkEvent* event) {
     return true;
 }
 
-// What ibus sends is a copy, by which the view finds no shortcut.
+// ibus sends a copy, for which the view finds no shortcut.
 GdkEvent* original_of(GdkEvent* copy) {
     const auto found = std::ranges::find(asked, gdk_key_event_get_keycode(copy), gdk_key_event_get_keycode);
     return found == asked.end() ? copy : *found;
@@ -50,7 +50,8 @@ void queue_sent() {
     }
 }
 
-// ibus runs the main loop while it waits for an answer, and a view can't take a key within another.
+// ibus runs the main loop while it waits for an answer, and a view can't handle a key while it handles
+// another.
 gboolean filter_key(GtkIMContext* context, GdkEvent* event) {
     if (comes_again(event)) return false;
     const bool is_copy = gdk_event_get_modifier_state(event) & sent_back;
@@ -66,9 +67,9 @@ gboolean filter_key(GtkIMContext* context, GdkEvent* event) {
 }  // namespace
 
 void take_returned_keys() {
-    // ibus's class looks for a file when it is made. For that gvfs opens the session's bus, while dconf's
-    // thread may be opening it too: one holds GObject's lock for classes and the other needs it, for ever. So
-    // both are there first.
+    // Opens the session's bus and gvfs first. Creating ibus's class looks for a file, for which gvfs opens
+    // the bus, while dconf's thread may be opening it too. One of them would hold GObject's lock for classes
+    // and wait for the other for ever.
     g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
     g_vfs_get_default();
     GIOExtensionPoint* methods = g_io_extension_point_lookup(GTK_IM_MODULE_EXTENSION_POINT_NAME);

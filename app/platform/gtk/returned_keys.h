@@ -2,7 +2,8 @@
 
 namespace app {
 
-// Keys that the input method sends back reach the page. After GTK has begun, before the first window.
+// Makes the page get the keys that the input method sends back. Call it after GTK has started and before the
+// first window.
 void take_returned_keys();
 
 }  // namespace app

@@ -43,8 +43,8 @@ const std::string no_access = "Couldn't access platform secure storage: the keyr
 using SecretPtr =
     std::unique_ptr<SecretValue, decltype([](SecretValue* value) { secret_value_unref(value); })>;
 
-// Asks the person to unlock it where that is needed. Then none means that there is none: one that stays
-// locked is an error.
+// Asks the user to unlock it if necessary. So a null result means that there is no such secret; one that
+// stays locked is an error.
 Result<SecretPtr, std::string> look_up(const std::string& account) {
     GError* error = nullptr;
     SecretPtr value(secret_password_lookup_binary_sync(&schema, nullptr, &error, "service", service.c_str(),
@@ -71,7 +71,7 @@ class SecretService final : public SecretStore {
             service.c_str(), "account", account.c_str(), nullptr);
         secret_value_unref(value);
         if (error) return fail(error_text(error));
-        if (!stored) return fail(no_access);  // the person didn't want to unlock it
+        if (!stored) return fail(no_access);  // the user didn't unlock it
         return {};
     }
     Result<std::optional<std::string>, std::string> read(const std::string& account) override {
@@ -86,7 +86,7 @@ class SecretService final : public SecretStore {
     }
     Result<void, std::string> remove(const std::string& account) override {
         TRY(check(account));
-        if (!TRY(look_up(account))) return {};  // what is locked would stay without a word
+        if (!TRY(look_up(account))) return {};  // a locked secret would otherwise stay without any error
         GError* error = nullptr;
         secret_password_clear_sync(&schema, nullptr, &error, "service", service.c_str(), "account",
                                    account.c_str(), nullptr);

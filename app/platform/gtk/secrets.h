@@ -4,7 +4,7 @@
 
 namespace app {
 
-// The desktop's Secret Service. Where none runs, each call gives its error.
+// Uses the desktop's Secret Service. If none is running, every call returns its error.
 std::shared_ptr<SecretStore> create_secret_service();
 
 }  // namespace app

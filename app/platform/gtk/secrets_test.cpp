@@ -17,7 +17,7 @@ TEST(Secrets, WithoutASecretServiceNothingIsKept) {
     EXPECT_EQ(secrets->read("").error(), "Attribute account is invalid: cannot be empty");
 }
 
-// Against a real service, where one is open: secrets_test --gtest_also_run_disabled_tests
+// Needs a real service that is unlocked: secrets_test --gtest_also_run_disabled_tests
 TEST(Secrets, DISABLED_KeepsOneSecretForEachAccount) {
     for (const auto& secrets : {create_secret_service(), create_secret_memory()}) {
         ASSERT_EQ(secrets->store("test-a", "first"), (stage::Result<void, std::string>()));

@@ -1,5 +1,5 @@
-// Windows that show outside sites. They share nothing with our own: context and network session are theirs
-// alone, so our schemes, what our pages keep and the bridge to the program don't exist for them.
+// Windows that show outside sites. They have a context and a network session of their own, so that our
+// schemes, our pages' data and the bridge to the program don't exist for them.
 #include "platform/gtk/platform.h"
 
 namespace app {
@@ -23,11 +23,11 @@ gboolean on_decision(WebKitWebView* view, WebKitPolicyDecision* decision, WebKit
     const std::string_view address = webkit_uri_request_get_uri(request);
     const char* page = webkit_web_view_get_uri(view);
     const bool is_web = address.starts_with("https://") || address.starts_with("http://");
-    const bool is_inline = address.starts_with("about:");  // frames without an address
+    const bool is_inline = address.starts_with("about:");  // frames without an address of their own
     const bool may =
         is_inline || (is_web && static_cast<Site*>(data)->settings.may_open(
                                     std::string(address.substr(0, max_site_address)), page ? page : ""));
-    // There is one window: what wants another opens in this one.
+    // There is only one window: links that ask for another open in this one.
     const bool is_new = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
     if (may && !is_new) return false;
     if (may && is_web) webkit_web_view_load_request(view, request);
@@ -65,7 +65,7 @@ Result<void, std::string> GtkPlatform::open_site(SiteSettings settings) {
     close_site(settings.label);
     auto* site = new Site{*this, std::move(settings)};
     site->view = new_site_view(site->settings);
-    g_object_ref_sink(site->view);  // it outlives its window
+    g_object_ref_sink(site->view);  // the view outlives its window
     GtkWidget* window = gtk_window_new();
     gtk_window_set_title(GTK_WINDOW(window), site->settings.title.c_str());
     gtk_window_set_default_size(GTK_WINDOW(window), site->settings.width, site->settings.height);

@@ -1,4 +1,4 @@
-// An outside site in its window, on a display that nobody sees.
+// Tests an outside site in its window, on an invisible display.
 #include <gmock/gmock.h>
 
 #include "base/message.h"
@@ -12,7 +12,7 @@ namespace {
 using namespace stage;
 using namespace std::chrono_literals;
 
-// It tries to reach what is ours, then hands over what it found by an address that doesn't exist.
+// Tries to reach what is ours, then reports the result through an address that doesn't exist.
 constexpr std::string_view page = R"(<!doctype html><script>
 const answers = ['app://localhost/', 'asset://localhost/x', 'stage://localhost/frame', 'file:///etc/passwd']
   .map(address => fetch(address).then(() => 'open', () => 'closed'))
@@ -22,10 +22,10 @@ Promise.all(answers).then(found => {
 </script>)";
 
 TEST(Site, ReachesNothingOfOursAndHandsOverByARefusedAddress) {
-    setenv("WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS", "1", true);  // it needs user namespaces
+    setenv("WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS", "1", true);  // WebKit's sandbox needs user namespaces
     ChildCommand command = {.program = "Xvfb", .output = true};
     command.add({"-displayfd", "1", "-screen", "0", "1200x900x24", "-nolisten", "tcp"});
-    // As long as the process lives: the desktop's libraries end it when their display goes.
+    // Never closed, since the desktop's libraries end the process when their display goes away.
     static auto& display = *new auto(start_child(command));
     ASSERT_TRUE(display);
     std::string number;

@@ -18,11 +18,11 @@ using Text = Result<std::string, std::string>;
 using GiveText = std::function<void(Text)>;
 
 struct RunningScript {
-    GiveText give;  // hears the first answer only
+    GiveText give;  // only takes the first answer
     gulong leaving = 0;
 };
 
-// A page that is left may take the script along, and its answer.
+// When a page is left, its script may never answer.
 void on_left(WebKitWebView*, WebKitLoadEvent event, gpointer script) {
     if (event == WEBKIT_LOAD_COMMITTED)
         static_cast<RunningScript*>(script)->give(fail(std::string("the page was left")));
@@ -48,7 +48,7 @@ GtkPlatform* windows_of(App& app) {
     return dynamic_cast<GtkPlatform*>(app.state.find<Platform>().get());
 }
 
-// Where a window's page begins on the screen's picture of that window.
+// Where a window's page begins in the picture of that window.
 struct PageOrigin {
     std::string window_id;
     double x = 0, y = 0, scale = 1;
@@ -125,7 +125,7 @@ Result<void, std::string> move_pointer(App& app, const std::string& label,
                                            pixels(origin.x, step.x), pixels(origin.y, step.y)});
         if (step.action == "down") arguments.insert(arguments.end(), {"mousedown", "1"});
         if (step.action == "up") arguments.insert(arguments.end(), {"mouseup", "1"});
-        arguments.insert(arguments.end(), {"sleep", "0.02"});  // a page sees each of them
+        arguments.insert(arguments.end(), {"sleep", "0.02"});  // so that the page notices each of them
     }
     return run_xdotool(std::move(arguments));
 }

@@ -1,4 +1,4 @@
-// Pages: what they load, ask and hear.
+// Loads pages, answers their requests and sends them messages.
 #include <libsoup/soup.h>
 #include <sys/random.h>
 
@@ -16,7 +16,7 @@ namespace {
 
 // ---- Requests
 
-// Only our own pages know it.
+// A secret that only our own pages know.
 std::string make_page_key() {
     uint8_t bytes[16];
     if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes) std::abort();
@@ -46,7 +46,7 @@ void respond(WebKitURISchemeRequest* request, WebReply reply) {
         soup_message_headers_append(headers, name.c_str(), value.c_str());
     webkit_uri_scheme_response_set_content_type(response, reply.body.type.c_str());
     webkit_uri_scheme_response_set_status(response, guint(reply.status), nullptr);
-    webkit_uri_scheme_response_set_http_headers(response, headers);  // and keeps them
+    webkit_uri_scheme_response_set_http_headers(response, headers);  // takes ownership
     webkit_uri_scheme_request_finish_with_response(request, response);
     g_object_unref(response);
     g_object_unref(stream);
@@ -63,7 +63,7 @@ std::optional<std::string> header_of(WebKitURISchemeRequest* request, const char
     return value ? std::optional<std::string>(value) : std::nullopt;
 }
 
-// Nothing is kept of a body over the limit.
+// If the body exceeds the limit, nothing of it is kept.
 void read_body(WebKitURISchemeRequest* request, uint64_t limit, Upload& upload) {
     GInputStream* stream = webkit_uri_scheme_request_get_http_body(request);
     if (!stream) return;
@@ -86,7 +86,7 @@ const std::string* label_of(WebKitWebView* view) {
     return view ? static_cast<const std::string*>(g_object_get_data(G_OBJECT(view), "label")) : nullptr;
 }
 
-// The part behind the prefix.
+// Returns the part after the prefix.
 std::optional<std::string> after(const std::string& path, std::string_view prefix) {
     if (!path.starts_with(prefix)) return {};
     return path.substr(prefix.size());
@@ -98,7 +98,8 @@ struct SchemeCall {
     std::string window;
     std::optional<uint64_t> picture = {};
 
-    // On the main thread. Pixels for a picture go there, and only their head to the page.
+    // Must run on the main thread. Pixels for a picture beneath the page go there, and the page gets only
+    // their head.
     void finish(Answer<PagePayload> answer) {
         WebReply reply;
         if (!answer) {
@@ -139,7 +140,7 @@ void run_call(GtkPlatform& platform, WebKitURISchemeRequest* request, const std:
     hand_over(platform.host, std::move(page_request));
 }
 
-// Of our own scheme.
+// Handles requests to our own scheme.
 void on_request(WebKitURISchemeRequest* request, gpointer data) {
     auto& platform = *static_cast<GtkPlatform*>(data);
     platform.last_request = std::chrono::steady_clock::now();
@@ -148,7 +149,7 @@ void on_request(WebKitURISchemeRequest* request, gpointer data) {
     const std::string_view method = webkit_uri_scheme_request_get_http_method(request);
     if (!window) return respond(request, refuse(403));
     if (method == "GET") return respond(request, platform.host.load(path));
-    // The body is read last: some that foreign pages can send would crash the program.
+    // The body is read last, because foreign pages can send some that would crash the program.
     if (method != "POST" || header_of(request, "x-key") != page_key()) return respond(request, refuse(403));
     if (const auto name = after(path, "/ipc/")) {
         return run_call(
@@ -167,7 +168,8 @@ void on_request(WebKitURISchemeRequest* request, gpointer data) {
     respond(request, refuse(404));
 }
 
-// Frames of the film and local files, for our pages only: these schemes can't keep others out by themselves.
+// Serves frames of the film and local files to our pages only, which these schemes can't ensure by
+// themselves.
 template <auto part>
 void on_file_request(WebKitURISchemeRequest* request, gpointer data) {
     const PageHost& host = static_cast<GtkPlatform*>(data)->host;
@@ -181,7 +183,7 @@ bool is_own_page(std::string_view address) {
     return address.starts_with(page_origin) && address.substr(page_origin.size()).starts_with("/");
 }
 
-// Our windows show our pages only. What else a person clicks opens in their browser.
+// Our windows show only our own pages. Everything else that a person clicks opens in their browser.
 gboolean on_decision(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
                      gpointer data) {
     if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return false;
@@ -189,7 +191,7 @@ gboolean on_decision(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolic
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     const std::string address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
     const bool is_new_window = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
-    // Inline frames have addresses of their own.
+    // Inline frames have special addresses.
     if (!is_new_window && (is_own_page(address) || address.starts_with("about:"))) return false;
     const bool is_web = address.starts_with("https://") || address.starts_with("http://");
     if (is_web && webkit_navigation_action_is_user_gesture(action)) {
@@ -205,7 +207,7 @@ gboolean on_permission(WebKitWebView*, WebKitPermissionRequest* request, gpointe
     return true;
 }
 
-// Pages have menus of their own; text fields keep the usual one.
+// Pages have their own context menus, but text fields keep the usual one.
 gboolean on_context_menu(WebKitWebView*, WebKitContextMenu*, WebKitHitTestResult* hit, gpointer) {
     return !webkit_hit_test_result_context_is_editable(hit);
 }
@@ -222,7 +224,7 @@ void set_features(WebKitSettings* settings, std::initializer_list<std::string_vi
     webkit_feature_list_unref(features);
 }
 
-// What a page knows of the program before any of its scripts runs.
+// Tells a page about the program before any of its scripts runs.
 void put_host(const PageWindow& window, bool comes_back) {
     JsonWriter host;
     host.begin_object();
@@ -243,7 +245,7 @@ void put_host(const PageWindow& window, bool comes_back) {
     webkit_user_script_unref(made);
 }
 
-// What pages keep lies with the rest of the application's data; unseen ones keep nothing.
+// Pages' data is stored with the rest of the application's data. Pages that are never shown store nothing.
 WebKitNetworkSession* page_storage(bool unseen) {
     static WebKitNetworkSession* session = [unseen] {
         if (unseen) return webkit_network_session_new_ephemeral();
@@ -253,8 +255,7 @@ WebKitNetworkSession* page_storage(bool unseen) {
     return session;
 }
 
-// A component can ask for memory without an end: its process is stopped then, before the machine stands
-// still.
+// A component can ask for memory without end. Its process is then stopped before the machine stands still.
 WebKitWebContext* web_context() {
     static WebKitWebContext* context = [] {
         if (!is_render_process()) return webkit_web_context_get_default();
@@ -275,7 +276,7 @@ void GtkPlatform::register_schemes() {
     WebKitWebContext* context = web_context();
     WebKitSecurityManager* security = webkit_web_context_get_security_manager(context);
     webkit_web_context_register_uri_scheme(context, "app", on_request, this, nullptr);
-    // Keeps out sandboxed frames and outside pages, whose requests can look like those of our own.
+    // Keeps out sandboxed frames and outside pages, since their requests can look like ours.
     webkit_security_manager_register_uri_scheme_as_display_isolated(security, "app");
     webkit_web_context_register_uri_scheme(context, "stage", on_file_request<&PageHost::stage>, this,
                                            nullptr);
@@ -302,7 +303,7 @@ WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView
     webkit_web_view_set_background_color(view, &clear);
 
     WebKitSettings* settings = webkit_settings_new();
-    // Both open connections that the page's policy doesn't know of.
+    // Both open connections without asking the page's policy.
     set_features(settings, {"LinkPreconnect", "LinkDNSPrefetch"}, false);
     if (window.runs_hidden) set_features(settings, {"HiddenPageDOMTimerThrottling"}, false);
     if (window.flat)
@@ -326,7 +327,7 @@ void GtkPlatform::follow_pages() {
     GFile* page = g_file_new_for_path((stored_asset_folder() / "index.html").c_str());
     GFileMonitor* monitor = g_file_monitor_file(page, G_FILE_MONITOR_NONE, nullptr, nullptr);
     g_object_unref(page);
-    if (!monitor) return;  // it lives as long as the program
+    if (!monitor) return;  // never freed, as it is needed until the program ends
     const auto on_change = +[](GFileMonitor*, GFile*, GFile*, GFileMonitorEvent event, gpointer self) {
         if (event != G_FILE_MONITOR_EVENT_CHANGES_DONE_HINT) return;
         for (const auto& [label, window] : static_cast<GtkPlatform*>(self)->windows) {
@@ -336,7 +337,7 @@ void GtkPlatform::follow_pages() {
     g_signal_connect(monitor, "changed", G_CALLBACK(on_change), this);
 }
 
-// All that was sent since the last time, in one script for each window.
+// Sends all messages since the last time, in one script for each window.
 void GtkPlatform::deliver_messages() {
     std::map<std::string, std::string> lists;
     for (PageMessage& message : feed.take_all()) {
@@ -351,7 +352,7 @@ void GtkPlatform::deliver_messages() {
         }
     }
     for (const auto& [label, list] : lists) {
-        // As an argument: as part of the script, "__proto__" would mean something else.
+        // Passed as an argument, because "__proto__" has a special meaning within a script.
         GVariantDict arguments;
         g_variant_dict_init(&arguments, nullptr);
         g_variant_dict_insert(&arguments, "list", "s", (list + "]").c_str());

@@ -69,16 +69,16 @@ void accept_files(GtkPlatform& platform, const PageWindow& window) {
     gtk_widget_add_controller(GTK_WIDGET(window.view), GTK_EVENT_CONTROLLER(target));
 }
 
-// ---- Signals of the parts of a window. Their data is the window's entry, which lives longer.
+// ---- Signals of a window's parts. They get the window's entry as data, which outlives them.
 
-GtkPlatform* platform;  // the program has one
+GtkPlatform* platform;  // there is only one
 
-// A page that gives no sign of life for long is ended, and comes back: a component of the user's may keep it
-// for ever. Questions are counted and not seconds, which also pass while the machine sleeps.
+// Ends and reloads a page that gives no sign of life for long, since a user's component may block it for
+// ever. Questions are counted instead of seconds, because time also passes while the machine sleeps.
 constexpr guint pulse = 4;  // seconds between two questions
 constexpr int patience = 5;
 
-// `alert` and its like stand in the view as long as the page waits for an answer.
+// While a page shows `alert` or something similar, it waits for an answer.
 bool waits_for_person(const PageWindow& window) {
     const GType dialog = g_type_from_name("WebKitScriptDialogImpl");
     GtkWidget* at = gtk_widget_get_first_child(GTK_WIDGET(window.view));
@@ -97,11 +97,11 @@ void on_answer(GObject* view, GAsyncResult* result, gpointer) {
 gboolean on_pulse(gpointer data) {
     auto& window = *static_cast<PageWindow*>(data);
     if (window.unanswered && (waits_for_person(window) || is_page_held())) {
-        window.unanswered = 1;  // it can't answer, and its time begins anew
+        window.unanswered = 1;  // it can't answer now, so counting starts again
     } else if (window.unanswered == patience) {
         webkit_web_view_terminate_web_process(window.view);
     } else {
-        // Asked anew each time: a page that is just being left takes the question along.
+        // Asked anew each time, since a question is lost if the page is just being left.
         ++window.unanswered;
         webkit_web_view_evaluate_javascript(window.view, "", -1, nullptr, nullptr, nullptr, on_answer,
                                             nullptr);
@@ -123,7 +123,7 @@ void on_page_ended(WebKitWebView*, WebKitWebProcessTerminationReason, gpointer d
         window.settings.page = "/";
         window.ends.clear();
     }
-    // A page that ends whenever it is loaded must not keep the machine busy.
+    // Slows down, so that a page that ends whenever it is loaded doesn't keep the machine busy.
     const guint pause = window.ends.size() < 3 ? 0 : 30'000;
     g_timeout_add_full(
         G_PRIORITY_DEFAULT, pause,
@@ -136,8 +136,7 @@ void on_page_ended(WebKitWebView*, WebKitWebProcessTerminationReason, gpointer d
         [](gpointer label) { delete static_cast<std::string*>(label); });
 }
 
-// Popovers share the main page's process: they wait until that has shown what it opened with, and asks
-// nothing more.
+// Popovers share the main page's process. They are loaded once the main page has finished its first requests.
 gboolean load_popovers(gpointer) {
     if (std::chrono::steady_clock::now() - platform->last_request < 500ms) return G_SOURCE_CONTINUE;
     for (const auto& [label, window] : platform->windows) {
@@ -153,7 +152,7 @@ void on_load_changed(WebKitWebView*, WebKitLoadEvent event, gpointer data) {
         g_timeout_add(500, load_popovers, nullptr);
 }
 
-// A page that must be loaded again comes back where it was.
+// Remembers the address, so that a page that must be reloaded returns to it.
 void on_address(WebKitWebView* view, GParamSpec*, gpointer data) {
     WindowSettings& settings = static_cast<PageWindow*>(data)->settings;
     const std::string_view address = webkit_web_view_get_uri(view) ? webkit_web_view_get_uri(view) : "";
@@ -168,10 +167,11 @@ gboolean on_close_request(GtkWindow*, gpointer data) {
     return true;
 }
 
-// ---- Making them
+// ---- Making windows
 
-// The view has a hidden text field for its own use. Tab behind a page's last element leads there, and the
-// page would hear no more keys: the view takes them back, and the next Tab begins anew.
+// The view contains a hidden text field for its own use. Tab after a page's last element would focus it, and
+// the page would get no more keys. So the view takes the focus back, and the next Tab starts from the
+// beginning.
 void on_focus(GtkWindow* window, GParamSpec*, gpointer view) {
     GtkWidget* focus = gtk_window_get_focus(window);
     if (GTK_IS_TEXT_VIEW(focus) && gtk_widget_get_parent(focus) == view)
@@ -182,7 +182,7 @@ void quit_action(GSimpleAction*, GVariant*, gpointer) {
     platform->host.quit();
 }
 
-// A bar with the one menu of the application.
+// Creates a title bar with the application's only menu.
 GtkWidget* new_menu_bar(GtkWidget* window, const std::string& title) {
     GSimpleAction* quit = g_simple_action_new("quit", nullptr);
     g_signal_connect(quit, "activate", G_CALLBACK(quit_action), nullptr);
@@ -218,7 +218,7 @@ void build_window(PageWindow& made) {
     gtk_window_set_title(window, settings.title.c_str());
     gtk_window_set_default_size(window, settings.width, settings.height);
     if (settings.maximized) gtk_window_maximize(window);
-    // With its bars: a desktop of 1280 x 720 has 688 rows for it.
+    // Includes the window's bars. A desktop of 1280 x 720 leaves 688 rows for it.
     gtk_widget_set_size_request(made.shell, settings.min_width, settings.min_height);
     GtkWidget* content = made.overlay;
     if (settings.menu_bar) {
@@ -230,7 +230,7 @@ void build_window(PageWindow& made) {
     gtk_window_set_child(window, content);
     g_signal_connect(window, "close-request", G_CALLBACK(on_close_request), &made);
     g_signal_connect(window, "notify::focus-widget", G_CALLBACK(on_focus), made.view);
-    // What the page's process needs for its own start goes first: both then begin side by side.
+    // Starts the page's process first, so that it and the window get ready side by side.
     const auto present = [](gpointer window) -> gboolean {
         return gtk_window_present(GTK_WINDOW(window)), G_SOURCE_REMOVE;
     };
@@ -261,7 +261,7 @@ void GtkPlatform::open_window(const WindowSettings& settings) {
     if (find(settings.label)) return act_on_window(settings.label, WindowAction::Focus);
     auto& made = *(windows[settings.label] = std::make_unique<PageWindow>());
     made.settings = settings;
-    // A popover's page shares the process of the main one: it must be there at once.
+    // A popover needs the main page, whose process it shares.
     const PageWindow* main = settings.popover ? find("main") : nullptr;
     made.view = new_view(settings, main ? main->view : nullptr);
     made.pictures = new_pictures();
@@ -277,7 +277,8 @@ void GtkPlatform::open_window(const WindowSettings& settings) {
     g_signal_connect(made.view, "notify::uri", G_CALLBACK(on_address), &made);
     g_signal_connect(made.view, "load-changed", G_CALLBACK(on_load_changed), &made);
     accept_files(*this, made);
-    // A popover shares the main page's process; those who capture an unseen page wait for it themselves.
+    // Popovers share the main page's process, and whoever captures an unseen page notices by itself if it
+    // hangs.
     if (!settings.popover && !settings.unseen) made.pulse = g_timeout_add_seconds(pulse, on_pulse, &made);
     if (!main) load_page(made);
     settings.popover ? build_popover(made) : build_window(made);
@@ -348,7 +349,7 @@ void GtkPlatform::act_on_window(const std::string& label, WindowAction action) {
         return;
     }
     switch (action) {
-        // Hidden, it forgets that it was maximised.
+        // A hidden window forgets that it was maximised.
         case WindowAction::Show:
             if (gtk_widget_get_visible(window->shell)) return;
             if (window->settings.maximized) gtk_window_maximize(shell);
@@ -392,7 +393,7 @@ void GtkPlatform::set_dark(std::optional<bool> dark) {
     if (!dark) return gtk_settings_reset_property(settings, "gtk-application-prefer-dark-theme");
     gboolean is_dark = false;
     g_object_get(settings, "gtk-application-prefer-dark-theme", &is_dark, nullptr);
-    if (is_dark == *dark) return;  // it would style everything anew
+    if (is_dark == *dark) return;  // setting it again would restyle everything
     g_object_set(settings, "gtk-application-prefer-dark-theme", gboolean(*dark), nullptr);
 }
 
@@ -401,7 +402,7 @@ void GtkPlatform::set_background(const std::string& label, uint32_t rgb) {
 }
 
 double page_scale() {
-    int dots = 0;  // in 1024 inches
+    int dots = 0;  // 1024 times the dots per inch
     g_object_get(gtk_settings_get_default(), "gtk-xft-dpi", &dots, nullptr);
     return dots > 0 ? dots / 1024.0 / 96 : 1;
 }
@@ -421,7 +422,7 @@ void GtkPlatform::put_picture(const PageWindow& window, uint64_t channel, const 
         return graphene_rect_t{{place[0], place[1]}, {place[2], place[3]}};
     };
     app::place_picture(window.pictures, channel, rectangle(frame), rectangle(clip));
-    // Should nothing of the page itself have changed.
+    // In case nothing changed in the page itself.
     g_timeout_add_full(
         G_PRIORITY_DEFAULT, 100,
         [](gpointer pictures) -> gboolean {

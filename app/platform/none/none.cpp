@@ -22,7 +22,7 @@ int PlainPlatform::run(App& app, PageHost host) {
         work_.pop_front();
         guard.unlock();
         work();
-        work = nullptr;  // what it held may want the lock
+        work = nullptr;  // destroying it may need the lock
         guard.lock();
     }
 }
@@ -53,7 +53,7 @@ Result<void, std::string> PlainPlatform::open_external(const std::string& addres
     return opened_.push_back(address), Result<void, std::string>();
 }
 
-// Windows are only remembered, so that what is asked of them can be told.
+// Windows are only recorded, so that requests about them can be answered.
 
 void PlainPlatform::open_window(const WindowSettings& settings) {
     windows_[settings.label] = {.title = settings.title,

@@ -1,4 +1,4 @@
-// A program without windows: for tests that call commands themselves, or serve the pages to a browser.
+// Runs the program without windows, for tests that call commands directly or serve the pages to a browser.
 #pragma once
 
 #include <condition_variable>
@@ -16,7 +16,7 @@ class PlainPlatform : public Platform {
     void on_main(std::function<void()> work) override;
     bool is_main() const override { return std::this_thread::get_id() == main_thread_; }
 
-    // What was shown to the person in place of a window.
+    // What the program asked to show in place of a window.
     std::vector<std::string> opened() const;
 
     stage::Result<void, std::string> reveal(const std::filesystem::path& file) override;
@@ -31,7 +31,7 @@ class PlainPlatform : public Platform {
     void place_popover(const std::string&, const std::string&, int, int) override {}
     void set_dark(std::optional<bool> dark) override;
     void set_background(const std::string& label, uint32_t rgb) override { windows_[label].color = rgb; }
-    // Without pictures all bytes go to the page.
+    // Without pictures beneath pages, all bytes go to the page.
     void place_picture(const Channel&, const Place&, const Place&) override {}
     void remove_picture(const Channel&) override {}
     stage::Result<std::string, std::string> capture_window(const std::string& label) override;
@@ -43,7 +43,7 @@ class PlainPlatform : public Platform {
     PageHost host_;
     std::thread::id main_thread_ = std::this_thread::get_id();
     std::map<std::string, WindowState> windows_;
-    mutable std::mutex lock_;  // for what follows
+    mutable std::mutex lock_;  // protects the members below
     std::condition_variable wake_;
     std::deque<std::function<void()>> work_;
     std::optional<int> exit_code_;

@@ -15,7 +15,7 @@ TEST(Platform, DroppedFilesAnswerTheNextQuestionForFilesToOpen) {
     platform.keep_dropped({"a", "b"});
     EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Save}), Files());
     EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Open}),
-              Files());  // too late for them
+              Files());  // too late to answer them
     EXPECT_TRUE(platform.offer_kept(1));
     EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Open}), Files{"b"});
     EXPECT_FALSE(platform.offer_kept(2));

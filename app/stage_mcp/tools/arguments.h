@@ -1,4 +1,4 @@
-// Arguments and answers that several tools share.
+// Reads arguments and writes answers that several tools have in common.
 #pragma once
 
 #include "stage_session/tool.h"
@@ -11,13 +11,14 @@ struct Paging {
 };
 ToolResult<Paging> read_paging(const stage::JsonValue::Object& args);
 
-// `end` when the list goes on there, else null.
+// Returns `end` if the list continues there, otherwise null.
 stage::JsonValue next_offset(uint64_t end, uint64_t total);
 
-// Every reading tool says which state of the film it speaks of.
+// Adds the film's revision, so that each reading tool says which state it describes.
 stage::JsonValue with_reply_header(stage::JsonValue::Object result, const DocumentSnapshot& snapshot);
 
-// In seconds, within a film's longest duration. `fallback` stands for an absent one.
+// Reads a time in seconds, up to the longest duration that a film can have. Returns `fallback` if it is
+// missing.
 ToolResult<double> read_time(const stage::JsonValue* value, double fallback);
 
 }  // namespace app

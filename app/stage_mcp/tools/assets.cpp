@@ -30,7 +30,7 @@ bool has_length(const ListedAsset& asset) {
     return asset.kind == AssetKind::Video || asset.kind == AssetKind::Audio;
 }
 
-// Films and sounds are looked into: their length is known then, or what is wrong with them.
+// Also opens films and sounds, to find out their length or what is wrong with them.
 JsonValue describe_asset(const fs::path& projects, std::string_view folder, const ListedAsset& asset) {
     const std::string path = joined(folder, asset.name);
     JsonValue::Object entry = {{"kind", asset.kind ? asset_kind_names[size_t(*asset.kind)] : "folder"},
@@ -63,7 +63,7 @@ ToolResult<JsonValue> stage_assets(ToolCall& call) {
     const std::vector<ListedAsset> assets = TRY(list_project_assets(projects, folder));
     const size_t begin = std::min<uint64_t>(paging.offset, assets.size());
     const size_t end = std::min<uint64_t>(paging.end(), assets.size());
-    // ffmpeg looks into them side by side, as many as its limiter lets.
+    // ffmpeg reads several files at once, as many as its limiter allows.
     std::vector<std::future<JsonValue>> entries;
     for (size_t at = begin; at < end; ++at) {
         entries.push_back(std::async(has_length(assets[at]) ? std::launch::async : std::launch::deferred,
@@ -91,11 +91,11 @@ constexpr auto json_record(ImportInput*) {
                         json_member<&ImportInput::pick>("pick", Sparse));
 }
 
-// What is registered, and for a file from outside its copy.
+// The file to be registered. If it comes from outside, this is its copy.
 struct Source {
     std::string path;  // within the folder of films
     AssetKind kind = {};
-    fs::path file = {};  // as it lies there now
+    fs::path file = {};  // where it is at the moment
     std::optional<StagedFile> copy = {};
 };
 
@@ -143,7 +143,7 @@ FileResult<TemporaryFile> copy_into(const fs::path& folder, const OpenFile& from
     return copy;
 }
 
-// Lets the person choose a file, whatever an agent asked for.
+// Lets the person choose the file, so that an agent can't name any outside the film's folder.
 ToolResult<Source> pick_source(App& app, const fs::path& projects, const std::optional<std::string>& wanted) {
     const std::shared_ptr<Platform> platform = app.state.find<Platform>();
     const std::vector<fs::path> chosen =

@@ -40,8 +40,8 @@ void add_issues(Array& findings, const Issues& issues, std::string_view source, 
 
 // ---- Files
 
-// Finds the film's files. What the engine can't find either is taken out of `copy`, so that it isn't told
-// twice.
+// Looks for the film's files. Missing ones are removed from `copy`, so that the engine doesn't report them a
+// second time.
 void check_files(Array& findings, const fs::path& projects, const Project& project, Project& copy) {
     auto add = [&](std::string_view prop, const std::string& path, const ToolError& error,
                    std::string message, Object more, ExampleFix fix) {
@@ -82,7 +82,7 @@ void check_files(Array& findings, const fs::path& projects, const Project& proje
 
 // ---- The engine
 
-// The first text that can't be set, with its layer.
+// Finds the first text that can't be set, and its layer.
 std::optional<Issue> check_texts(const Project& project, const fs::path& folder) {
     const auto fonts = film_fonts(project.fonts, folder);
     if (!fonts) return Issue{Severity::Error, {}, {}, fmt_engine_error(fonts.error())};
@@ -102,7 +102,7 @@ bool names_no_file(const Project& project) {
            std::ranges::all_of(project.fonts, is_none);
 }
 
-// What only the engine finds fault with, files apart.
+// Finds problems that only the engine notices, except for missing files.
 Issues check_engine(const DocVersion& version, const fs::path& projects, Issues known,
                     const PartKindRegistry& registry) {
     const Project& project = version.project;
@@ -127,16 +127,16 @@ bool is_error(const JsonValue& finding) {
     return *finding.find("severity") == JsonValue("error");
 }
 
-// All that is wrong with the open film: its document, its files, and what the engine can't draw.
+// Everything that is wrong with the open film: its document, its files, and what the engine can't draw.
 struct FilmCheck {
-    Array issues;  // errors first, each with an example of how to mend it
+    Array issues;  // errors first, each with an example of how to fix it
     uint64_t errors = 0, warnings = 0;
 };
 FilmCheck check_film(const DocumentSnapshot& snapshot) {
     const Project& project = snapshot.document();
     FilmCheck check;
     auto registry = part_kind_registry();
-    if (!registry) return check;  // then there is no film either
+    if (!registry) return check;  // without it there is no film either
     const Issues issues = check_document(project, **registry);
     add_issues(check.issues, issues, "document", project);
     DocVersion copy = *snapshot.version;

@@ -1,12 +1,12 @@
-// What agents are told of an edit.
+// Adds problems that were found to the agent's answer for an edit.
 #pragma once
 
 #include "stage_session/tool.h"
 
 namespace app {
 
-// Adds the first findings to the text that an agent gets for an edit; `alone` leaves out what the edit
-// changed. The text stays as it is when the film has been changed again meanwhile.
+// Adds the first findings to the text. `alone` leaves out what the edit changed. If the film has been changed
+// again meanwhile, the text stays as it is.
 std::string stage_edit_reply_text(const StageSession& session, std::string text, bool alone);
 
 }  // namespace app

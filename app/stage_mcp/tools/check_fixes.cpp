@@ -12,7 +12,7 @@ JsonValue or_null(const std::optional<std::string>& text) {
     return text ? JsonValue(*text) : JsonValue();
 }
 
-// The first layer that shows the artboard.
+// Returns the first layer that shows the artboard.
 JsonValue layer_showing(const Project& project, const std::optional<std::string>& artboard) {
     for (const DocArtboard& board : project.artboards) {
         for (const LayerPtr& layer : board.layers) {
@@ -24,7 +24,7 @@ JsonValue layer_showing(const Project& project, const std::optional<std::string>
 }
 
 struct Fix {
-    std::string_view words;  // in the finding's message
+    std::string_view words;  // part of the finding's message
     Object (*command)(const JsonValue& target, const Issue& issue, const Project& project);
     std::string_view hint;
 };
@@ -32,9 +32,9 @@ struct Fix {
 template <class T>
 using Unused = const T&;
 
-// The first whose words stand in the message.
+// The first row whose words occur in the message is used.
 constexpr Fix fixes[] = {
-    // Works whatever fonts there are.
+    // Works with any font.
     {"글꼴에서 찾지 못했다",
      [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
          return Object{{"op", "set_prop"},

@@ -1,4 +1,4 @@
-// What an agent can do about a finding: a hint, and an example for stage_batch.
+// Suggests to an agent how to fix a finding: a hint, and an example for stage_batch.
 #pragma once
 
 #include "stage-doc/check/issue.h"

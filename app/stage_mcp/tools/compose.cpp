@@ -24,12 +24,12 @@ struct Frames {
     double seconds(double frame) const { return frame * den / num; }
 };
 
-// One scene on its way into commands.
+// A scene that is being turned into commands.
 struct SceneBuild {
     Array& commands;
     const Frames& frames;
     std::string artboard;
-    double length = 0;  // frames
+    double length = 0;  // in frames
 
     Object range() const { return {{"start", 0}, {"end", frames.seconds(length)}}; }
 };
@@ -50,7 +50,7 @@ ToolResult<Array> key_list(const SceneBuild& scene, const Keys& keys, const std:
     return list;
 }
 
-// A value goes into the layer's properties; keys become a command that follows the layer.
+// A single value becomes one of the layer's properties. Keys become a command after the layer.
 ToolResult<void> add_channel(const SceneBuild& scene, const std::string& layer, std::string_view prop,
                              const compose::Channel& channel, Object& props, Array& channels) {
     if (const double* value = std::get_if<double>(&channel)) {
@@ -154,7 +154,7 @@ ToolResult<Object> compose_commands(const Composition& composition, const Projec
     if (font)
         commands.push_back(Object{{"op", "add_font"}, {"family", default_font_family}, {"path", *font}});
     const Frames frames = {double(project.fps.num()), double(project.fps.den())};
-    // Ends carry the rounding of their own frames. The sum with 0 makes -0 a plain one.
+    // The end of the film was rounded to frames, hence the tolerance. Adding 0 turns -0 into 0.
     double start = std::ceil(end_of_film(project) * frames.num / frames.den - 0.000001) + 0;
     for (size_t i = 0; i < composition.scenes.size(); ++i) {
         const Scene& scene = composition.scenes[i];

@@ -1,4 +1,4 @@
-// Compositions as edits.
+// Turns compositions into edits.
 #pragma once
 
 #include "stage_mcp/tools/compose_input.h"
@@ -6,7 +6,8 @@
 
 namespace app {
 
-// The arguments for "stage_batch". A film without any font gets `font`, the path of the default one.
+// Returns the arguments for "stage_batch". If the film has no font, it gets `font`, the path of the default
+// one.
 ToolResult<stage::JsonValue::Object> compose_commands(const compose::Composition& composition,
                                                       const stage::Project& project,
                                                       const std::optional<std::string>& font);

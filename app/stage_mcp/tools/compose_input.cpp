@@ -19,7 +19,7 @@ bool read_channel(JsonReader& in, uint32_t node, compose::Channel& channel) {
     const auto& form = json_form<Keys>;
     return form.read(form, in, node, &channel.emplace<Keys>());
 }
-void write_channel(JsonWriter&, const compose::Channel&) {}  // compositions are only read
+void write_channel(JsonWriter&, const compose::Channel&) {}  // compositions are only read, never written
 constexpr JsonForm<compose::Channel> channel_form =
     custom_form<compose::Channel, read_channel, write_channel>;
 constexpr auto& channel_or_none = or_null<channel_form>;

@@ -1,4 +1,4 @@
-// Scenes of shapes and text, as agents describe them for "stage_compose".
+// Scenes with shapes and text, in the form in which agents describe them for "stage_compose".
 #pragma once
 
 #include <array>
@@ -9,7 +9,7 @@ namespace app {
 
 namespace compose {
 
-// A value for the whole scene, or keys of time and value.
+// Either one value for the whole scene, or keys with a time and a value.
 using Keys = std::vector<std::array<double, 2>>;
 using Channel = std::variant<double, Keys>;
 
@@ -43,7 +43,7 @@ struct Composition {
 
 ToolResult<compose::Composition> read_composition(const stage::JsonValue::Object& args);
 
-// #rrggbb and #rrggbbaa as the latter.
+// Returns #rrggbb and #rrggbbaa in the second form.
 ToolResult<std::string> check_compose_color(const std::string& color);
 
 }  // namespace app

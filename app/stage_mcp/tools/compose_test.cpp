@@ -16,7 +16,7 @@ Project film(double end = 0, uint32_t fps = 30) {
     return project;
 }
 
-// The commands, or why there are none.
+// Returns the commands, or the error.
 std::string compose(const std::string& scenes, const Project& project = film(),
                     const std::optional<std::string>& font = {}) {
     auto args = parse_json(R"({"base_revision":3,"scenes":)" + scenes + "}");

@@ -26,7 +26,7 @@ Array* list_in(Object& document, std::string_view name) {
     return list ? list->get<Array>() : nullptr;
 }
 
-// Keeps the entries whose member equals the value.
+// Keeps only the entries whose member has this value.
 void keep_equal(Array& list, std::string_view member, const JsonValue& value) {
     std::erase_if(list, [&](const JsonValue& entry) {
         const JsonValue* found = entry.find(member);
@@ -43,7 +43,7 @@ bool fits(const Object& document) {
     return json_text(document).size() <= max_reply_bytes;
 }
 
-// The list of parts is far longer than an agent can take at once: a page is halved until the answer fits.
+// The list of parts is too long for an agent to read at once, so pages are halved until the answer fits.
 ToolResult<JsonValue> page_parts(Object document, const Object& args) {
     Array* parts = list_in(document, "parts");
     if (const JsonValue* kind = args.get("part_kind")) {

@@ -78,7 +78,7 @@ ToolResult<void> check_limits(const Manifest& manifest, uint64_t all_bytes) {
     return {};
 }
 
-// Whoever sends a font may know it by its file's name only.
+// The sender may know a font only by its file's name.
 ToolResult<void> name_fonts(Request& request, std::span<const NewFile> files) {
     for (Command& each : request.commands) {
         auto* font = std::get_if<command::AddFont>(&each);

@@ -1,7 +1,7 @@
-// Many files and the edits that use them, in one step: how a design comes into the film.
+// Imports many files and the edits that use them in one step, which is how a design is put into the film.
 //
-// The body is the length of a JSON manifest as four bytes, the lowest first, then the manifest, then the
-// files one after another.
+// The body begins with the length of a JSON manifest as four bytes in little-endian order. The manifest
+// follows, and then the files one after another.
 #pragma once
 
 #include "stage_session/batch.h"

@@ -26,7 +26,8 @@ const std::vector<Key>* find_channel(const ChannelMap& channels, std::string_vie
     return channel ? &channel->keys : nullptr;
 }
 
-// nullptr when nothing is animated at that address. A layer hides the part that has its ID.
+// Returns null if nothing is animated at that address. If a layer and a part have the same ID, the layer is
+// meant.
 const std::vector<Key>* find_keys(const DocVersion& version, const PropPath& path) {
     if (auto at = find_layer_place(version.project, version.index, path.target)) {
         const DocLayer& layer = *version.project.artboards[at->artboard].layers[at->layer];
@@ -54,7 +55,7 @@ ToolResult<JsonValue> stage_keys(ToolCall& call) {
     const Paging paging = TRY(read_paging(call.args));
     const PropPath path = TRY(read_prop_path(call.arg("path")));
     const double start = TRY(read_time(call.arg("start"), 0));
-    // Without an end the window also holds a key at the very last moment.
+    // Without an end, the window also includes a key at the very last moment.
     const double end = TRY(read_time(call.arg("end"), std::nextafter(86400.0, 1e9)));
     if (start >= end) return fail(shape_error("end는 start보다 커야 합니다."));
 

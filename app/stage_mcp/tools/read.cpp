@@ -41,7 +41,7 @@ JsonValue::Object named(const std::string& id, const std::string& name, std::str
     return {{"id", id}, {"name", truncate_chars(name, 64)}, {"kind", kind}};
 }
 
-// Items are numbered: first all scenes, then each artboard followed by its layers.
+// Items are numbered across the list: first all scenes, then each artboard followed by its layers.
 JsonValue::Array list_scenes(const Project& project, const Paging& page) {
     JsonValue::Array scenes;
     for (uint64_t at = page.offset; at < std::min<uint64_t>(page.end(), project.scenes.size()); ++at) {
@@ -53,7 +53,8 @@ JsonValue::Array list_scenes(const Project& project, const Paging& page) {
     return scenes;
 }
 
-// The artboard's own number is `number`; nothing when neither it nor a layer is on the page.
+// `number` is the artboard's own. Returns nothing if neither the artboard nor any of its layers is on this
+// page.
 std::optional<JsonValue> list_artboard(const DocArtboard& artboard, uint64_t number, const Paging& page) {
     const uint64_t first = number + 1, end = first + artboard.layers.size();
     if (number >= page.end() || page.offset >= end) return std::nullopt;
@@ -121,7 +122,7 @@ ToolResult<JsonValue> stage_annotations(ToolCall& call) {
                              *snapshot);
 }
 
-// Documents without numbers that JSON can't hold are all there are: the check refuses others.
+// This can't fail for open documents, because the check refuses numbers that JSON can't represent.
 ToolResult<JsonValue> written(Result<JsonValue, std::string> value) {
     if (!value) return fail(tool_error("encode", value.error(), "stage_check로 문서를 확인하세요."));
     return *std::move(value);
@@ -178,7 +179,7 @@ ToolResult<JsonValue::Object> describe_part(const DocVersion& version, const Par
                              {"locked_by", locked_by(version, layer.id)}};
 }
 
-// What has the ID: first scenes, then artboards with their layers, then parts and media.
+// Finds the object with this ID. Scenes come first, then artboards and their layers, then parts and media.
 ToolResult<JsonValue::Object> describe(const DocVersion& version, const std::string& id) {
     const Project& project = version.project;
     for (const DocScene& scene : project.scenes) {

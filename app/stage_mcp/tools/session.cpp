@@ -17,7 +17,7 @@ ToolResult<uint64_t> base_revision(const ToolCall& call) {
     return fail(shape_error("base_revision에 현재 개정 번호를 적으세요."));
 }
 
-// The revision is looked at before the names of the other arguments.
+// Checks the revision before the names of the other arguments.
 ToolResult<uint64_t> begin(const ToolCall& call, std::initializer_list<std::string_view> keys) {
     const uint64_t revision = TRY(base_revision(call));
     TRY(check_tool_arg_keys(call.args, {keys.begin(), keys.size()}));
@@ -77,7 +77,7 @@ ToolResult<JsonValue> stage_seek_history(ToolCall& call) {
     return request(call, *revision, session_request::Jump{*index});
 }
 
-// The first text of a film without fonts brings one along: agents have no other way to it.
+// If a film without fonts gets its first text, this adds a font, because agents couldn't do it otherwise.
 ToolResult<void> bring_font(const ToolCall& call, Request& batch) {
     const auto is_text = [](const Command& command) {
         const auto* layer = std::get_if<command::AddLayer>(&command);

@@ -24,7 +24,7 @@ struct Picture {
     std::vector<uint8_t> pixels;
 };
 
-// What lies outside the window stays empty.
+// Areas outside the window stay empty.
 Picture cut(const Still& window, const PageRect& rect, double scale) {
     const auto at = [&](double value, uint32_t most) {
         return uint32_t(std::clamp(std::round(value * scale), 0.0, double(most)));

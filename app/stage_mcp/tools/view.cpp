@@ -38,7 +38,7 @@ ToolResult<FrameWish> read_wish(const ToolCall& call) {
     return FrameWish{*time, !is_preview};
 }
 
-// ffmpeg gets nothing that isn't what its name says.
+// Ensures that ffmpeg only gets files that contain what their names say.
 ToolResult<void> check_contents(const std::filesystem::path& projects, const Project& project) {
     for (const auto& [path, kind] : film_files(project)) {
         TRY(verify_asset_content(TRY(resolve_project_asset_path(projects, path, kind)), kind));
@@ -59,13 +59,13 @@ ToolResult<std::string> draw(ToolCall& call) {
     return fail(stage_edit_error_json(edit_error::StaleRevision{snapshot->revision, current}));
 }
 
-// The arguments, unless they are longer than the page is meant to read.
+// Returns the arguments, or nothing if they are too long for the page.
 std::optional<JsonValue> page_options(const ToolCall& call, size_t max_bytes) {
     JsonValue options = call.args;
     return json_text(options).size() <= max_bytes ? std::optional(std::move(options)) : std::nullopt;
 }
 
-// After that moment the page doesn't act on it any more: the agent has had its answer.
+// Returns the time after which the page must ignore the request, because the agent has been answered already.
 JsonValue expiry(uint64_t milliseconds) {
     return unix_time_ms() + milliseconds;
 }
@@ -78,7 +78,8 @@ PageReply ask_screen(ToolCall& call) {
                           std::chrono::seconds(15));
 }
 
-// A run goes on from what it has changed itself; everybody else must know the film as it is.
+// A run may continue from an older revision, since it changes the film itself. All others must know the
+// current one.
 ToolResult<void> check_plan(const ToolCall& call) {
     const auto base = whole_number(call.arg("base_revision"));
     if (!base) return fail(shape_error("base_revision이 필요합니다."));
@@ -123,7 +124,7 @@ ToolOutcome stage_ui(ToolCall& call) {
 
 constexpr std::string_view cursor_hint = "편집기와 stage_summary에서 적용 여부를 확인하세요.";
 
-// The plan reached the page, which didn't carry it out. `failed` says why, and at which step.
+// The page received the plan but didn't carry it out. `failed` has the reason and the step.
 ToolError plan_failure(const JsonValue& failed) {
     const auto* told = failed.get<JsonValue::Object>();
     JsonValue::Object details = told ? *told : JsonValue::Object{};
@@ -154,7 +155,7 @@ ToolOutcome stage_frame(ToolCall& call) {
 
 constexpr ToolRow rows[] = {
     {.name = "stage_frame", .roads = agent_only, .checks_keys = false, .show = stage_frame},
-    // The page answers these. Buttons are refused by their own rule.
+    // Answered by the page, which has its own rules for refusing buttons.
     {.name = "stage_screenshot", .roads = agent_only, .checks_keys = false, .show = stage_screenshot},
     {.name = "stage_timeline", .roads = agent_only, .checks_keys = false, .show = stage_timeline},
     {.name = "stage_ui", .roads = agent_only, .checks_keys = false, .show = stage_ui, .reads = true},

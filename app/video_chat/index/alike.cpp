@@ -13,14 +13,16 @@ using namespace stage;
 
 namespace {
 
-constexpr size_t most_question_chars = 1000;  // of what somebody pastes, the rest would only cost time
+constexpr size_t most_question_chars = 1000;  // for long pasted texts; the rest would only cost time
 
-// A text belongs to a question when it has one of its words, perhaps misspelt: more than a third of the
-// word's letters, some of them rare. Letters of three words will do as well; what else they share is chance.
+// A text matches a question if it has one of its words, perhaps misspelt. That means more than a third of the
+// word's letter groups, some of them rare. Letter groups from three words are enough too; anything less is
+// chance.
 constexpr uint32_t part_of_word = 3;
 constexpr uint8_t enough_words = 3;
 
-// More texts have those of everyday words. The more was learned, the more texts share a name.
+// Letter groups of everyday words occur in more texts. The limit grows with the library, since more texts
+// then share a name.
 bool are_rare_letters(uint64_t having, uint64_t texts) {
     return having <= 20 + texts / 200;
 }
@@ -41,9 +43,10 @@ WeighedLetters letters_of_question(std::string_view question) {
 }
 
 struct LetterCounts {
-    // For each letters of the question. A title counts as one text, else a video's subject wouldn't be rare.
+    // How many texts have each letter group of the question. A title counts as one text, since a video's
+    // subject wouldn't be rare otherwise.
     std::vector<uint32_t> having = {};
-    uint64_t texts = 0, size = 0;  // the latter is that of all texts together
+    uint64_t texts = 0, size = 0;  // `size` is the total of all texts
 };
 
 LetterCounts count_letters(const VideoGroup& group, const LetterGroups& question) {
@@ -87,12 +90,12 @@ WeighedLetters weigh_letters(const std::vector<VideoGroup>& groups, std::string_
 }
 
 std::vector<float> compare_texts(const WeighedLetters& question, const LetterIndex& texts) {
-    struct Shared {         // small, for most of the time goes into waiting for memory
-        float weight = 0;   // of all letters that a text shares with the question
-        uint16_t word = 0;  // the last word that it has letters of,
+    struct Shared {         // kept small, because most of the time is spent waiting for memory
+        float weight = 0;   // of all letter groups that the text shares with the question
+        uint16_t word = 0;  // the last word with a shared letter group
         uint16_t letters = 0;
         bool has_rare = false;
-        uint8_t words = 0;  // of which it has letters; one that it has counts as enough
+        uint8_t words = 0;  // how many words share letter groups; a complete word counts as enough
     };
     std::vector<Shared> shared(texts.texts());
     texts.each_shared(question.letters, [&](size_t i, size_t begin, size_t end) {

@@ -1,4 +1,4 @@
-// How alike texts are to a question by how they are written.
+// Compares the spelling of texts with that of a question.
 #pragma once
 
 #include "video_chat/index/indexed_videos.h"
@@ -6,16 +6,17 @@
 namespace app {
 
 struct WeighedLetters {
-    LetterGroups letters = {};         // of the question, each once, word by word
-    std::vector<uint16_t> words = {};  // the word of each
-    std::vector<float> weights = {};   // of each: the fewer texts have them, the more they say of a text
-    std::vector<bool> are_rare = {};   // each
-    std::vector<uint16_t> least = {};  // of each word: a text with fewer letters of it hasn't got it
-    float usual_size = 1;              // of a text; a longer one has more of everything
+    LetterGroups letters = {};         // the question's letter groups, word by word, without repetitions
+    std::vector<uint16_t> words = {};  // the word to which each group belongs
+    std::vector<float> weights = {};   // the fewer texts have a group, the more it counts
+    std::vector<bool> are_rare = {};   // for each group
+    std::vector<uint16_t> least = {};  // for each word; a text that shares fewer groups doesn't contain it
+    float usual_size = 1;              // typical size of a text; longer ones share more by chance
 };
 WeighedLetters weigh_letters(const std::vector<VideoGroup>& groups, std::string_view question);
 
-// By the texts' places. 0 for those that have nothing to do with it.
+// Returns a score for each text, in their order. It is 0 for texts that have nothing in common with the
+// question.
 std::vector<float> compare_texts(const WeighedLetters& question, const LetterIndex& texts);
 
 }  // namespace app

@@ -21,7 +21,7 @@ using namespace stage;
 
 namespace {
 
-constexpr size_t texts_at_once = 1500;  // what a broken run costs at most
+constexpr size_t texts_at_once = 1500;  // the most that has to be repeated after an interrupted run
 
 struct PendingChunk {
     std::string job;
@@ -30,7 +30,7 @@ struct PendingChunk {
 struct PendingVideo {
     VideoChunkDocument document = {};  // without its chunks
     int64_t read_at = 0;
-    size_t missing = 0;  // chunks without a vector
+    size_t missing = 0;  // chunks that have no vector yet
 };
 
 struct LocalBuild {
@@ -42,13 +42,13 @@ struct LocalBuild {
     void tell(const std::string& label) const { emit_video_label(app, "video-local-progress", label); }
 };
 
-// Tells whether a text is still the one that has the vector.
+// Used to notice whether a text has changed since its vector was made.
 std::string chunk_text_hash(std::string_view text) {
     return digest_hex(sha256(text)).substr(0, 16);
 }
 
-// A row of `local_videos` says that all its chunks have vectors. Its time is that of reading: what was
-// learned while the model worked isn't in it.
+// A row in `local_videos` means that all of the video's chunks have vectors. Its time is when the video was
+// read, because anything learned while the model was working isn't included.
 VideoAnswer<void> upsert_local_video(Database& database, const std::string& job,
                                      const VideoChunkDocument& document, int64_t read_at) {
     int64_t chunks = 0;
@@ -71,7 +71,7 @@ VideoAnswer<void> upsert_local_video(Database& database, const std::string& job,
     return {};
 }
 
-// ---- What changed
+// ---- Finding changes
 
 VideoAnswer<std::vector<std::string>> jobs_to_build(const std::optional<std::vector<std::string>>& ids) {
     std::vector<std::string> jobs;
@@ -101,7 +101,7 @@ VideoAnswer<std::unordered_map<std::string, std::string>> load_hashes(Database& 
     return hashes;
 }
 
-// Keeps the vectors of texts that stayed, and notes those that need one.
+// Keeps the vectors of unchanged texts and counts those that need one.
 VideoAnswer<void> compare_chunks(Database& database, LocalBuild& build, const std::string& job,
                                  PendingVideo& video) {
     auto gone = TRY(load_hashes(database, job));
@@ -109,7 +109,7 @@ VideoAnswer<void> compare_chunks(Database& database, LocalBuild& build, const st
         if (chunk.id.empty() || is_all_white_space(chunk.text)) continue;
         const auto stored = gone.extract(chunk.id);
         if (stored && stored.mapped() == chunk_text_hash(chunk.text)) {
-            // Writing a row again would write its vector too.
+            // Only writes rows that changed, since their vectors would be written again too.
             TRY(query_videos(database,
                              "UPDATE local_chunks SET kind = ?3, label = ?4 WHERE job_id = ?1 AND chunk_id = "
                              "?2 AND (kind <> ?3 OR label <> ?4)",
@@ -171,7 +171,7 @@ VideoAnswer<void> store_group(LocalBuild& build, std::span<const PendingChunk> g
     TRY(in_video_transaction(database, [&]() -> VideoAnswer<void> {
         for (size_t i = 0; i < group.size(); ++i) {
             const std::string& job = group[i].job;
-            if (!TRY(has_job(database, job))) continue;  // removed while the model worked
+            if (!TRY(has_job(database, job))) continue;  // removed while the model was working
             TRY(store_chunk(database, group[i], vectors[i]));
             PendingVideo& video = build.videos.at(job);
             if (--video.missing) continue;

@@ -1,4 +1,4 @@
-// Brings the index in line with what was learned of the videos.
+// Updates the index after something was learned about the videos.
 #pragma once
 
 #include "command/command.h"
@@ -17,8 +17,8 @@ constexpr auto json_record(LocalBuildError*) {
 }
 
 struct LocalBuildReport {
-    uint64_t videos = 0, embedded = 0, removed = 0;  // the latter two are chunks
-    std::vector<LocalBuildError> errors = {};        // of videos that have nothing to search yet
+    uint64_t videos = 0, embedded = 0, removed = 0;  // the last two count chunks
+    std::vector<LocalBuildError> errors = {};        // videos that have nothing to search yet
 };
 constexpr auto json_record(LocalBuildReport*) {
     using R = LocalBuildReport;
@@ -29,7 +29,7 @@ constexpr auto json_record(LocalBuildReport*) {
                                json_member<&R::errors>("errors", Required));
 }
 
-// Of those jobs, or of all that are known. Only new texts go to the vector tool. Tells of its steps by
+// Updates these jobs, or all. Only new texts are sent to the vector tool. Reports progress by
 // "video-local-progress".
 VideoAnswer<LocalBuildReport> build_local_index(App& app, const std::optional<std::vector<std::string>>& ids);
 

@@ -33,7 +33,7 @@ bool lets_through(const ChunkFilter& filter, const IndexedVideo& video) {
            (!filter.videos || filter.videos->contains(video.id));
 }
 
-// `score` gives, for a group, what gives the score of a video's chunk.
+// `score` takes a group and returns a function for the scores of its chunks.
 template <class Score>
 std::vector<NearChunk> rank_chunks(const std::vector<VideoGroup>& groups, const ChunkFilter& filter,
                                    size_t most, const Score& score) {
@@ -97,7 +97,7 @@ VideoAnswer<std::vector<LocalChunk>> read_near_chunks(Database& database,
                                                       const std::vector<NearChunk>& ranked) {
     std::vector<LocalChunk> found;
     for (const NearChunk& near : ranked) {
-        // A build may just have removed it.
+        // The chunk may have been removed by an update just now.
         for (LocalChunk& chunk : TRY(read_chunks(database, "WHERE c.job_id = ?1 AND c.chunk_id = ?2",
                                                  {near.video->id, near.video->chunks[near.chunk].id}))) {
             chunk.score = near.score;
@@ -119,7 +119,7 @@ VideoAnswer<FoundChunks> find_chunks(Database& database, const Vector& meaning, 
                                      size_t most, const ChunkFilter& filter) {
     const std::vector<VideoGroup> groups = TRY(read_indexed_videos(database));
     std::vector<NearChunk> near, alike;
-    parallel_for(2, [&](size_t i) {  // the first mostly waits for memory
+    parallel_for(2, [&](size_t i) {  // the first one mostly waits for memory
         if (i == 0)
             near = rank_near(groups, meaning, most, filter);
         else

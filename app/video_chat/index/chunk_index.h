@@ -1,4 +1,4 @@
-// What is known of the videos, in small texts found by their meaning and by their words.
+// Knowledge about the videos in short texts, which can be found by meaning and by spelling.
 #pragma once
 
 #include <set>
@@ -11,8 +11,8 @@ namespace app {
 
 struct LocalChunk {
     std::string video, chunk, kind, label, text;
-    std::string title, domain, category;  // the video's
-    std::string source = {};              // pages expect it, though it is empty
+    std::string title, domain, category;  // of the video
+    std::string source = {};              // pages expect this, although it is empty
     float score = 0;
 };
 constexpr auto json_record(LocalChunk*) {
@@ -29,7 +29,7 @@ constexpr auto json_record(LocalChunk*) {
 
 struct ChunkFilter {
     std::string domain = {}, kind = {};             // empty: any
-    const std::set<std::string>* videos = nullptr;  // none: all
+    const std::set<std::string>* videos = nullptr;  // null: all
 };
 
 // Best first.
@@ -37,11 +37,11 @@ VideoAnswer<std::vector<LocalChunk>> find_near_chunks(Database& database, const 
                                                       const ChunkFilter& filter = {});
 struct FoundChunks {
     std::vector<LocalChunk> near;
-    // By how the texts and the titles of their videos are written: names, numbers and rare words, of which
-    // vectors know little. A word says the more, the fewer texts have it.
+    // Found by the spelling of the texts and of their videos' titles. This finds names, numbers and rare
+    // words, which vectors don't represent well. The fewer texts contain a word, the more it counts.
     std::vector<LocalChunk> alike;
 };
-// Of both at most so many.
+// Each list has up to `most` chunks.
 VideoAnswer<FoundChunks> find_chunks(Database& database, const Vector& meaning, std::string_view words,
                                      size_t most, const ChunkFilter& filter = {});
 // In the order in which they were learned.

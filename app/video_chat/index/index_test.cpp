@@ -1,4 +1,5 @@
-// From what was learned of videos to what a question finds, with stand-ins for packages and model.
+// Tests everything from learned videos to the answers for a question, with stand-ins for packages and the
+// model.
 #include "base/json/member.h"
 #include "command/ask.h"
 #include "video_chat/commands.h"
@@ -29,7 +30,7 @@ class LocalIndex : public TestVideos {
     void add_video(const std::string& id, std::string_view dataset) {
         add_learned_video(database, id, {}, parse_json(dataset).value());
     }
-    // "video chunk" of each that was found.
+    // Returns "video chunk" for each result.
     std::vector<std::string> find(const std::string& args) {
         std::vector<std::string> found;
         const JsonValue hits = parse_json(ask("video_local_search", args)).value();
@@ -67,7 +68,7 @@ TEST_F(LocalIndex, FindsWhatVideosTeach) {
     EXPECT_EQ(ask("video_local_search", R"({"query": " "})"), "[]");
     EXPECT_EQ(ask("video_local_build", R"({"ids": ["../v1"]})"), R"(refused "잘못된 작업이에요")");
 
-    // Only what changed goes to the model, and questions know it at once.
+    // Only changed texts are sent to the model, and questions find them immediately.
     learn("v1", R"({"title": "찌개", "summary": "찌개 요약", "facts": [
         {"about": "김치", "text": "묵은지는 헹궈서 쓴다"}]})");
     EXPECT_EQ(ask("video_local_build", R"({"ids": ["v1"]})"),

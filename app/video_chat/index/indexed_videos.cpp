@@ -11,8 +11,8 @@ using namespace stage;
 
 namespace {
 
-// Looking up a question's letters takes as long for a group as for one video; making a larger group's index
-// outgrows the processor's cache.
+// Searching a group takes as long as searching a single video. With more videos, building the group's index
+// would exceed the processor's cache.
 constexpr size_t most_in_group = 16;
 
 VideoAnswer<std::string> file_of(Database& database) {
@@ -23,7 +23,7 @@ VideoAnswer<std::string> file_of(Database& database) {
     return file;
 }
 
-// Nothing else, which SQLite reads from an index instead of all rows.
+// Reads only the IDs, since SQLite finds them in an index without reading the rows.
 VideoAnswer<std::unordered_set<std::string>> read_video_ids(Database& database) {
     std::unordered_set<std::string> ids;
     const auto on_row = [&](SqlRow& row) {
@@ -51,7 +51,7 @@ VideoAnswer<std::vector<VideoRow>> read_video_rows(Database& database,
     return videos;
 }
 
-// Adds its texts, whose letters aren't known yet.
+// Appends the video's texts to `texts`, since their letter groups aren't known yet.
 VideoAnswer<IndexedVideo> read_video(Database& database, VideoRow row, std::vector<std::string>& texts) {
     IndexedVideo video = {.id = std::move(row.id), .domain = std::move(row.domain)};
     VideoAnswer<void> read;
@@ -101,7 +101,7 @@ class VideoIndex {
             file_ = std::move(file);
         }
         std::unordered_set<std::string> added = TRY(read_video_ids(database));
-        for (VideoGroup& group : groups_)  // without videos that are gone
+        for (VideoGroup& group : groups_)  // removes videos that don't exist any more
             std::erase_if(group.videos, [&](const auto& video) { return !added.erase(video->id); });
         std::erase_if(groups_, [](const VideoGroup& group) { return group.videos.empty(); });
         if (!added.empty()) TRY(add(database, TRY(read_video_rows(database, added))));
@@ -129,7 +129,7 @@ class VideoIndex {
     }
 
     std::mutex lock_;
-    std::string file_;  // tests open several
+    std::string file_;  // tests open several databases
     std::vector<VideoGroup> groups_;
 };
 

@@ -1,5 +1,5 @@
-// What of the videos' texts stays in memory: reading it anew would take most of an answer's time. Of a video
-// that was built again only its own is read.
+// Keeps the videos' texts in memory, since reading them would take most of an answer's time. After an update,
+// only the changed videos are read again.
 #pragma once
 
 #include <memory>
@@ -10,28 +10,29 @@
 
 namespace app {
 
-// Nobody changes it, so many questions can read it while others are replaced.
+// Never modified, so that many questions can read it while others are replaced.
 struct IndexedVideo {
     struct Chunk {
         std::string id, kind;
-        size_t begin = 0, size = 0;  // in `numbers`
+        size_t begin = 0, size = 0;  // position and length in `numbers`
     };
     std::string id, domain;
     std::vector<Chunk> chunks = {};
-    Vector numbers = {};    // one vector behind the other, which memory reads fastest
-    size_t first_text = 0;  // its chunks' place among the letters of its group
+    Vector numbers = {};    // all vectors in a row, which can be read fastest
+    size_t first_text = 0;  // index of its first chunk in the group's letters
 };
 
-// Videos that were read together have their letters in one place: a question looks there once for all.
+// Videos that were read together share an index of letter groups, so that a question searches them all at
+// once.
 struct VideoGroup {
-    std::shared_ptr<const LetterIndex> letters = nullptr;  // also of videos that were replaced since
+    std::shared_ptr<const LetterIndex> letters = nullptr;  // may still include videos that were replaced
     std::vector<std::shared_ptr<const IndexedVideo>> videos = {};
 };
 
-// All videos as they are now.
+// Returns the current state of all videos.
 VideoAnswer<std::vector<VideoGroup>> read_indexed_videos(Database& database);
 
-// After its chunks were changed: the next question reads them again.
+// Call it after changing a video's chunks. The next question reads them again.
 void forget_indexed_video(const std::string& video);
 
 }  // namespace app

@@ -24,9 +24,9 @@ LetterIndex::LetterIndex(std::span<const TitledTexts> all) {
     close_gaps(ends);
 }
 
-// With room for all letters, however often they come.
+// Reserves space for all letter groups, including repetitions.
 void LetterIndex::make_slots(std::span<const NumberedText> texts) {
-    constexpr size_t usual_slot = 8;  // entries
+    constexpr size_t usual_slot = 8;  // number of entries
     size_t total = 0;
     for (const NumberedText& text : texts) total += text.letters.size();
     bits_ = std::max(1u, uint32_t(std::bit_width(std::max(texts.size(), total / usual_slot))));
@@ -38,14 +38,14 @@ void LetterIndex::make_slots(std::span<const NumberedText> texts) {
     entries_.resize(total);
 }
 
-// Each letters once, and none that the title has. Gives how many there were.
+// Adds each letter group once, without those of the title. Returns how many there were.
 uint32_t LetterIndex::add(uint32_t number, const NumberedText& text, std::vector<uint32_t>& ends) {
     const uint32_t numbers = (uint32_t(1) << bits_) - 1;
     uint32_t size = 0;
     for (uint32_t letters : text.letters) {
         const uint32_t begin = slots_[slot_of(letters)], rest = letters << bits_;
         uint32_t& end = ends[slot_of(letters)];
-        bool is_known = false;  // titles lie at a slot's beginning, this text at its end
+        bool is_known = false;  // titles are at the start of a slot, this text at its end
         for (uint32_t at = begin; at < end && (entries_[at] & numbers) <= text.title; ++at)
             is_known |= entries_[at] == (rest | text.title);
         for (uint32_t at = end; at > begin && (entries_[at - 1] & numbers) == number; --at)

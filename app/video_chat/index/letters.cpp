@@ -13,7 +13,7 @@ enum class Kind : uint8_t { Other, Letter, Digit };
 constexpr char32_t first_syllable = U'가', last_syllable = U'힣';
 
 Kind kind_of(char32_t c) {
-    if (c >= first_syllable && c <= last_syllable) return Kind::Letter;  // most are
+    if (c >= first_syllable && c <= last_syllable) return Kind::Letter;  // true for most
     return u_isdigit(UChar32(c)) ? Kind::Digit : u_isalnum(UChar32(c)) ? Kind::Letter : Kind::Other;
 }
 
@@ -24,7 +24,7 @@ class Window {
 
     void begin_word() {
         end_word();
-        letters_ = 1;  // no letter: a word's beginning says most
+        letters_ = 1;  // not a letter; marks the start of the word, which is its most telling part
         count_ = 1;
     }
     void add(char32_t letter) {
@@ -32,7 +32,7 @@ class Window {
         if (++count_ >= size) put();
     }
     char32_t last() const { return letters_ & 0xffff; }
-    // A short word has no four.
+    // Adds a word with fewer than four letters.
     void end_word() {
         if (count_ > 1 && count_ < size) put();
         count_ = 0;
@@ -48,8 +48,8 @@ class Window {
     size_t count_ = 0;
 };
 
-// Unicode orders the syllables by their first letter, vowel and last letter. Those that sound alike, or
-// nearly so, are one here; a last ㅅ is often written where none belongs, or left out.
+// Unicode orders syllables by their initial consonant, vowel and final consonant. Similar sounds are treated
+// as equal here. A final ㅅ is often added or left out by mistake.
 void add_syllable(Window& window, size_t place) {
     constexpr std::u32string_view firsts = U"ㄱㄱㄴㄷㄷㄹㅁㅂㅂㅅㅅㅇㅈㅈㅊㅋㅌㅍㅎ",
                                   vowels = U"ㅏㅐㅑㅐㅓㅐㅕㅐㅗㅘㅐㅐㅛㅜㅝㅐㅟㅠㅡㅣㅣ",
@@ -72,7 +72,7 @@ void add_letters(Window& window, char32_t c) {
 
 LetterGroups letter_groups(std::string_view text, std::vector<uint32_t>* words) {
     LetterGroups groups;
-    groups.reserve(text.size());  // a syllable has three bytes and at most three letters
+    groups.reserve(text.size());  // a syllable has three bytes and up to three letters
     Window window(groups);
     Kind last = Kind::Other;
     for (size_t at = 0; at < text.size();) {

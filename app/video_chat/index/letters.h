@@ -1,6 +1,6 @@
-// How the words of a text sound, by four letters at a time: people and speech recognition write what they
-// hear. Korean syllables count as the letters in them, for the end of a word changes its last syllable. So
-// words are alike in spite of endings and wrong spelling.
+// Describes the sound of a text's words by groups of four letters, since people and speech recognisers write
+// what they hear. Korean syllables are split into letters, because endings change a word's last syllable.
+// Words therefore match in spite of endings and spelling mistakes.
 #pragma once
 
 #include <cstdint>
@@ -9,9 +9,9 @@
 
 namespace app {
 
-// A number for each four letters, evenly spread over all numbers.
+// A number for each group. They are evenly distributed.
 using LetterGroups = std::vector<uint32_t>;
-// In the text's order, so some come more than once. `words` hears where each word ends; "600km" is one.
+// In the order of the text, with repetitions. `words` gets the end of each word; "600km" is a single one.
 LetterGroups letter_groups(std::string_view text, std::vector<uint32_t>* words = nullptr);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// Finds texts of the videos by what they mean.
+// Finds texts about the videos by their meaning.
 #pragma once
 
 #include "video_chat/index/chunk_index.h"

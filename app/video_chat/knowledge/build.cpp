@@ -29,7 +29,8 @@ void tell(App& app, const std::string& slug, std::string_view label) {
 VideoAnswer<JsonValue> find_own_server(App& app, const std::string& slug) {
     const JsonValue answer = TRY(call_backend_json(app, "GET", "/v1/video-mcp/servers"));
     const JsonValue::Array& servers = list_at(answer, {"servers"});
-    TRY(keep_mcp_servers(servers));  // else a question takes the new notes for those of an earlier one
+    // otherwise a question would take the new notes for those of an earlier server
+    TRY(keep_mcp_servers(servers));
     for (const JsonValue& server : servers) {
         if (check_mcp_slug(slug) && text_at(server, {"slug"}) == slug) return server;
     }
@@ -52,7 +53,7 @@ void add_video(ServerMaterial& material, const VideoJobEntry& video, const Video
     }
 }
 
-// With those that the split found, and the owner's.
+// Also hides names that were found while sorting topics, and those that the owner chose.
 VideoAnswer<HiddenNameFilter> hide_names(const ServerMaterial& material,
                                          const std::vector<std::string>& names) {
     Database database = TRY(open_main_db());
@@ -61,7 +62,7 @@ VideoAnswer<HiddenNameFilter> hide_names(const ServerMaterial& material,
     return compile_hidden_name_filter(TRY(load_hidden_names(database)));
 }
 
-// Models name them though they are told not to.
+// Models mention names even when they are told not to.
 void scrub_notes(std::vector<KnowledgeNote>& notes, const HiddenNameFilter& filter) {
     for (KnowledgeNote& note : notes) {
         for (std::string* text : {&note.title, &note.about, &note.body})

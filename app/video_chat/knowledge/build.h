@@ -1,4 +1,4 @@
-// Builds what a knowledge server knows, on this computer, and hands it to the back end.
+// Builds the knowledge of a server on this computer and sends it to the back end.
 #pragma once
 
 #include "command/command.h"
@@ -6,10 +6,10 @@
 
 namespace app {
 
-// Some forty questions to a model, so minutes. What the back end answers in the end.
+// Takes minutes, since it asks a model about forty questions. Returns the back end's answer.
 VideoAnswer<stage::JsonValue> build_mcp_knowledge(App& app, const std::string& slug);
 
-// What the server's videos teach. Of those with one title only the newest counts.
+// Collects the knowledge from the server's videos. If several have the same title, only the latest is used.
 VideoAnswer<ServerMaterial> collect_server_material(stage::JsonValue server);
 
 }  // namespace app

@@ -1,14 +1,14 @@
-// What a knowledge server knows: notes that a model wrote out of its videos, one for each topic, with the
-// view of somebody who knows the field, and the meaning of its words.
+// The knowledge of a server: notes that a model wrote about its videos, one for each topic, the perspective
+// of an expert, and a glossary.
 #pragma once
 
 #include "base/json/record.h"
 
 namespace app {
 
-struct NoteQuestion {  // that the note answers
+struct NoteQuestion {  // answered by the note
     std::string q;
-    int64_t likes = 0;  // how much it is asked for, against the note's others
+    int64_t likes = 0;  // how popular it is compared with the note's other questions
     bool operator==(const NoteQuestion&) const = default;
 };
 constexpr auto json_record(NoteQuestion*) {
@@ -18,9 +18,9 @@ constexpr auto json_record(NoteQuestion*) {
 }
 
 struct KnowledgeNote {
-    std::string kind;  // "persona", "note" or "glossary"; the back end may know others
+    std::string kind;  // "persona", "note" or "glossary"; the back end may have others
     std::string title, about, body;
-    std::vector<std::string> refs = {};  // the texts that it was written from
+    std::vector<std::string> refs = {};  // the texts from which it was written
     std::vector<NoteQuestion> questions = {};
     bool operator==(const KnowledgeNote&) const = default;
 };

@@ -15,11 +15,11 @@ using namespace stage;
 
 namespace {
 
-// ---- Its definition
+// ---- Definitions
 
 VideoAnswer<void> keep_server(Database& database, const JsonValue& server) {
     const std::string slug(text_at(server, {"slug"})), public_id(text_at(server, {"public_id"}));
-    // A name can pass to another server, whose notes those here aren't.
+    // A name can be given to another server, to which the stored notes don't belong.
     TRY(query_videos(database,
                      "DELETE FROM local_knowledge WHERE mcp = ?1 AND ?2 <> '' AND EXISTS (SELECT 1 FROM "
                      "local_mcps WHERE slug = ?1 AND public_id NOT IN ('', ?2))",
@@ -43,7 +43,7 @@ VideoAnswer<std::optional<JsonValue>> find_kept_server(const std::string& mcp) {
     return server ? std::optional(*std::move(server)) : std::nullopt;
 }
 
-// ---- Its notes
+// ---- Notes
 
 std::vector<KnowledgeNote> finished_notes(const JsonValue& answer) {
     std::vector<KnowledgeNote> notes;

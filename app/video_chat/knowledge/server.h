@@ -1,4 +1,4 @@
-// A knowledge server of the back end, as this computer knows it.
+// The local copy of the back end's knowledge servers.
 #pragma once
 
 #include "command/command.h"
@@ -6,17 +6,17 @@
 
 namespace app {
 
-// The definitions that the back end told. Notes of another server that had one of their names go.
+// Stores definitions from the back end, and removes notes of earlier servers with the same names.
 VideoAnswer<void> keep_mcp_servers(const stage::JsonValue::Array& servers);
 
-// By its address name or its public id; its definition. The last ones that the back end told stay here, for
-// when it can't be reached.
+// Finds a server's definition by the name in its address or by its public ID. If the back end can't be
+// reached, uses the last copy.
 VideoAnswer<std::optional<stage::JsonValue>> find_mcp_server(App& app, const std::string& mcp);
 
-// The names that its owner wants hidden.
+// Names that the owner wants to hide.
 std::vector<std::string> server_hidden_names(const stage::JsonValue& server);
 
-// Those that are kept here, else the back end's; none while it has none that are finished.
+// Returns the stored notes, or else the back end's. There are none until it has finished them.
 VideoAnswer<std::vector<StoredKnowledgeNote>> get_server_notes(App& app, const std::string& slug);
 
 }  // namespace app

@@ -12,7 +12,7 @@ using namespace stage;
 
 namespace {
 
-constexpr size_t most_embedded_chars = 2000;  // of a body
+constexpr size_t most_embedded_chars = 2000;  // for the body of a note
 
 VideoAnswer<std::vector<Vector>> embed_notes(const std::vector<KnowledgeNote>& notes) {
     std::vector<std::string> texts;

@@ -1,4 +1,4 @@
-// The notes of knowledge servers on this computer, where a question finds them by their meaning.
+// Stores the notes of knowledge servers on this computer, where questions find them by meaning.
 #pragma once
 
 #include "video_chat/knowledge/note.h"
@@ -7,12 +7,12 @@
 
 namespace app {
 
-// In place of those that the server had. Makes vectors first, which takes seconds.
+// Replaces the server's notes. Makes their vectors first, which takes seconds.
 VideoAnswer<void> store_local_knowledge(const std::string& slug, const std::vector<KnowledgeNote>& notes);
 
 struct StoredKnowledgeNote {
     KnowledgeNote note;  // without `refs`
-    Vector vector;       // empty but for notes on a topic
+    Vector vector;       // only for notes about a topic
 };
 VideoAnswer<std::vector<StoredKnowledgeNote>> read_local_knowledge(Database& database,
                                                                    const std::string& slug);

@@ -19,7 +19,7 @@ using namespace stage;
 namespace {
 
 constexpr size_t most_topics = 30, most_names = 2000;
-constexpr size_t least_left_over = 5;  // texts that are worth a topic of their own
+constexpr size_t least_left_over = 5;  // enough texts for a separate topic
 
 std::string with_label(const KnowledgeChunk& chunk, std::string_view text) {
     return chunk.label.empty() ? std::string(text) : fill("{}: {}", chunk.label, text);
@@ -41,8 +41,8 @@ KnowledgeTopic read_topic(const JsonValue& entry, size_t chunk_count) {
     return topic;
 }
 
-// Whether what a model takes for somebody's name may be hidden: nothing ever shows it again, and a word of
-// the field would vanish from all that is known.
+// Decides whether something that a model takes for a name may be hidden. It would never appear anywhere
+// again, so terms of the subject must not be hidden by mistake.
 class NameCheck {
   public:
     NameCheck(Database& database, const ServerMaterial& material) : database_(database) {

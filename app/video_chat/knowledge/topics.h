@@ -1,4 +1,4 @@
-// What a server's videos teach, sorted by topic rather than by video.
+// Sorts the knowledge from a server's videos by topic instead of by video.
 #pragma once
 
 #include "video_steps/step.h"
@@ -7,24 +7,24 @@
 namespace app {
 
 struct KnowledgeChunk {
-    std::string key;  // the video's id, a colon and the text's
+    std::string key;  // the IDs of the video and the text, separated by a colon
     std::string kind, label, text;
 };
-// What a server's knowledge is made of.
+// The material for a server's knowledge.
 struct ServerMaterial {
     stage::JsonValue server;  // its definition
     uint64_t videos = 0;
     std::vector<std::string> channels = {};
-    std::vector<KnowledgeChunk> chunks = {}, terms = {};  // `terms`: meanings of words
+    std::vector<KnowledgeChunk> chunks = {}, terms = {};  // `terms` are explanations of words
 };
 
 struct KnowledgeTopic {
     std::string title, about;
-    std::vector<size_t> chunks;  // their places among the material's
+    std::vector<size_t> chunks;  // indices into the material's chunks
 };
 struct TopicSplit {
-    std::vector<KnowledgeTopic> topics;  // at least one
-    std::vector<std::string> names;      // of the videos' channels and presenters, to be hidden
+    std::vector<KnowledgeTopic> topics;  // never empty
+    std::vector<std::string> names;      // of channels and presenters, which must be hidden
 };
 VideoAnswer<TopicSplit> split_into_topics(const AiClient& client, const ServerMaterial& material);
 

@@ -55,7 +55,7 @@ VideoAnswer<KnowledgeNote> write_note(const AiClient& client, const ServerMateri
                          read_note_questions(answer)};
 }
 
-// Of several explanations the longest.
+// If a term has several explanations, the longest is used.
 std::vector<std::string> glossary_entries(const std::vector<KnowledgeChunk>& terms) {
     std::map<std::string, std::string> entries;
     for (const KnowledgeChunk& term : terms) {

@@ -1,4 +1,4 @@
-// Writes a server's notes: what a person would know who had learned all that its videos teach.
+// Writes a server's notes, which contain what an expert would know after watching all of its videos.
 #pragma once
 
 #include "video_chat/knowledge/note.h"
@@ -6,15 +6,15 @@
 
 namespace app {
 
-// One for each topic, in their order. `starting` hears how many were begun.
+// Returns a note for each topic, in order. `starting` gets the number of notes begun so far.
 VideoAnswer<std::vector<KnowledgeNote>> write_notes(const AiClient& client, const ServerMaterial& material,
                                                     const std::vector<KnowledgeTopic>& topics,
                                                     const std::vector<std::string>& hidden_names,
                                                     const std::function<void(size_t)>& starting);
-// How such a person thinks.
+// Describes how such an expert thinks.
 VideoAnswer<KnowledgeNote> write_perspective(const AiClient& client, const ServerMaterial& material,
                                              const std::vector<KnowledgeNote>& notes);
-// The meanings of words, in notes that a prompt can hold. Asks nobody.
+// Returns the glossary, divided into notes that fit into a prompt. Doesn't ask a model.
 std::vector<KnowledgeNote> glossary_notes(const std::vector<KnowledgeChunk>& terms);
 
 std::string note_prompt(const ServerMaterial& material, const KnowledgeTopic& topic,

@@ -13,13 +13,13 @@ namespace {
 
 constexpr size_t most_nearest = 6, most_words = 30;
 
-// In a glossary's body, each line is "- name, other names: meaning". This is the part before the colon.
+// A glossary has lines such as "- name, other names: meaning". Returns the part before the colon.
 std::string_view glossary_term(std::string_view line) {
     while (line.starts_with("- ")) line.remove_prefix(2);
     return line.substr(0, line.find(':'));
 }
 
-// Without the words whose names are hidden.
+// Leaves out words whose names are hidden.
 std::string glossary_kept_lines(const HiddenNameFilter& hidden_names, std::string_view body) {
     std::string kept;
     for (std::string_view line : text_lines(body)) {
@@ -38,7 +38,8 @@ void clean_note(const HiddenNameFilter& hidden_names, KnowledgeNote& note) {
                                         : scrub_hidden_names(hidden_names, note.body);
 }
 
-// One of the names before the colon: "- 셀비지, 셀비지 데님 (selvedge): …"
+// Tells whether the text contains one of the names before the colon, as in "- 셀비지, 셀비지 데님 (selvedge):
+// …".
 bool names_word(std::string_view text, std::string_view line) {
     std::string_view names = glossary_term(line);
     while (!names.empty()) {
@@ -56,7 +57,7 @@ void add_words(std::vector<std::string>& words, std::string_view text, std::stri
     }
 }
 
-// What the conversation is about.
+// Returns everything that the conversation has touched.
 std::string touched_text(const ChatQuestion& question) {
     const auto latest = latest_messages(question.history);
     return lower_case(stage::fill("{} {} {}", question.text, last_text_of_role(latest, "user"),

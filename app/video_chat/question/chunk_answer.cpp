@@ -14,11 +14,11 @@ namespace {
 
 constexpr float least_score = 0.35f;
 constexpr size_t most_near = 40;
-constexpr size_t most_whole_videos = 2;  // people compare
+constexpr size_t most_whole_videos = 2;  // enough to compare two
 constexpr size_t most_chunk_chars = 1200, most_chars = 22 * most_chunk_chars;
 constexpr size_t most_videos = 200;
 
-// ---- What the model sees
+// ---- The material for the model
 
 int kind_rank(std::string_view kind) {
     constexpr std::pair<std::string_view, int> ranks[] = {{"summary", 0}, {"item", 1}, {"recipe", 1},
@@ -27,10 +27,10 @@ int kind_rank(std::string_view kind) {
     return row == std::end(ranks) ? 5 : row->second;
 }
 
-// Ranked by both lists, whatever scores mean there. The best of each comes first, for the other list may know
-// nothing of what the question is about; of the rest, what both have.
+// Combines both lists by rank, since their scores can't be compared. The best of each list come first, as one
+// list may know nothing about the subject. After that, chunks in both lists rank higher.
 std::vector<LocalChunk> merge_ranked(std::vector<LocalChunk> near, std::vector<LocalChunk> alike) {
-    constexpr float calm = 60;  // one place isn't worth much more than the next
+    constexpr float calm = 60;  // makes neighbouring ranks nearly equal
     for (std::vector<LocalChunk>* list : {&near, &alike}) {
         for (size_t i = 0; i < list->size(); ++i) (*list)[i].score = i > 0 ? 1 / (calm + float(i)) : 1;
     }
@@ -63,8 +63,8 @@ std::vector<std::string> videos_of(std::span<const LocalChunk> chunks) {
     return videos;
 }
 
-// What is near and, as far as a prompt can hold them, all texts of the nearest videos, which come first and
-// in the order in which a reader wants them.
+// Returns the nearest chunks and, as far as they fit into a prompt, all chunks of the nearest videos. Those
+// come first, in reading order.
 VideoAnswer<std::vector<LocalChunk>> choose_chunks(Database& database, std::span<const LocalChunk> near) {
     std::vector<LocalChunk> whole;
     const std::vector<std::string> videos = videos_of(near);
@@ -91,7 +91,7 @@ VideoAnswer<std::vector<LocalChunk>> choose_chunks(Database& database, std::span
     return ordered;
 }
 
-// All of them as far as a prompt can hold, those near the question first.
+// Returns as many as fit into a prompt, those near the question first.
 VideoAnswer<std::vector<LocalVideoRow>> read_local_videos(Database& database,
                                                           std::span<const LocalChunk> near,
                                                           const std::set<std::string>* filter) {
@@ -131,9 +131,9 @@ void tell_choice(const ChatQuestion& question, std::span<const LocalChunk> chunk
     emit_chat_step(question.app, question.stream, "답을 쓰고 있어요");
 }
 
-// ---- What it wrote
+// ---- The model's answer
 
-// Models like to add a list of sources.
+// Models often add a list of sources.
 std::string cut_sources(std::string answer) {
     for (std::string_view title : {"참고한 영상", "참고한 자료"}) {
         const size_t at = answer.find(title);

@@ -1,5 +1,5 @@
-// Answers a question from the texts of the index: those nearest to it, and all of the videos that it is
-// about.
+// Answers a question from the texts of the index. Uses those nearest to the question, and all texts of the
+// videos that it is about.
 #pragma once
 
 #include "video_chat/index/chunk_index.h"
@@ -8,8 +8,8 @@
 namespace app {
 
 struct ChunkAnswerRequest {
-    std::string guidance = {};                             // by the owner of the server that was asked
-    std::optional<std::set<std::string>> job_filter = {};  // only these videos; none: all
+    std::string guidance = {};                             // written by the owner of the server
+    std::optional<std::set<std::string>> job_filter = {};  // only these videos; nothing: all
 };
 VideoAnswer<ChatReply> answer_from_chunks(const ChatQuestion& question,
                                           const ChunkAnswerRequest& request = {});
@@ -17,12 +17,12 @@ VideoAnswer<ChatReply> answer_from_chunks(const ChatQuestion& question,
 struct LocalVideoRow {
     std::string job_id, title, category, summary;
 };
-// What a model sees of the library.
+// The part of the library that the model sees.
 struct AnswerMaterial {
     std::vector<LocalVideoRow> videos;
     std::vector<LocalChunk> chunks;
 };
-// What was asked for, as words and as their meaning: each finds texts that the other misses.
+// Searches by words and by meaning, as each finds texts that the other misses.
 VideoAnswer<AnswerMaterial> choose_answer_material(std::string_view search, const Vector& meaning,
                                                    const std::optional<std::set<std::string>>& job_filter);
 std::string chunk_answer_prompt(const ChatQuestion& question, const AnswerMaterial& material,

@@ -1,4 +1,4 @@
-// Whether what answers a question stands in the prompt, among 200 videos.
+// Tests whether the prompt contains the answer to a question, with 200 videos.
 #include <map>
 #include <random>
 
@@ -53,7 +53,8 @@ constexpr struct {
 };
 constexpr const char* channels[] = {"달빛부엌", "오늘도집밥", "Cook Lab", "밥짓는곰", "살림의여왕TV"};
 
-// Asked of the dishes, and of two videos at once: an answer is a video's title and what it is about.
+// Questions about dishes and about two videos at once. The expected answers are given as a video's title and
+// subject.
 const struct {
     const char* question;
     std::vector<std::string> answers;
@@ -87,9 +88,9 @@ class FindingAnswers : public testing::Test {
     AgentHome home{"[]"};
     Database database = *open_main_db();
     App app;
-    std::mt19937 random{7};  // its numbers are the same everywhere
+    std::mt19937 random{7};  // gives the same numbers on every system
     std::vector<Asked> asked;
-    std::map<std::string, std::string> told;  // by a video's title and what it is about
+    std::map<std::string, std::string> told;  // by a video's title and subject
 
     size_t pick(size_t count) { return random() % count; }
     std::string channel() { return channels[pick(std::size(channels))]; }
@@ -101,7 +102,7 @@ class FindingAnswers : public testing::Test {
                                                     {"facts", std::move(facts)}};
         add_learned_video(database, id, {{"channel", channel()}}, dataset);
     }
-    // As it is said there, and as it must be told.
+    // Records how it is said in the video and how the prompt must contain it.
     JsonValue fact(const std::string& title, const std::string& about, const std::string& text) {
         told[title + " " + about] = text;
         return JsonValue::Object{{"about", about}, {"text", channel() + "에서는 " + text}};
@@ -116,7 +117,7 @@ class FindingAnswers : public testing::Test {
             add_video("d" + std::to_string(video), title, std::move(facts));
         }
     }
-    // A line without bars begins a video; in the others, "what it is about|what is said|what somebody asks".
+    // A line without bars begins a video. The others have the form "subject|what is said|what somebody asks".
     void add_asked() {
         const std::string file =
             read_file(std::string(STAGE_SOURCE_DIR) + "/app/video_chat/question/asked.txt").value();
@@ -169,7 +170,7 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
     }
     EXPECT_GE(found, 96) << missing;
 
-    // Nothing answers these, and nothing is near them. Some have words that are told of other things.
+    // These questions have no answer, and nothing similar. Some contain words that are used for other things.
     const std::string nothing =
         read_file(std::string(STAGE_SOURCE_DIR) + "/app/video_chat/question/unanswered.txt").value();
     const std::vector<std::string_view> unanswered = text_lines(nothing);
@@ -183,7 +184,7 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
     EXPECT_GE(without, 17);
     EXPECT_LE(chunks, 40 * 7);
 
-    // As people mishear them. Each is in more than a hundred texts.
+    // Names as people mishear them. Each occurs in more than a hundred texts.
     const std::pair<const char*, const char*> names[] = {
         {"깁치찌개", "김치찌개"}, {"순드부", "순두부"},     {"비빕밥", "비빔밥"}, {"겔비찜", "갈비찜"},
         {"재육볶음", "제육볶음"}, {"오징아국", "오징어국"}, {"잡쳬", "잡채"},     {"카래", "카레"}};
@@ -197,7 +198,7 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
 TEST(AnswerMaterial, IsWhatIsNearAndTheRestOfTheNearestVideos) {
     const AgentHome home("[]");
     Database database = *open_main_db();
-    // Only its last text is near.
+    // Only the last text is near.
     const auto add = [&](const std::string& video, size_t count, float score) {
         ASSERT_TRUE(insert_video_job_row(database, {.id = video, .source = video, .dir = video}));
         ASSERT_TRUE(

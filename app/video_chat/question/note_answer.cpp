@@ -15,7 +15,7 @@ namespace {
 void tell_choice(const ChatQuestion& question, const ChosenKnowledge& knowledge) {
     std::vector<std::string> titles;
     for (const KnowledgeNote& note : knowledge.nearest) {
-        // A title that only names somebody is no title.
+        // A title that consists only of a name isn't usable.
         const std::string seen = scrub_hidden_names(question.hidden_names, note.title);
         if (titles.size() < 4 && !is_all_white_space(seen)) titles.push_back(seen);
     }
@@ -27,7 +27,7 @@ void tell_choice(const ChatQuestion& question, const ChosenKnowledge& knowledge)
 
 // ---- The answer
 
-// Once more when it still talks of videos. Without a second answer the first one stays.
+// Asks again if the answer still mentions videos. If that fails, the first answer is kept.
 std::string clean_answer(const ChatQuestion& question, const AiClient& client, std::string_view prompt,
                          std::string answer) {
     if (!carries_broadcast_words(answer)) return answer;

@@ -1,4 +1,4 @@
-// Answers as somebody who knows the field: out of a server's notes, and without telling where they come from.
+// Answers like an expert, using a server's notes without revealing where they come from.
 #pragma once
 
 #include "video_chat/question/chosen_knowledge.h"
@@ -6,7 +6,7 @@
 
 namespace app {
 
-// At least one of them is on a topic.
+// At least one note must be about a topic.
 VideoAnswer<ChatReply> answer_from_knowledge(const ChatQuestion& question, const stage::JsonValue& server,
                                              std::vector<StoredKnowledgeNote> notes);
 

@@ -19,11 +19,11 @@ using namespace stage;
 
 namespace {
 
-constexpr size_t most_latest = 6;  // messages that tell what "that one" is
+constexpr size_t most_latest = 6;  // messages that show what "that one" refers to
 
-// ---- As it was meant
+// ---- Understanding the question
 
-// How names are written. A model can correct a question without them too.
+// Shows the model how names are spelt. It can correct a question without them too.
 VideoAnswer<std::string> dictionary_names() {
     Database database = TRY(open_main_db());
     const auto entries = load_dictionary_names(database, 200);
@@ -37,7 +37,7 @@ AgentAnswer ask_rewrite(App& app, const AskedQuestion& asked, std::span<const Ch
                                            format_chat_history(latest, "상대", 300), asked.text)});
 }
 
-// ---- Roads
+// ---- Choosing who answers
 
 VideoAnswer<bool> has_index() {
     Database database = TRY(open_main_db());
@@ -74,7 +74,7 @@ RewrittenQuestion rewrite_question(App& app, const AskedQuestion& asked) {
     const auto latest = latest_messages(asked.history, most_latest);
     const auto answer = ask_rewrite(app, asked, latest);
     if (!answer) std::cerr << stage::fill("질문을 다듬지 못했어요: {}\n", answer.error());
-    // A model that begins to answer the question writes far more than was asked.
+    // A model that starts to answer the question writes much more than this.
     const size_t most_chars = 3 * count_chars(asked.text) + 120;
     const auto accept = [&](std::string_view member, std::string otherwise) {
         const std::string_view text = answer ? trim_white_space(text_at(*answer, {member})) : "";
@@ -101,7 +101,7 @@ VideoAnswer<std::optional<ChatReply>> video_chat_task(App& app, const AskedQuest
     std::optional<JsonValue> server;
     if (!asked.mcp.empty()) {
         server = TRY(find_mcp_server(app, asked.mcp));
-        if (!server) return std::nullopt;  // somebody else's, known to the back end alone
+        if (!server) return std::nullopt;  // belongs to somebody else, so only the back end knows it
     }
     emit_chat_step(app, asked.stream, "질문을 읽고 있어요");
     RewrittenQuestion meant = rewrite_question(app, asked);

@@ -1,4 +1,4 @@
-// From what a person asks the library to its answer.
+// Takes a question to the library and returns its answer.
 #pragma once
 
 #include "video_chat/reply/reply.h"
@@ -6,25 +6,25 @@
 namespace app {
 
 struct AskedQuestion {
-    std::string text;  // without white space around it
+    std::string text;  // trimmed
     std::vector<ChatHistoryEntry> history;
-    std::string mcp = {};                    // the server that is asked; empty: none
+    std::string mcp = {};                    // the server that is asked; may be empty
     std::optional<std::string> stream = {};  // see ChatQuestion
-    std::string profile = {};                // what is known of the asker
+    std::string profile = {};                // what is known about the user
 };
 
-// By this computer, or by the back end, whose reply the page gets as it came.
+// From this computer, or from the back end, whose reply is passed to the page unchanged.
 using ChatAnswer = std::variant<ChatReply, stage::JsonValue>;
 VideoAnswer<ChatAnswer> answer_chat(App& app, const AskedQuestion& asked);
 
-// None when only the back end can answer.
+// Returns nothing if only the back end can answer.
 VideoAnswer<std::optional<ChatReply>> video_chat_task(App& app, const AskedQuestion& asked);
 
 struct RewrittenQuestion {
-    std::string text;    // without its slips
-    std::string search;  // what to look up
+    std::string text;    // with mistakes corrected
+    std::string search;  // the words to search for
 };
-// In the light of what was said before. Without a model it stays as it was.
+// Uses the earlier conversation to complete the question. Without a model, the question isn't changed.
 RewrittenQuestion rewrite_question(App& app, const AskedQuestion& asked);
 
 }  // namespace app

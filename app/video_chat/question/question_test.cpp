@@ -1,4 +1,4 @@
-// Questions to the library, with stand-ins for models, agents and back end.
+// Tests questions to the library, with stand-ins for models, agents and the back end.
 #include "agents/test_agents.h"
 #include "backend/test_login.h"
 #include "base/json/member.h"
@@ -95,7 +95,7 @@ TEST_F(Questions, AreLookedUpAsTheyStandWithoutAModel) {
     EXPECT_THAT(refused, HasSubstr("refused \"CLI 계정 실행 실패:\\n[Gemini (AGY CLI) ("));
     EXPECT_THAT(told, ElementsAre("질문을 읽고 있어요", "찾을 내용: 두부 김치찌개",
                                   HasSubstr("조각 2개를 골랐어요"), "답을 쓰고 있어요"));
-    // An answer that is nothing but its sources is none.
+    // An answer that only lists sources isn't accepted.
     home.play(R"([{"program": "claude", "steps": [{"reply": {"answer": "참고한 자료: V1"}}]}])");
     EXPECT_EQ(ask(R"({"question": "두부", "history": []})"),
               R"(refused "답을 만들지 못했어요. 잠시 뒤 다시 해 주세요")");

@@ -1,11 +1,11 @@
-// Answers a question that was put to a knowledge server of the back end.
+// Answers a question to one of the back end's knowledge servers.
 #pragma once
 
 #include "video_chat/reply/reply.h"
 
 namespace app {
 
-// Out of its notes, or of its videos' texts while it has none.
+// Uses the server's notes, or the texts of its videos if it has no notes yet.
 VideoAnswer<ChatReply> answer_from_server(ChatQuestion question, const stage::JsonValue& server);
 
 }  // namespace app

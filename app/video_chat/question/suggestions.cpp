@@ -26,7 +26,7 @@ std::string normalize_for_compare(std::string_view text) {
     return kept;
 }
 
-// What was said or suggested already, in any wording that begins alike.
+// Recognises questions that were asked or suggested before, also if only their beginnings are similar.
 class SeenQuestions {
   public:
     void add(std::string_view text) {

@@ -1,4 +1,4 @@
-// What could be asked next.
+// Suggests further questions.
 #pragma once
 
 #include "video_chat/knowledge/note.h"
@@ -6,8 +6,8 @@
 
 namespace app {
 
-// Up to two questions that the model wrote, and up to two that the notes nearest to the last one answer, the
-// nearest to the answer first.
+// Returns up to two questions that the model wrote, and up to two that are answered by the nearest notes.
+// Those closest to the answer come first.
 std::vector<std::string> choose_suggestions(const ChatQuestion& question,
                                             std::span<const KnowledgeNote> nearest, std::string_view answer,
                                             const std::vector<std::string>& written);

@@ -24,7 +24,7 @@ std::string_view trim_quotes(std::string_view text) {
     return text.substr(begin, text.find_last_not_of('"') + 1 - begin);
 }
 
-// What follows the marker, up to the next one of any kind, in lines without bullets, numbers and quotes.
+// Returns the lines between the marker and the next one, without bullets, numbers and quotation marks.
 std::vector<std::string> marker_section_lines(std::string_view answer, std::string_view marker) {
     static const TextPattern& list_item = *new TextPattern(R"(^(?:[-*•]\s*|\d{1,2}[.)]\s+))");
     std::vector<std::string> lines;
@@ -58,7 +58,7 @@ std::optional<AskPrompt> read_ask(const std::vector<std::string>& lines) {
     return ask;
 }
 
-// "first; second": the products that an outfit names.
+// Reads the products of an outfit: "first; second".
 std::vector<std::string> read_products(std::string_view list, const HiddenNameFilter& hidden_names) {
     std::vector<std::string> products;
     while (!list.empty() && products.size() < 5) {
@@ -70,7 +70,7 @@ std::vector<std::string> read_products(std::string_view list, const HiddenNameFi
     return products;
 }
 
-// "label: outfit || products".
+// Reads "label: outfit || products".
 std::optional<Outfit> outfit_from_line(std::string_view line, const HiddenNameFilter& hidden_names) {
     Outfit found;
     if (const size_t bars = line.find("||"); bars != line.npos) {
@@ -80,7 +80,7 @@ std::optional<Outfit> outfit_from_line(std::string_view line, const HiddenNameFi
     line = trim_white_space(line);
     std::string_view label;
     const size_t colon = line.find(':');
-    // What holds "·" lists clothes already.
+    // If the part contains "·", it is already a list of clothes.
     if (colon != line.npos && has_chars(line.substr(0, colon), 0, 20) &&
         !line.substr(0, colon).contains("·")) {
         label = trim_white_space(line.substr(0, colon));
@@ -96,7 +96,7 @@ std::optional<Outfit> outfit_from_line(std::string_view line, const HiddenNameFi
 
 std::string marker_instructions(std::string_view scope) {
     std::string_view rules = embedded::reply_rules();
-    rules.remove_suffix(1);  // the last line's end
+    rules.remove_suffix(1);  // removes the last line feed
     return stage::fill(rules, scope);
 }
 

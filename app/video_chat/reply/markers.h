@@ -1,5 +1,4 @@
-// Behind its answer a model may put marked sections: something to ask back, questions that could follow, and
-// outfits.
+// A model can add marked sections after its answer: a question back, suggested questions, and outfits.
 #pragma once
 
 #include "base/json/record.h"
@@ -7,10 +6,11 @@
 
 namespace app {
 
-// For the end of a prompt. `scope`: the sections of the prompt that a further question must stay within.
+// Returns instructions for the end of a prompt. `scope` names the sections of the prompt to which suggested
+// questions must be limited.
 std::string marker_instructions(std::string_view scope);
 
-// Where the first section begins.
+// Returns the start of the first section.
 std::optional<size_t> find_reply_marker(std::string_view answer);
 
 struct AskPrompt {
@@ -49,7 +49,7 @@ constexpr auto json_record(Outfit*) {
 }
 std::vector<Outfit> parse_outfits(std::string_view answer, const HiddenNameFilter& hidden_names);
 
-// Whether it tells that its knowledge was broadcast.
+// Whether the text reveals that its knowledge comes from broadcasts.
 bool carries_broadcast_words(std::string_view text);
 
 }  // namespace app

@@ -27,7 +27,7 @@ VideoAnswer<AiClient> new_chat_client(App& app) {
 
 void emit_chat_delta(ChatDeltaContext& context, std::string_view text) {
     constexpr auto least_pause = std::chrono::milliseconds(30);
-    constexpr size_t held_back = 12;  // characters, which may be the beginning of a marker
+    constexpr size_t held_back = 12;  // characters that may be the start of a marker
     const ChatQuestion& question = context.question;
     if (!question.stream || context.marker_seen) return;
     const auto marker = find_reply_marker(text);
@@ -64,7 +64,7 @@ ChatReply complete_reply(const ChatQuestion& question, const AiClient& client, s
                        .model = std::string(ai_client_name(client)),
                        .ask = ask_value(std::move(ask), question.hidden_names),
                        .outfits = parse_outfits(written, question.hidden_names)};
-    // Without its word list, an answer is still one.
+    // If words can't be explained, the answer is still useful.
     auto terms = explain_terms(question, reply.answer);
     if (terms) {
         reply.terms = *std::move(terms);

@@ -1,4 +1,4 @@
-// How a model writes an answer of the chat, and what the page gets of it.
+// Asks a model for the chat's answers and prepares them for the page.
 #pragma once
 
 #include <chrono>
@@ -12,10 +12,10 @@ namespace app {
 
 struct ChatReply {
     std::string answer;
-    std::vector<stage::JsonValue> sources = {};  // pages expect it, though it is empty
-    uint64_t found = 0, videos = 0;              // texts that the model saw, and videos that they come from
+    std::vector<stage::JsonValue> sources = {};  // pages expect this, although it is empty
+    uint64_t found = 0, videos = 0;  // the number of texts that the model saw, and of their videos
     std::string model = {};
-    bool knowledge = false;  // a server's notes answered
+    bool knowledge = false;  // answered from a server's notes
     std::vector<std::string> suggestions = {};
     std::vector<GlossaryTerm> terms = {};
     std::optional<AskPrompt> ask = {};
@@ -37,23 +37,23 @@ constexpr auto json_record(ChatReply*) {
 
 inline constexpr std::string_view no_chat_answer = "답을 만들지 못했어요. 잠시 뒤 다시 해 주세요";
 
-// For all steps of the chat.
+// Used by all steps of the chat.
 VideoAnswer<AiClient> new_chat_client(App& app);
 
-// Shows a page its answer while it grows.
+// Shows the page an answer while it is written.
 struct ChatDeltaContext {
     const ChatQuestion& question;
     std::optional<std::chrono::steady_clock::time_point> last_delta = {};
     bool marker_seen = false;
 };
-// "video-chat-delta": all that can be seen so far of `text`, the answer as it was written.
+// Sends "video-chat-delta" with the part of `text` that can be shown already.
 void emit_chat_delta(ChatDeltaContext& context, std::string_view text);
 
-// The answer as the model wrote it, with its markers. `step` asks for a text "answer".
+// Returns the answer with its markers. `step` must ask for a text "answer".
 VideoAnswer<std::string> request_chat_answer(const ChatQuestion& question, const AiClient& client,
                                              const AiStep& step, std::string prompt);
 
-// With what belongs to every reply: words explained, outfits, and what the model asks back.
+// Adds what every reply has: explained words, outfits, and questions back.
 ChatReply complete_reply(const ChatQuestion& question, const AiClient& client, std::string answer,
                          std::string_view written, std::optional<AskPrompt> ask);
 

@@ -1,4 +1,4 @@
-// What a model wrote, and what a page gets of it.
+// Tests how a model's answer becomes the page's reply.
 #include "video_chat/reply/reply.h"
 
 #include <gmock/gmock.h>
@@ -39,7 +39,7 @@ TEST(ReplyMarkers, EndTheAnswer) {
     const MarkedReply plain = parse_reply_markers("답 [[아무거나]]");
     EXPECT_EQ(plain.answer, "답 [[아무거나]]");
     EXPECT_THAT(plain.suggestions, IsEmpty());
-    // The rules name the very markers that are looked for.
+    // The instructions must contain the same markers as the search.
     for (const char* marker : {"[[되묻기]]", "[[이어질 질문]]", "[[코디]]"}) {
         EXPECT_EQ(find_reply_marker(marker), 0u);
         EXPECT_THAT(marker_instructions("[목록]"), HasSubstr(marker));
@@ -91,7 +91,7 @@ TEST_F(Glossary, ExplainsWordsOfTheAnswer) {
     EXPECT_EQ(explain("셀비지는 좋아요. 핏과 데님, 아크미 진도 로", ""), "셀비지,");
     EXPECT_EQ(explain("셀비지 데님이라서 셀비지와 달라요", ""), "셀비지 데님,");
     for (const char* other : {"셀비지로운", "반셀비지", "셀비지2"}) EXPECT_EQ(explain(other, ""), "");
-    // What the asker knows comes last.
+    // Words that the user knows come last.
     EXPECT_EQ(explain("셀비지에 LACE 하나", "셀비지가 뭐예요?"), "가죽끈,셀비지,");
     const auto terms = glossary_terms(database, "가죽끈, 셀비지", "", compile_hidden_name_filter({"아크미"}));
     EXPECT_THAT(terms.value(), ElementsAre(GlossaryTerm{"가죽끈", "만든 끈"},

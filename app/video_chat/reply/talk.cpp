@@ -11,7 +11,7 @@ namespace app {
 using namespace stage;
 
 constexpr size_t most_messages = 10;
-// The back end refuses longer ones.
+// The back end refuses longer messages.
 constexpr size_t most_message_chars = 3900;
 
 std::vector<ChatHistoryEntry> read_chat_history(std::span<const JsonValue> messages) {

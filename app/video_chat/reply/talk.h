@@ -1,5 +1,5 @@
-// What all roads of the library's chat share: a question with what was said before it, and how its asker
-// hears that something happens.
+// Used by everything that answers questions: the question with the earlier conversation, and progress
+// messages for the user.
 #pragma once
 
 #include <span>
@@ -22,30 +22,31 @@ constexpr auto json_record(ChatHistoryEntry*) {
     return stage::json_members("ChatHistoryEntry", json_member<&E::role>("role", Required),
                                json_member<&E::text>("text", Required));
 }
-// The last ten messages of a page's list; what isn't one is passed over.
+// Returns the last ten messages from a page's list, and ignores invalid ones.
 std::vector<ChatHistoryEntry> read_chat_history(std::span<const stage::JsonValue> messages);
-// At most so many of them: what an answer still has to do with.
+// Returns up to `most` messages, which are the ones that still matter for an answer.
 std::span<const ChatHistoryEntry> latest_messages(std::span<const ChatHistoryEntry> history, size_t most = 8);
 std::string_view last_text_of_role(std::span<const ChatHistoryEntry> messages, std::string_view role);
-// A line for each, as a prompt shows them, with so many characters at most of its text.
+// Returns one line per message for a prompt, with up to `most_chars` characters of its text.
 std::string format_chat_history(std::span<const ChatHistoryEntry> history, std::string_view user_label,
                                 size_t most_chars);
 
-// "…" stands for what is missing.
+// "…" marks the part that was cut off.
 std::string cut_with_ellipsis(std::string_view text, size_t most_chars);
 
-// A question that was understood, for whoever answers it.
+// A question that is ready to be answered.
 struct ChatQuestion {
     App& app;
-    std::optional<std::string> stream;  // by which the page knows its answer; none: it wants no news of it
-    std::string text;                   // as the model gets it, with what is known of the asker
+    // identifies the answer for the page; nothing: it wants no progress messages
+    std::optional<std::string> stream;
+    std::string text;  // for the model, with what is known about the user
     std::vector<ChatHistoryEntry> history;
     Vector vector;
     HiddenNameFilter hidden_names;
-    std::string search = {};  // what is looked for, which `vector` means
+    std::string search = {};  // the text for searches; `vector` is its meaning
 };
 
-// "video-chat-step": what is being done for an answer.
+// Sends "video-chat-step", which describes the current step of an answer.
 void emit_chat_step(App& app, const std::optional<std::string>& stream, std::string_view text);
 
 }  // namespace app

@@ -15,13 +15,13 @@ namespace {
 constexpr size_t most_terms = 8;
 constexpr size_t most_meaning_chars = 400;
 
-// Everybody knows these.
+// Words that everybody knows.
 constexpr std::string_view common_words[] = {
     "데님", "청바지", "스니커즈", "운동화", "부츠",     "자켓",     "재킷",     "셔츠", "티셔츠", "팬츠",
     "바지", "코트",   "니트",     "모자",   "가죽",     "코튼",     "면",       "울",   "캔버스", "나일론",
     "리셀", "보세",   "빈티지",   "캐주얼", "워크웨어", "밀리터리", "아메카지", "코디", "사이즈", "핏"};
 
-// What may stand directly behind a word in a sentence.
+// These can directly follow a word in a sentence.
 constexpr std::string_view particles[] = {
     "",       "은",     "는",     "이",     "가",   "을",   "를",   "의",   "에",   "에서",   "에는",
     "에도",   "와",     "과",     "도",     "로",   "으로", "만",   "까지", "부터", "보다",   "처럼",
@@ -37,7 +37,7 @@ bool is_word_char(std::string_view character) {
     return !comparison_key(character).empty();
 }
 
-// Where the character before `at` begins.
+// Returns the start of the character before `at`.
 size_t char_before(std::string_view text, size_t at) {
     do --at;
     while (at > 0 && (uint8_t(text[at]) & 0xC0) == 0x80);
@@ -56,11 +56,11 @@ std::string_view word_at(std::string_view text, size_t at) {
 struct FoundTerm {
     GlossaryTerm term;
     std::string key;
-    size_t place = 0;  // in the answer
+    size_t place = 0;  // position in the answer
     bool in_question = false;
 };
 
-// By its name, else by its English one.
+// Searches for the name first, then for the English one.
 std::optional<size_t> find_entry(std::string_view answer, const std::string& key, std::string_view english) {
     if (const auto place = find_term(answer, key)) return place;
     const std::string other = lower_case(trim_white_space(english));

@@ -1,4 +1,4 @@
-// Explains the words of an answer that the dictionary knows.
+// Explains words in an answer that are in the dictionary.
 #pragma once
 
 #include "base/json/record.h"
@@ -18,15 +18,15 @@ constexpr auto json_record(GlossaryTerm*) {
                                json_member<&T::meaning>("meaning", Required));
 }
 
-// At most eight, those that the asker named last.
+// Returns up to eight terms. Those in the question come last.
 VideoAnswer<std::vector<GlossaryTerm>> glossary_terms(Database& database, std::string_view answer,
                                                       std::string_view question,
                                                       const HiddenNameFilter& hidden_names);
 
-// Of clothes, that needs no explanation.
+// A word for clothes that needs no explanation.
 bool is_common_word(std::string_view word);
 
-// Where the term stands as a word of its own, perhaps with a particle. Both in lower case.
+// Finds the term as a separate word, perhaps with a particle. Both texts must be in lower case.
 std::optional<size_t> find_term(std::string_view text, std::string_view term);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// The last look at videos, and what then leaves the library.
+// Tests the final clean-up of videos, and what may leave the library after that.
 #include "agents/test_agents.h"
 #include "base/json/member.h"
 #include "base/message.h"
@@ -46,7 +46,7 @@ struct Datasets : testing::Test {
     JsonValue learned(const std::string& id) {
         return json_at(load_video_enrich(database, id).value(), {"data"});
     }
-    // Of a model that was asked a question with this text.
+    // Returns the run of a model whose question contains this text.
     JsonValue run_with(std::string_view part) {
         for (JsonValue& run : home.runs()) {
             if (text_at(run, {"input"}).contains(part)) return std::move(run);
@@ -84,15 +84,15 @@ TEST_F(Datasets, ArePolishedOnceWithoutNames) {
     const JsonValue run = run_with("지식 데이터셋에 넣기 전에");
     EXPECT_THAT(std::string(text_at(run, {"input"})),
                 HasSubstr("지금 요약: 요약 {}\n사실:\n0. 면: 옷장TV 말로 두껍다\n1. : \n2. 값: 할인"));
-    // Kinds of broadcasts are no subjects.
+    // Kinds of broadcasts aren't subjects.
     EXPECT_THAT(json_text(run), AllOf(HasSubstr("클래식 › 구두·가죽 소품"), Not(HasSubstr("하울·리뷰"))));
 
-    // Only the one that failed is tried again.
+    // Only the failed one is tried again.
     EXPECT_EQ(ask("video_final_polish"), R"({"done":0,"dropped":0,"marked":0,"errors":1})");
     EXPECT_TRUE(home.runs().empty());
 }
 
-// Its numbers would name other facts.
+// Its numbers would refer to different facts.
 TEST_F(Datasets, AnAnswerAboutOlderFactsIsDropped) {
     add_job("v1", speech, facts);
     home.play(R"([{"program": "claude", "steps": [{"pause": 700}, {"reply": {"drop": [0]}}]}])");

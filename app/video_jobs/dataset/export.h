@@ -1,4 +1,4 @@
-// What was learned of the library's videos, for people and for other programs.
+// Exports what was learned from the library's videos, for people and other programs.
 #pragma once
 
 #include <filesystem>
@@ -8,10 +8,10 @@
 namespace app {
 
 VideoAnswer<std::filesystem::path> dataset_folder();
-// A new file there, with a line of JSON for each video with facts.
+// Writes a new file into that folder, with a line of JSON for each video that has facts.
 VideoAnswer<std::filesystem::path> export_video_datasets();
 
-// What knowledge will hold of one video, and what in it shouldn't be told.
+// Shows the knowledge about a video as it will be published, and what should not be in it.
 struct FinalPreview {
     uint64_t bytes = 0, chunks = 0;
     stage::JsonValue dataset;

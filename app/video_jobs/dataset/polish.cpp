@@ -22,11 +22,11 @@ using namespace stage;
 namespace {
 
 constexpr size_t videos_at_once = 3;
-// Readers take a video for polished from this version on.
+// Readers accept results from this version on.
 constexpr int final_version = 2, skips_version = 1;
 
-// Asking takes minutes, and an enrichment may have learned anew meanwhile: the numbers in an answer would
-// then name other facts or lines.
+// While the model was working, something new may have been learned. The numbers in its answer would then
+// refer to other facts or lines.
 std::string outdated() {
     return "정리가 끝나지 않은 영상이에요";
 }

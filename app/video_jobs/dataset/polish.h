@@ -1,4 +1,5 @@
-// The last look at a video before it becomes knowledge, stored as `final`, `neutral_title` and `skips`.
+// Cleans up what was learned from a video before it becomes knowledge. The results are stored as `final`,
+// `neutral_title` and `skips`.
 #pragma once
 
 #include "video_jobs/context.h"
@@ -6,10 +7,10 @@
 
 namespace app {
 
-// How many facts aren't worth keeping.
+// Returns how many facts aren't worth keeping.
 VideoAnswer<size_t> polish_final_dataset(App& app, const std::string& id,
                                          JobState state = JobState::Finished);
-// How many lines of the transcript teach nothing.
+// Returns how many lines of the transcript teach nothing.
 VideoAnswer<size_t> mark_transcript_skips(App& app, const std::string& id,
                                           JobState state = JobState::Finished);
 
@@ -24,7 +25,8 @@ constexpr auto json_record(FinalPolishReport*) {
                                json_member<&R::marked>("marked", Required),
                                json_member<&R::errors>("errors", Required));
 }
-// All videos that lack one of the two, some at once. "video-final-progress" tells the pages how far it is.
+// Processes all videos that lack one of the two, several at a time. Pages are informed by
+// "video-final-progress".
 VideoAnswer<FinalPolishReport> polish_final_datasets(App& app);
 
 }  // namespace app

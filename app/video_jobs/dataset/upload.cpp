@@ -17,7 +17,7 @@ using namespace stage;
 
 namespace {
 
-constexpr int record_version = 6;  // of the uploaded document: pages offer to send older ones again
+constexpr int record_version = 6;  // of uploaded documents; pages offer to replace older ones
 constexpr int most_hits = 20;
 
 VideoAnswer<JsonValue> read_document(const std::string& id, JobState state) {

@@ -1,4 +1,4 @@
-// What was learned of videos, in the search of the product's own service.
+// Makes the knowledge about videos searchable in the product's own service.
 #pragma once
 
 #include "command/command.h"
@@ -6,9 +6,9 @@
 
 namespace app {
 
-// How many texts it has there now. How it went is kept with what was learned of the video.
+// Returns how many texts the service has for the video. The result is recorded with the video's data.
 VideoAnswer<int64_t> upload_video(App& app, const std::string& id, JobState state = JobState::Finished);
-// The same for whoever is logged in, once something else is known of the video. A failure is only logged.
+// Uploads the video again after a change if the user is logged in. Failures are only logged.
 void renew_upload(App& app, const std::string& id, JobState state = JobState::Finished);
 
 struct UploadError {
@@ -21,8 +21,8 @@ constexpr auto json_record(UploadError*) {
                                json_member<&UploadError::error>("error", Required));
 }
 struct UploadReport {
-    uint64_t ok = 0;     // videos
-    int64_t chunks = 0;  // texts of theirs
+    uint64_t ok = 0;     // number of videos
+    int64_t chunks = 0;  // number of their texts
     std::vector<UploadError> errors = {};
 };
 constexpr auto json_record(UploadReport*) {
@@ -32,13 +32,13 @@ constexpr auto json_record(UploadReport*) {
                                json_member<&R::chunks>("chunks", Required),
                                json_member<&R::errors>("errors", Required));
 }
-// One after the other.
+// Uploads one after another.
 VideoAnswer<UploadReport> upload_videos(App& app, const std::vector<std::string>& ids);
 
 struct UploadedSearch {
-    std::string query, domain, category, kind;  // the latter three may be empty: any
+    std::string query, domain, category, kind;  // empty means any, except for `query`
 };
-// What is near it, as the service tells it; null when it tells nothing.
+// Returns the service's results unchanged, or null if there are none.
 VideoAnswer<stage::JsonValue> search_uploaded_videos(App& app, const UploadedSearch& search);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// Videos in the back end's search, with a stand-in for it.
+// Tests videos in the back end's search, with a stand-in for it.
 #include "video_jobs/dataset/upload.h"
 
 #include "backend/test_login.h"
@@ -34,7 +34,7 @@ struct Upload : TestVideos {
     std::string ask(std::string name, std::string args) {
         return ask_command(app, video_job_commands, std::move(name), std::move(args));
     }
-    // How the last upload of a video went.
+    // Returns the record of a video's last upload.
     std::string record(const std::string& id) {
         JsonValue stored = json_at(load_video_enrich(database, id).value(), {"data", "vector"});
         if (auto* members = stored.get<JsonValue::Object>()) members->erase("at");
@@ -55,11 +55,11 @@ TEST_F(Upload, IsRecordedWithTheVideo) {
     EXPECT_THAT(asked[0].body, Not(HasSubstr("옷장달")));
     EXPECT_EQ(record("v1"), R"({"count":3,"dataset_key":"d","error":null,"v":6,"vectors_key":7})");
     EXPECT_EQ(record("v2"), "null");
-    // The run that learns from a video uploads it before its analysis counts as finished.
+    // A video is uploaded by the run that learns from it, before its analysis counts as finished.
     service.answer("PUT /v1/video-data/videos/v2", {.body = "{}"});
     EXPECT_EQ(upload_video(app, "v2", JobState::Any), 0);
 
-    // A drive that is full, a login that has ended.
+    // The service's drive is full, or the login has expired.
     service.answer("PUT /v1/video-data/videos/v1",
                    {.status = 507, .body = R"({"error":{"message":"자리가 없어요"}})"});
     EXPECT_THAT(ask("video_vector_sync", R"({"ids": ["v1"]})"), HasSubstr("자리가 없어요"));

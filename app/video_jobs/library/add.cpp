@@ -44,15 +44,16 @@ VideoAnswer<void> check_source(const std::string& source) {
     return fail(fill("영상 파일을 찾을 수 없어요: {}", source));
 }
 
-// Since when the source has been the same video: an address always, a file since it was put there.
+// Returns since when the source has meant the same video: for an address always, for a file since it was
+// created or changed.
 int64_t same_since(const std::string& source) {
     struct stat info = {};
     if (is_web_address(source) || stat(source.c_str(), &info) != 0) return 0;
     return int64_t(info.st_ctim.tv_sec) * 1000 + info.st_ctim.tv_nsec / 1'000'000;
 }
 
-// An id that nobody has, with a folder of its own. It is taken before the folder is there, so that nobody
-// takes that for one from elsewhere.
+// Reserves an unused ID and creates its folder. The reservation comes first, so that the folder isn't taken
+// for one that was copied here.
 VideoAnswer<JobPlace> make_place(App& app, size_t index) {
     TRY(make_private_folder(TRY(app_data_dir()) / "videos"));
     for (uint64_t number = unix_time_ms() * 100 + index % 100;; ++number) {

@@ -18,7 +18,7 @@ constexpr std::string_view learned_jobs =
 
 VideoAnswer<std::vector<CleanupFile>> files_of(Database& database, const std::string& id) {
     const auto record = TRY(load_video_job(database, id));
-    const auto folder = video_job_dir(id);  // one from elsewhere may have another name
+    const auto folder = video_job_dir(id);  // a copied folder may have a different name
     if (!record || !folder) return std::vector<CleanupFile>();
     return list_job_cleanup_files(*folder, *record);
 }
@@ -51,12 +51,13 @@ VideoAnswer<CleanupSummary> preview_cleanup(App& app) {
 VideoAnswer<CleanupSummary> run_cleanup(App& app) {
     Database database = TRY(open_main_db());
     CleanupSummary removed;
-    // What can't be read fails it here, while all is still there.
+    // If something can't be read, this fails before anything is deleted.
     const CleanupPlan plan = TRY(plan_cleanup(app, database));
     for (const std::string& id : plan.jobs) {
         const auto place = video_queue(app).try_take(id);
         if (!place) continue;
-        // Since the plan was made it may have been gone over again: with an error, or with other pictures.
+        // The video may have been processed again since the plan was made, with an error or with other
+        // pictures.
         const auto still = query_videos(database, fill("{} AND j.id = ?1", learned_jobs), {id});
         if (!still || still->empty()) continue;
         if (const auto files = files_of(database, id)) removed.add_job(remove_files(*files));

@@ -1,4 +1,4 @@
-// Space that the library gives back: media of videos of which all was learned, and of failed ones that the
+// Frees disk space: removes media of videos from which everything was learned, and of failed ones that the
 // user puts away.
 #pragma once
 
@@ -7,11 +7,11 @@
 
 namespace app {
 
-// What a clean-up would remove now, and what it has removed. Jobs on which somebody works are left alone.
+// These return what a clean-up would remove now, and what it has removed. Jobs in use are skipped.
 VideoAnswer<CleanupSummary> preview_cleanup(App& app);
 VideoAnswer<CleanupSummary> run_cleanup(App& app);
 
-// The library's list folds them, and their media go. Videos that haven't failed stay as they are.
+// Hides them in the library's list and deletes their media. Ignores videos that haven't failed.
 VideoAnswer<void> put_failed_videos_away(App& app, const std::vector<std::string>& ids);
 
 }  // namespace app

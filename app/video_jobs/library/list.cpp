@@ -23,10 +23,10 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// ---- Folders that came from elsewhere
+// ---- Folders that were copied here
 
 VideoAnswer<void> import_result(Database& database, const NewVideoJob& job, JsonValue result) {
-    // A copied folder names the job that it came from, and would take its place.
+    // A copied folder contains the ID of the original job, which it must not replace.
     auto& members = *result.get<JsonValue::Object>();
     members["id"] = job.id;
     members["dir"] = job.dir;
@@ -50,7 +50,7 @@ VideoAnswer<void> import_folder(Database& database, const std::string& id, const
     auto result = read_json_file_value(folder / "result.json");
     if (result && result->get<JsonValue::Object>()) {
         const auto imported = import_result(database, job, *std::move(result));
-        // One that can't be taken in is a failed job, and no reason to show none of the others.
+        // If a folder can't be imported, it becomes a failed job, and the others are still shown.
         return imported ? imported : finish_video_job(database, id, imported.error(), job.created_at);
     }
     const auto status = read_json_file_value(folder / "status.json");
@@ -70,7 +70,8 @@ VideoAnswer<void> import_folders(App& app, Database& database, const fs::path& v
          folder.increment(error)) {
         const std::string id = to_utf8(folder->path().filename().native());
         if (known.contains(id)) continue;
-        const auto place = video_queue(app).try_take(id);  // one that is being made isn't from elsewhere
+        // not available for a job that is just being created
+        const auto place = video_queue(app).try_take(id);
         if (!place) continue;
         const auto rows = TRY(query_videos(database, "SELECT 1 FROM video_jobs WHERE id = ?1", {id}));
         if (rows.empty()) TRY(import_folder(database, id, folder->path()));

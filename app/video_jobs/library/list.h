@@ -1,4 +1,4 @@
-// The library's list, after it was brought in line with the disk and with what runs.
+// Returns the library's list after comparing it with the disk and the running jobs.
 #pragma once
 
 #include "video_jobs/context.h"
@@ -8,7 +8,7 @@ namespace app {
 
 VideoAnswer<std::vector<VideoJobEntry>> list_video_jobs(App& app);
 
-// A small picture of a job, made of its first still; that one itself when it can't be made.
+// Returns a small picture made from the job's first still, or the still itself if that fails.
 std::filesystem::path job_thumbnail_path(const std::filesystem::path& folder,
                                          const std::filesystem::path& frame);
 

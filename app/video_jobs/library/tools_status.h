@@ -1,4 +1,4 @@
-// Which of the programs and models that the library works with are there.
+// Checks which programs and models for the library are installed.
 #pragma once
 
 #include "base/json/record.h"
@@ -27,7 +27,7 @@ constexpr auto json_record(ToolsStatus*) {
         json_member<&S::model_path>("model_path", Required), json_member<&S::api_key>("api_key", Required),
         json_member<&S::embed>("embed", Required), json_member<&S::textvec>("textvec", Required));
 }
-// Looks anew each time.
+// Checks again each time.
 VideoAnswer<ToolsStatus> video_tools_state();
 
 }  // namespace app

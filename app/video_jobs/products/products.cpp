@@ -19,9 +19,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr size_t looks_at_once = 6;  // in one question
+constexpr size_t looks_at_once = 6;  // per question
 
-// From then on the record tells them too.
+// The places are then also stored in the record.
 VideoAnswer<void> find_places(const AiClient& client, const std::string& id, LearnedVideo& video) {
     const std::vector<ItemBox> boxes = find_item_boxes(client, list_item_frames(video.job, video.lines));
     Database database = TRY(open_main_db());
@@ -47,7 +47,7 @@ VideoAnswer<void> cut_products_out(const VideoJobContext& job, const AiClient& c
     if (!ffmpeg) return {};
     const fs::path crops = job.folder / "crops";
     std::error_code ignored;
-    fs::remove_all(crops, ignored);  // an old one may show another product
+    fs::remove_all(crops, ignored);  // old pictures may show other products
     fs::create_directories(crops, ignored);
     crop_product_images(*ffmpeg, list_boxed_item_frames(list_item_frames(video.job, video.lines), crops));
     return {};
@@ -94,7 +94,7 @@ namespace {
 
 using LookTasks = std::vector<std::function<VideoAnswer<LookAnswer>()>>;
 
-// A question that fails leaves its products for the next time.
+// If a question fails, its products are tried again next time.
 LookTasks look_questions(const AiClient& client, std::span<const LookCandidate> products) {
     LookTasks questions;
     for (size_t at = 0; at < products.size(); at += looks_at_once) {
@@ -136,9 +136,10 @@ VideoAnswer<LookCounts> fill_looks(App& app) {
         products = TRY(collect_look_candidates(database)).products;
     }
     AiClient client = TRY(new_library_client(app));
-    client.model = "claude-sonnet-5-5";  // enough for a sentence, at half the price
+    client.model = "claude-sonnet-5-5";  // good enough for a sentence, at half the price
     LookCounts counts{.total = products.size()};
-    const size_t group = looks_at_once * look_step.at_once;  // what was paid for is stored after each
+    // results are stored after each group, since they cost money
+    const size_t group = looks_at_once * look_step.at_once;
     while (counts.done < counts.total) {
         if (video_queue(app).is_closed()) return fail(std::string("앱이 꺼지는 중이에요"));
         const auto some =

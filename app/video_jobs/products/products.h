@@ -1,5 +1,4 @@
-// Products of fashion videos: what a job's own run does with them, and what the user asks of the whole
-// library.
+// Products in fashion videos: the steps of a job, and work on the whole library.
 #pragma once
 
 #include "agents/question/ai_client.h"
@@ -8,15 +7,16 @@
 
 namespace app {
 
-// Places the products in the video's pictures, which its record then tells, and cuts them out, into "crops".
+// Finds the products' places in the video's pictures, adds them to its record, and cuts the products out into
+// "crops".
 VideoAnswer<void> cut_products_out(const VideoJobContext& job, const AiClient& client, LearnedVideo& video,
                                    const VideoReport& report);
 
-// What the web says of them, by the items' keys, with pictures of shops.
+// Returns what the web says about the products, by their keys, and downloads pictures from shops.
 VideoAnswer<stage::JsonValue> check_products(const VideoJobContext& job, const AiClient& client,
                                              const LearnedVideo& video, const VideoReport& report);
 
-// Has the web explain what the dictionary's own entries name. How many entries are new.
+// Explains terms that occur in the dictionary's own entries, using the web. Returns how many entries are new.
 VideoAnswer<size_t> expand_dictionary(App& app);
 
 struct LookStatus {
@@ -38,7 +38,7 @@ constexpr auto json_record(LookCounts*) {
                                json_member<&LookCounts::total>("total", Required),
                                json_member<&LookCounts::empty>("empty", Required));
 }
-// Describes all products that have no look yet, after a photo. Tells of it by "video-look-progress".
+// Describes all products without a description by a photo. Reports progress by "video-look-progress".
 VideoAnswer<LookCounts> fill_looks(App& app);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// A fashion video from its file to looks and a dictionary, with stand-ins for agents and shops.
+// Tests a fashion video from its file to descriptions and a dictionary, with stand-ins for agents and shops.
 #include <arpa/inet.h>
 
 #include "agents/test_agents.h"
@@ -24,7 +24,7 @@ using testing::HasSubstr;
 using testing::StartsWith;
 namespace fs = std::filesystem;
 
-// One product is seen twice: with its place, and without. Nobody finds the place of the other.
+// The same product is seen twice, once with its place and once without. The other one's place is never found.
 constexpr const char* answers = R"([
     {"program": "claude", "asked": "초 장면이다. 위 프레임", "steps": [{"reply": {"items": [
         {"category": "아우터", "name": "워크 재킷", "brand": "들판", "frame_second": 1, "confidence": 0.9,
@@ -91,14 +91,14 @@ TEST_F(FashionVideo, IsReadToItsLastButton) {
     const std::string ids =
         ask("video_analyze_many", {{"sources", JsonValue::Array{make_film()}}, {"domain", "fashion"}});
     const std::string id = *parse_json(ids)->get<JsonValue::Array>()->at(0).get<std::string>();
-    // While the model reads, the user and another video's run go on.
+    // While the model is working, the user and another video's run continue.
     for (int i = 0; i < 600 && !fs::exists(home.folder / "asked"); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_EQ(ask("video_set_tags", {{"id", id}, {"tags", JsonValue::Array{"가을"}}}), R"(["가을"])");
     EXPECT_EQ(ask("video_set_ad", {{"id", id}, {"ad", true}}), "null");
     const JsonValue known = parse_json(R"({"name": "들판", "meaning": "먼저 적힌 뜻"})").value();
     ASSERT_TRUE(upsert_dict_entry(database, known, 1));
-    ASSERT_TRUE(video_queue(app).take(id));  // once its run is over
+    ASSERT_TRUE(video_queue(app).take(id));  // waits until its run is over
 
     const auto job = load_video_job(database, id);
     ASSERT_TRUE(job && *job);
@@ -128,7 +128,7 @@ TEST_F(FashionVideo, IsReadToItsLastButton) {
     EXPECT_EQ(ask("video_look_fill"), R"({"done":1,"total":1,"empty":0})");
     EXPECT_EQ(ask("video_look_fill"), R"({"done":0,"total":0,"empty":0})");
 
-    // A check that fails keeps what the last one found.
+    // If a check fails, the earlier results are kept.
     home.play(
         R"([{"program": "claude", "asked": "상품 목록이다", "steps": [{"errors": "limit"}], "status": 1}, {"program": "claude"}])");
     EXPECT_EQ(ask("video_enrich", {{"ids", JsonValue::Array{id}}}), "null");

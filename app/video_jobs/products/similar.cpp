@@ -16,7 +16,7 @@ namespace app {
 using namespace stage;
 namespace fs = std::filesystem;
 
-// ---- Vectors of a job's products
+// ---- Vectors for a job's products
 
 namespace {
 
@@ -25,7 +25,7 @@ struct WantedVectors {
     std::map<std::string, ImageVector> images;  // by their keys
 };
 
-// What isn't cut out isn't the product: a whole picture would be like all others of its scene.
+// Only uses pictures that are cut out, because a whole one would resemble all others from its scene.
 void want_item(WantedVectors& wanted, const VideoJobContext& job, const ItemFrame& item) {
     const std::string key = fill("{}:{}", job.id, item.key);
     const fs::path crops = job.folder / "crops", crop = crops / fill("{}.jpg", item.key);
@@ -57,7 +57,7 @@ void want_shop_pictures(WantedVectors& wanted, const std::string& job, const std
 
 WantedVectors list_wanted(const VideoJobContext& job, const LearnedVideo& video) {
     WantedVectors wanted;
-    std::set<std::string> seen;  // items of one product share its shops' pictures
+    std::set<std::string> seen;  // several items of the same product share pictures from shops
     for (const ItemFrame& item : list_item_frames(video.job, video.lines)) {
         const JsonValue& product = json_at(video.record, {item.key});
         std::error_code error;
@@ -90,7 +90,7 @@ VideoAnswer<size_t> prepare_similar_images(const VideoJobContext& job, const Lea
     Database database = TRY(open_main_db());
     size_t stored = 0;
     TRY(in_video_transaction(database, [&]() -> VideoAnswer<void> {
-        // Those of an earlier run may show something else.
+        // Vectors from an earlier run may be for other pictures.
         TRY(query_videos(database, "DELETE FROM video_embeds WHERE job_id = ?1", {job.id}));
         for (auto& [key, image] : wanted.images) {
             const JsonValue* vector = vectors.find(key);
@@ -104,14 +104,14 @@ VideoAnswer<size_t> prepare_similar_images(const VideoJobContext& job, const Lea
     return stored;
 }
 
-// ---- Alike ones of other jobs
+// ---- Similar products of other jobs
 
 namespace {
 
 constexpr float least_likeness = 0.55f;
 constexpr size_t most_matches = 6;
 
-// Of other jobs alone, best first. A product counts once, with its best picture.
+// Returns images of other jobs, best first. Each product appears once, with its best image.
 std::vector<RankedVector> rank_alike(const std::vector<ImageVector>& images, const ImageVector& wanted) {
     std::vector<RankedVector> alike;
     for (size_t i = 0; i < images.size(); ++i) {
@@ -130,7 +130,7 @@ std::vector<RankedVector> rank_alike(const std::vector<ImageVector>& images, con
     return chosen;
 }
 
-// What is said of other jobs, each read once.
+// Records of other jobs, each of which is read only once.
 struct OtherJobs {
     struct Job {
         std::string title;

@@ -1,4 +1,4 @@
-// Products of other videos that look alike.
+// Finds similar products in other videos.
 #pragma once
 
 #include "base/json/record.h"
@@ -7,8 +7,8 @@
 
 namespace app {
 
-// Makes vectors of the products' pictures, and of those of shops. How many; a picture that can't be read has
-// none.
+// Makes vectors for the pictures of the products and of shops. Returns how many there are. Unreadable
+// pictures have none.
 VideoAnswer<size_t> prepare_similar_images(const VideoJobContext& job, const LearnedVideo& video);
 
 struct SimilarMatch {
@@ -27,7 +27,7 @@ constexpr auto json_record(SimilarMatch*) {
         json_member<&M::brand>("brand", Required), json_member<&M::kind>("kind", Required),
         json_member<&M::image>("image", Required), json_member<&M::score>("score", Required));
 }
-// For each product of the job whose picture is known, by its key; best first.
+// For each product of the job that has a picture, by its key. Best first.
 using SimilarImages = stage::NameMap<std::vector<SimilarMatch>>;
 VideoAnswer<SimilarImages> find_similar_images(const std::string& job);
 

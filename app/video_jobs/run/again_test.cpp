@@ -1,4 +1,4 @@
-// What a video's first run couldn't do is made good when it is gone over again.
+// Tests that steps which failed in a video's first run are repeated when it is processed again.
 #include "agents/test_agents.h"
 #include "base/json/member.h"
 #include "command/ask.h"
@@ -44,7 +44,7 @@ struct Again : testing::Test {
         const std::string ids =
             ask("video_analyze_many", {{"sources", JsonValue::Array{film}}, {"domain", domain}});
         const std::string id = *parse_json(ids)->get<JsonValue::Array>()->at(0).get<std::string>();
-        EXPECT_TRUE(video_queue(app).take(id));  // once it is done
+        EXPECT_TRUE(video_queue(app).take(id));  // waits until it is done
         return id;
     }
     void learn_again(const std::string& id) {
@@ -62,7 +62,7 @@ TEST_F(Again, AFilmThatNobodyHeardGetsItsWordsAndItsKind) {
     home.play(R"([{"program": "claude", "asked": "음성 대사 없음", "steps": [{"reply": {"domain": "other"}}]},
                   {"program": "claude"}])");
     const std::string film = make_film(), id = add(film, "auto"), chosen = add(film, "other");
-    EXPECT_EQ(id, chosen);  // the same file is one video
+    EXPECT_EQ(id, chosen);  // the same file is the same video
     EXPECT_EQ(text_at(record(id), {"domain"}), "other");
     EXPECT_THAT(json_text(json_at(record(id), {"notes"})), HasSubstr("음성 인식 모델이 없어서"));
 
@@ -82,7 +82,7 @@ TEST_F(Again, AFilmThatNobodyHeardGetsItsWordsAndItsKind) {
     ASSERT_EQ(list_at(heard, {"moments"}).size(), 1);
     EXPECT_EQ(text_at(list_at(list_at(heard, {"moments"})[0], {"items"}).at(0), {"name"}), "코트");
 
-    // A kind that a user has chosen stays.
+    // If a user has chosen the kind, it isn't changed.
     EXPECT_EQ(ask("video_set_domain", {{"id", id}, {"domain", "tech"}}), "null");
     learn_again(id);
     EXPECT_EQ(text_at(record(id), {"domain"}), "tech");

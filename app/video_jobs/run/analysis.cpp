@@ -27,7 +27,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr size_t max_title = 500;  // sites allow a hundred characters, and lists show all of it
+constexpr size_t max_title = 500;  // sites allow a hundred characters, and lists show everything
 
 struct Analysis {
     const VideoJobContext& job;
@@ -71,7 +71,7 @@ VideoAnswer<void> get_film(Analysis& run) {
     const auto probe = probe_media_file(run.video.file);
     if (!probe || probe->duration < max_video_seconds) return {};
     std::error_code ignored;
-    if (is_web_address(run.source)) fs::remove(run.video.file, ignored);  // nobody else ever would
+    if (is_web_address(run.source)) fs::remove(run.video.file, ignored);  // nobody else would delete it
     return fail(std::string("24시간이 넘는 영상은 분석할 수 없어요"));
 }
 
@@ -89,7 +89,7 @@ VideoAnswer<void> name_job(Analysis& run) {
     return set_video_job_title(database, run.job.id, run.title);
 }
 
-// ---- Its sound and pictures
+// ---- Sound and pictures
 
 VideoAnswer<void> take_apart(Analysis& run) {
     report_analysis_step(run.job, "split", "소리와 영상을 나누는 중");
@@ -110,7 +110,7 @@ VideoAnswer<void> take_apart(Analysis& run) {
     return {};
 }
 
-// ---- What it says
+// ---- Speech
 
 VideoAnswer<void> correct(Analysis& run, const AiClient& client) {
     run.corrected = run.heard;
@@ -168,8 +168,8 @@ VideoAnswer<void> store(const Analysis& run, const JsonValue& result) {
     TRY(store_video_result(database, result));
     return change_video_enrich_data(database, run.job.id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
         data["corrections"] = run.corrections;
-        data.erase("skips");  // they name lines of the transcript before this one
-        data.erase("items");  // and these its moments
+        data.erase("skips");  // they refer to lines of the earlier transcript
+        data.erase("items");  // these refer to its moments
         return {};
     });
 }

@@ -1,4 +1,4 @@
-// What can be learned from an analysed video, step by step.
+// Learns from an analysed video, step by step.
 #pragma once
 
 #include "agents/question/ai_client.h"
@@ -6,11 +6,11 @@
 
 namespace app {
 
-// Whether the transcript's corrections are those of the analysis, or made anew.
+// Whether to use the existing corrections of the transcript or make new ones.
 enum class Corrections : uint8_t { Stored, New };
 
-// `record`: the job's, or the result of its analysis. Steps that fail leave a note; an error is one that ends
-// it all, and its caller writes it down.
+// `record` is the job's, or the result of its analysis. Failed steps only leave a note. An error ends the
+// run, and the caller must record it.
 VideoAnswer<void> run_video_enrichment(const VideoJobContext& job, const AiClient& client,
                                        const stage::JsonValue& record, const VideoReport& report,
                                        Corrections corrections);

@@ -1,4 +1,4 @@
-// The moments of a fashion video with the products that each of them shows.
+// Finds the moments of a fashion video and the products in each.
 #pragma once
 
 #include "video_jobs/context.h"
@@ -6,7 +6,7 @@
 
 namespace app {
 
-// `frame_count`: the stills in the job's folder, one a second.
+// `frame_count` is the number of stills in the job's folder, one per second.
 VideoAnswer<stage::JsonValue::Array> find_moments(const VideoJobContext& job, const AiClient& client,
                                                   const AboutVideo& video, uint64_t frame_count,
                                                   const VideoReport& report);

@@ -29,7 +29,7 @@ std::optional<std::string> error_of(const VideoAnswer<void>& done) {
 
 // ---- One request
 
-// Who hears the last word finds the row finished and the job free.
+// When the last message is sent, the row must be finished and the job available.
 void finish_analysis(const VideoJobContext& job, JobPlace place, const std::optional<std::string>& error) {
     const std::string label = error ? "분석하지 못했어요" : "분석이 끝났어요";
     write_job_status(job, "done", label, true, error);
@@ -59,7 +59,8 @@ VideoAnswer<void> enrich(VideoJobContext& job) {
     }
     if (!record) return fail(std::string("분석 결과가 없어요"));
     job.folder = text_at(*record, {"dir"});
-    if (!job.folder.is_absolute()) return fail(std::string("잘못된 작업이에요"));  // files are made there
+    if (!job.folder.is_absolute())
+        return fail(std::string("잘못된 작업이에요"));  // files will be created there
     const AiClient client = TRY(new_ai_client(TRY(load_anthropic_api_key(job.app)), job.folder, job.id));
     const VideoReport report = [&](const auto& step, const auto& label, auto) {
         emit_video_progress(job.app, {.job = job.id, .kind = "enrich", .step = step, .label = label});
@@ -92,10 +93,11 @@ void enqueue_enrichment(App& app, JobPlace place) {
     video_queue(app).run(std::move(place), [&app](JobPlace place) { run_enrichment(app, std::move(place)); });
 }
 
-// ---- What an earlier run has left
+// ---- Continuing after a restart
 
 VideoAnswer<void> recover_video_jobs(App& app, Database& database) {
-    // Whoever comes second waits: until all is queued, rows look as if nobody worked on them.
+    // The second caller waits, because until everything is queued, the rows look as if the jobs were
+    // interrupted.
     struct Recovered {
         std::mutex lock;
         bool done = false;
@@ -113,7 +115,7 @@ VideoAnswer<void> recover_video_jobs(App& app, Database& database) {
         TRY(set_video_job_step(database, id, "queued", waiting_label));
         enqueue_analysis(app, *std::move(place), source);
     }
-    // An analysis that was begun anew also learns anew: its job is taken by now.
+    // A restarted analysis also learns again, so its job is in use already.
     for (const SqlRow& row : TRY(query_videos(database,
                                               "SELECT job_id FROM video_enrich WHERE state IN "
                                               "('queued', 'running') ORDER BY updated_at"))) {
@@ -128,7 +130,7 @@ VideoAnswer<void> recover_video_jobs(App& app, Database& database) {
     return {};
 }
 
-// Each is looked at again once its place is taken: it may have ended well since it was listed.
+// Each job is checked again once it is available, as it may have finished since it was listed.
 VideoAnswer<void> mark_interrupted_work(App& app, Database& database) {
     const auto each_left = [&](const std::string& rows, const auto& mark) -> VideoAnswer<void> {
         for (const SqlRow& row : TRY(query_videos(database, rows))) {
@@ -159,7 +161,7 @@ VideoAnswer<void> mark_interrupted_work(App& app, Database& database) {
 const FolderLife video_jobs_life = {
     .start = [](App& app) -> Result<void, std::string> {
         video_queue(app);
-        // Also makes the database, or brings it up to date. Nobody waits for the disk: who comes sooner does
+        // Also creates or updates the database. Nobody waits for this; if a request comes earlier, it does
         // the same.
         run_on_worker([&app] {
             auto database = open_main_db();

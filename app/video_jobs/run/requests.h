@@ -1,4 +1,4 @@
-// The queue's work: new videos are analysed, and analysed ones gone over again.
+// Queues work: analyses new videos, and processes analysed ones again.
 #pragma once
 
 #include "command/life.h"
@@ -6,13 +6,13 @@
 
 namespace app {
 
-// Tells the pages when it is done, after the job is free again.
+// Informs the pages after the job is available again.
 void enqueue_analysis(App& app, JobPlace place, std::string source);
 void enqueue_enrichment(App& app, JobPlace place);
 
-// Takes up what an earlier run of the program has left. Only the first call does anything.
+// Continues work from an earlier run of the program. Only the first call does anything.
 VideoAnswer<void> recover_video_jobs(App& app, Database& database);
-// Rows that say that somebody works on them when nobody does.
+// Corrects rows of jobs that seem to be running but aren't.
 VideoAnswer<void> mark_interrupted_work(App& app, Database& database);
 
 extern const FolderLife video_jobs_life;

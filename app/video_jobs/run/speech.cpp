@@ -40,7 +40,7 @@ VideoAnswer<std::vector<TranscriptLine>> transcribe_in_turn(const VideoJobContex
 
 namespace {
 
-// What earlier runs noted when they heard nothing.
+// The notices of earlier versions for videos without a transcript.
 constexpr std::string_view old_notices[] = {"음성 인식 모델이 없어서", "whisper-cli가 없어서",
                                             "성우 음성이 없는(BGM"};
 
@@ -84,7 +84,7 @@ bool check_transcript(const VideoJobContext& job, const VideoReport& report, Jso
                       std::vector<TranscriptLine>& lines) {
     if (lines.size() > 2) return false;
     report("transcribe", "음성을 글자(자막)로 추출·확인하는 중...", {});
-    // Real speech stays as it is, blank lines too: corrections name lines by number.
+    // Real speech isn't changed, including blank lines, since corrections refer to lines by number.
     const std::vector<TranscriptLine> spoken = spoken_lines(record);
     if (!spoken.empty() && !is_hallucinated_transcript(spoken)) return false;
 

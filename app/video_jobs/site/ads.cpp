@@ -29,7 +29,7 @@ bool is_by_user(const JsonValue& data) {
     return text_at(data, {"ad", "by"}) == "user";
 }
 
-// Older data has it among the facts.
+// In older data this is part of the facts.
 std::optional<bool> earlier_judgement(const JsonValue& data) {
     const auto own = flag_or_none(json_at(data, {"ad", "value"}));
     return own ? own : flag_or_none(json_at(data, {"dataset", "ad"}));
@@ -42,7 +42,7 @@ JsonValue::Object ad_record(const char* by, std::string_view reason, std::option
     return record;
 }
 
-// Once the site has answered: `paid` is null when it hasn't.
+// `paid` is the site's answer, or null if there was none.
 JsonValue::Object record_of_check(const JsonValue& data, const JsonValue& paid) {
     if (paid == JsonValue(true)) return ad_record("youtube", "유튜브 '유료 프로모션 포함' 표시", true, paid);
     const auto judged = earlier_judgement(data);
@@ -52,8 +52,8 @@ JsonValue::Object record_of_check(const JsonValue& data, const JsonValue& paid) 
     return ad_record("auto", truncate_chars(reason, 200), judged, paid);
 }
 
-// The record is made of what is stored by then: asking takes seconds, and a mark that the user made meanwhile
-// stays. Gives the judgement that stands.
+// Creates the record from the latest data, since asking takes seconds and the user may have made a choice
+// meanwhile. Returns the judgement that is valid.
 template <class MakeRecord>
 VideoAnswer<std::optional<bool>> store_unless_users(const std::string& id, const MakeRecord& make) {
     std::optional<bool> standing;

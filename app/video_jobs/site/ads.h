@@ -1,5 +1,5 @@
-// Which of the library's videos advertise, stored as `ad`. What the user says stands above all, then what the
-// site says of itself, then a model.
+// Decides which videos are advertisements, and stores this as `ad`. The user's choice comes first, then the
+// site's own label, then a model's opinion.
 #pragma once
 
 #include "video_jobs/context.h"
@@ -7,7 +7,7 @@
 
 namespace app {
 
-// Asks the site. What stands then; none where nobody knows.
+// Asks the site. Returns the judgement that is valid, or nothing if it isn't known.
 std::optional<bool> check_paid_promotion_flag(const std::string& id, JobState state = JobState::Finished);
 
 struct AdCounts {
@@ -18,7 +18,7 @@ constexpr auto json_record(AdCounts*) {
     return stage::json_members("AdCounts", json_member<&AdCounts::checked>("checked", Required),
                                json_member<&AdCounts::ads>("ads", Required));
 }
-// All videos that weren't judged yet.
+// Checks all videos without a judgement.
 VideoAnswer<AdCounts> detect_ads(App& app);
 
 VideoAnswer<void> set_ad(const std::string& id, bool is_ad);

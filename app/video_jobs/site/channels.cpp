@@ -17,8 +17,8 @@ VideoAnswer<std::string> find_channel_id(const std::string& input) {
         return fail(
             std::string("유튜브 채널(예: @이름) 또는 인스타그램 릴스 탭(예: "
                         "https://www.instagram.com/이름/reels/) 주소가 아니에요"));
-    // A handle in other letters than ASCII is stored as it was typed, and read as an address it would be
-    // another channel.
+    // A handle in other letters than ASCII is stored as it was typed. Read as an address, it would be a
+    // different channel.
     Database database = TRY(open_main_db());
     const auto stored = TRY(query_videos(database, "SELECT 1 FROM channels WHERE id = ?1", {input}));
     return stored.empty() ? *std::move(id) : input;

@@ -1,4 +1,4 @@
-// Channels that the user follows: their lists are fetched, and stored as the newest ones.
+// Fetches and stores the lists of channels that the user follows.
 #pragma once
 
 #include "video_jobs/context.h"
@@ -6,7 +6,7 @@
 
 namespace app {
 
-// `input`: a channel as people write it, or the id of a stored one. For reels it waits for the user.
+// `input` is a channel as people write it, or the ID of a stored one. For reels, this waits for the user.
 VideoAnswer<ChannelDetail> fetch_channel(App& app, const std::string& input);
 
 }  // namespace app

@@ -35,7 +35,7 @@ VideoAnswer<CommentedVideo> find_video(const std::string& id, JobState state) {
                           {std::string(text_at(job, {"title"})), {}, json_at(data, {"dataset"})}};
 }
 
-// The site's own counts are whole, but the list of all videos can't be read with others.
+// Counts must be integers, or the list of all videos couldn't be read.
 JsonValue count_of(const JsonValue& info, std::string_view name) {
     const int64_t count = whole_at(info, {name}, -1);
     return count < 0 ? JsonValue() : JsonValue(count);
@@ -49,14 +49,15 @@ VideoAnswer<JsonValue> sum_up(App& app, const std::string& id, const VideoFacts&
     return sum_up_comments(client, facts, lines);
 }
 
-// Not when a program, the network or a model is missing: that would keep all videos out of later runs.
+// Errors caused by a missing program, network or model don't count, because such videos should be tried
+// again.
 bool is_the_videos_own(std::string_view error) {
     return error.starts_with("댓글을 ") && !error.contains("[Errno ");
 }
 
 VideoAnswer<void> note_failure(const std::string& id, const std::string& error) {
     Database database = TRY(open_main_db());
-    // What is known is worth more than a note that it couldn't be renewed.
+    // If renewing fails, existing comments are more useful than a note about it.
     (void)change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
         const JsonValue* known = data.get("comments");
         if (known && !list_at(*known, {"top"}).empty()) return {};
@@ -79,7 +80,7 @@ VideoAnswer<JsonValue> summarize_video_comments(App& app, const std::string& id,
     const auto program = find_tool_in_search_path({"yt-dlp"});
     if (!program)
         return fail(std::string("yt-dlp가 없어요. 터미널에서 brew install yt-dlp 로 설치해 주세요"));
-    // The address is what a stranger's page said: as any other text it could be an option.
+    // The address comes from a stranger's page. Without this check, it could be an option.
     const JsonValue info = TRY(fetch_video_comments(
         *program, is_web_address(video.address) ? video.address
                                                 : fill("https://www.youtube.com/watch?v={}", *site_id)));
@@ -112,7 +113,7 @@ VideoAnswer<CommentCounts> fetch_missing_comments(App& app) {
     CommentCounts counts;
     for (const VideoJobEntry& job : jobs) {
         const auto known = summarize_video_comments(app, job.id);
-        // The program's end also ends what it had started.
+        // The error may only be there because the program is ending.
         if (video_queue(app).is_closed()) return fail(std::string("앱이 꺼지는 중이에요"));
         ++(known ? counts.done : counts.failed);
         if (known) {

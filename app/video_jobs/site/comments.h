@@ -1,4 +1,4 @@
-// What viewers say of the library's videos, stored as `comments`.
+// Summarises viewers' comments on the library's videos, and stores them as `comments`.
 #pragma once
 
 #include "video_jobs/context.h"
@@ -6,7 +6,7 @@
 
 namespace app {
 
-// What was stored; null for a video of another site. A failure leaves what was known.
+// Returns what was stored, or null if the video is from another site. If it fails, earlier comments are kept.
 VideoAnswer<stage::JsonValue> summarize_video_comments(App& app, const std::string& id,
                                                        JobState state = JobState::Finished);
 
@@ -18,7 +18,7 @@ constexpr auto json_record(CommentCounts*) {
     return stage::json_members("CommentCounts", json_member<&CommentCounts::done>("done", Required),
                                json_member<&CommentCounts::failed>("failed", Required));
 }
-// Of all videos that have none yet, one after the other. Those that fail are noted, and not tried again.
+// Processes all videos without comments, one after another. Failures are recorded and not tried again.
 VideoAnswer<CommentCounts> fetch_missing_comments(App& app);
 
 }  // namespace app

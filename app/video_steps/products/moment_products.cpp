@@ -1,4 +1,4 @@
-// What is worn in a moment, and where in its pictures.
+// Finds the clothes in a moment, and their places in its pictures.
 #include <algorithm>
 #include <cmath>
 
@@ -14,7 +14,7 @@ using namespace stage;
 
 namespace {
 
-// Minutes and seconds: 62:05
+// Writes minutes and seconds, such as 62:05.
 std::string clock_text(double seconds) {
     const auto whole = seconds > 0 ? uint64_t(std::min(seconds, 1e9)) : 0;
     return fill("{}:{}{}", whole / 60, whole % 60 < 10 ? "0" : "", whole % 60);

@@ -1,4 +1,4 @@
-// What models are asked about clothes, and what is kept of their answers.
+// Tests the questions to models about clothes, and how their answers are used.
 #include <fstream>
 
 #include "agents/test_agents.h"
@@ -53,7 +53,7 @@ struct Fashion : testing::Test {
         std::vector<std::string> questions;
         for (const JsonValue& run : home.runs()) {
             const std::string_view input = text_at(run, {"input"});
-            if (!input.empty()) questions.emplace_back(input);  // else it was asked for its version
+            if (!input.empty()) questions.emplace_back(input);  // an empty one only asked for the version
         }
         return questions;
     }
@@ -96,7 +96,7 @@ TEST_F(Fashion, PlacesAreAskedForByPicture) {
     items.push_back({"m1i2", "/gone.jpg", json("{}"), ""});
     answer(R"({"boxes": [{"key": "m0i0", "box": [0, 0, 1, 1]}, {"key": "m0i1", "box": [0, 0, 1]}]})");
     const auto boxes = find_item_boxes(client, items);
-    ASSERT_EQ(boxes.size(), 2u);  // one of each question
+    ASSERT_EQ(boxes.size(), 2u);  // one from each question
     EXPECT_EQ(boxes[0].key, "m0i0");
     std::vector<std::string> asked = questions();
     std::ranges::sort(asked, {}, &std::string::size);
@@ -173,7 +173,7 @@ TEST_F(Fashion, MeaningsAreLinkedWithWhatTheyName) {
     ASSERT_TRUE(upsert_dict_entry(database, json(R"({"name": "501", "meaning": "리바이스의 바지"})"), 1));
     answer(R"({"items": [{"id": 77, "related": ["리바이스"]}, {"id": 2, "related": ["리바이스"]}]})");
     auto entries = list_dict_entries(database);
-    EXPECT_EQ(link_dictionary_meanings(client, *entries), 0u);  // nobody has number 77
+    EXPECT_EQ(link_dictionary_meanings(client, *entries), 0u);  // there is no entry 77
     entries = list_dict_entries(database);
     size_t links = 0;
     for (const JsonValue& entry : *entries) links += list_at(entry, {"related"}).size();

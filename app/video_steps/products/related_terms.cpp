@@ -21,7 +21,7 @@ constexpr size_t most_pending = 15;
 constexpr int deeper_passes = 2;
 constexpr size_t most_expanded = 40;
 
-struct PendingTerm {  // that no entry explains yet
+struct PendingTerm {  // no entry explains it yet
     std::string term, key;
     int64_t entry;
 };
@@ -33,7 +33,7 @@ VideoAnswer<std::optional<int64_t>> find_of_any_kind(Database& database, const s
     return std::nullopt;
 }
 
-// Links those that have an entry. The others, each once.
+// Links terms that have an entry. Returns the others without duplicates.
 VideoAnswer<std::vector<PendingTerm>> link_known_terms(Database& database,
                                                        const std::vector<RelatedTerms>& related) {
     std::vector<PendingTerm> pending;
@@ -85,7 +85,7 @@ VideoAnswer<std::vector<RelatedTerms>> store_explained(Database& database, const
 
 std::string_view dict_entry_rules() {
     std::string_view rules = embedded::dict_rules();
-    rules.remove_suffix(1);  // the last line's end
+    rules.remove_suffix(1);  // removes the last line feed
     return rules;
 }
 

@@ -1,5 +1,5 @@
-// Entries of the dictionary name brands and terms in their meanings: they are linked with those that it has,
-// and the web explains the others.
+// Explains brands and terms that the dictionary mentions in its own entries. They are linked to existing
+// entries, or explained with the help of the web.
 #pragma once
 
 #include "video_steps/step.h"
@@ -8,17 +8,17 @@ namespace app {
 
 struct RelatedTerms {
     int64_t entry;
-    std::vector<std::string> terms;  // that its meaning names
+    std::vector<std::string> terms;  // mentioned in its meaning
 };
-// How many entries are new.
+// Returns how many entries are new.
 VideoAnswer<size_t> explain_related_terms(const AiClient& client, std::vector<RelatedTerms> related);
 
-// What a model keeps to when it writes an entry: lines of a prompt.
+// Returns the rules for writing an entry, for prompts.
 std::string_view dict_entry_rules();
 
-// Entries whose meaning nobody has searched yet, at most 40.
+// Returns up to 40 entries whose meaning hasn't been searched for terms yet.
 std::vector<stage::JsonValue> entries_without_links(std::vector<stage::JsonValue> entries);
-// Finds what their meanings name, and goes on from there. How many entries are new.
+// Finds the terms in their meanings and explains them. Returns how many entries are new.
 VideoAnswer<size_t> link_dictionary_meanings(const AiClient& client,
                                              std::span<const stage::JsonValue> entries);
 

@@ -1,11 +1,11 @@
-// The dictionary of fashion brands and terms grows by what videos name.
+// Adds fashion brands and terms from videos to the dictionary.
 #pragma once
 
 #include "video_steps/learned.h"
 
 namespace app {
 
-// How many entries the video was linked with, new ones and known ones.
+// Returns how many entries were linked to the video, including existing ones.
 VideoAnswer<size_t> extract_brand_terms(const AiClient& client, const std::string& job,
                                         const LearnedVideo& video);
 

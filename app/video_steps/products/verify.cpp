@@ -1,4 +1,4 @@
-// Products checked on the web, and looks after their photos.
+// Checks products on the web, and describes them by their photos.
 #include <algorithm>
 
 #include "base/json/member.h"
@@ -25,7 +25,7 @@ bool is_surer(const JsonValue& item, const JsonValue& than) {
     return sure && (!other || *other < *sure);
 }
 
-// A named brand outweighs all certainty.
+// A known brand counts more than any certainty.
 double score(const ProductGroup& group) {
     return (text_at(group.item, {"brand"}).empty() ? 0 : 1) + confidence(group.item);
 }
@@ -37,7 +37,7 @@ std::string format_product_line(size_t n, const ProductGroup& group) {
                 text("details"), truncate_chars(group.said, 400));
 }
 
-// The entries that answer for one of `count` things, by its number.
+// Passes on the entries whose number is one of the `count` things.
 template <class Use>
 void for_each_numbered(const JsonValue& answer, size_t count, const Use& use) {
     for (const JsonValue& entry : list_at(answer, {"items"})) {

@@ -15,7 +15,7 @@ bool is_id_char(char c) {
     return stage::is_ascii_word(c) || c == '-' || c == '_';
 }
 
-// Where the id begins: an address may name it in a query, whatever its path says.
+// Finds the position of the ID. An address may have it in a query, whatever its path is.
 size_t find_id(std::string_view text) {
     for (std::string_view marker : {"v=", "youtu.be/", "/shorts/", "/embed/", "/live/"}) {
         const size_t at = text.find(marker);

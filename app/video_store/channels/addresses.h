@@ -1,4 +1,4 @@
-// Addresses of the video site.
+// Reads addresses of the video site.
 #pragma once
 
 #include <optional>
@@ -9,9 +9,10 @@
 
 namespace app {
 
-// The 11 characters that name a video, in whatever form of its address. None for all other texts.
+// Returns the 11 characters that identify a video, for any form of its address. Returns nothing for other
+// texts.
 std::optional<std::string> parse_youtube_video_id(std::string_view text);
-// Where a job's video came from: its page, or what the user gave.
+// Returns the address of a job's video: its page, or else what the user entered.
 std::string video_address(const stage::JsonValue& job);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// What stands for a channel's name where the name itself isn't told.
+// Stands for a channel whose name must not be shown.
 #pragma once
 
 #include "base/sha256.h"

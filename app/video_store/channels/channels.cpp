@@ -19,7 +19,7 @@ struct LinkedJob {
     std::optional<std::string> error;
 };
 
-// The one that a video should lead to stands first.
+// If a video has several jobs, the one to which it should lead comes first.
 VideoAnswer<std::vector<LinkedJob>> load_linked_jobs(Database& database) {
     std::vector<LinkedJob> jobs;
     for (const SqlRow& row : TRY(query_videos(database,

@@ -1,4 +1,4 @@
-// Channels that the user follows, with the videos that they listed.
+// Channels that the user follows, and their videos.
 #pragma once
 
 #include <span>
@@ -14,9 +14,10 @@ struct ChannelVideoEntry {
     std::string title = {}, url = {}, thumb = {};
     std::optional<double> duration = {};  // seconds
     std::optional<int64_t> views = {};
-    int64_t position = 0;  // in its list
+    int64_t position = 0;  // in the channel's list
 };
-// One listing, whole or not at all. Videos that it no longer names stay, as do facts that it doesn't know.
+// Stores a complete listing or nothing. Videos that aren't listed any more are kept, and so are known details
+// that it lacks.
 VideoAnswer<void> save_channel(Database& database, const std::string& id, const std::string& title,
                                const std::string& handle, std::span<const ChannelVideoEntry> videos,
                                int64_t now);
@@ -36,14 +37,14 @@ constexpr auto json_record(ChannelSummary*) {
                                json_member<&ChannelSummary::count>("count", Required),
                                json_member<&ChannelSummary::thumb>("thumb", Required));
 }
-// The last fetched first.
+// The most recently fetched first.
 VideoAnswer<std::vector<ChannelSummary>> list_channels(Database& database);
 
 struct ChannelVideo {
     std::string video_id, kind, title, url, thumb;
     std::optional<double> duration;
     std::optional<int64_t> views;
-    bool is_new = false;                        // since the fetch before the last one
+    bool is_new = false;                        // appeared since the fetch before the last one
     std::optional<std::string> job, job_state;  // its analysis: "done", "error" or "running"
     bool operator==(const ChannelVideo&) const = default;
 };

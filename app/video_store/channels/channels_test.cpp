@@ -22,7 +22,7 @@ TEST_F(Channels, TellWhatIsNewAndKeepWhatTheyKnow) {
 
     fetch({{.video_id = "b", .kind = "video"}, {.video_id = "a", .kind = "video", .views = 2, .position = 1}},
           20);
-    const auto now = videos();  // shorts first
+    const auto now = videos();  // shorts come first
     ASSERT_EQ(now.size(), 3);
     EXPECT_EQ(now[0].video_id, "s");
     EXPECT_EQ(now[1].video_id, "b");
@@ -34,7 +34,7 @@ TEST_F(Channels, TellWhatIsNewAndKeepWhatTheyKnow) {
     const auto list = list_channels(database).value();
     ASSERT_EQ(list.size(), 1);
     EXPECT_EQ(list[0].count, 3);
-    EXPECT_EQ(list[0].thumb, "ts");  // "a" has lost its own
+    EXPECT_EQ(list[0].thumb, "ts");  // "a" doesn't have a picture of its own any more
     EXPECT_EQ(list[0].fetched_at, 20);
 
     fetch({}, 30);
@@ -43,7 +43,7 @@ TEST_F(Channels, TellWhatIsNewAndKeepWhatTheyKnow) {
 
 TEST_F(Channels, LeadToTheBestJobOfAVideo) {
     fetch({{.video_id = "a_c", .kind = "video"}, {.video_id = "", .kind = "video", .position = 1}}, 10);
-    add_job("v1", "https://x/aXc", 9);  // "_" stands for itself
+    add_job("v1", "https://x/aXc", 9);  // "_" isn't a wildcard here
     EXPECT_EQ(videos()[0].job, std::nullopt);
     add_job("v2", "https://x/a_c", 1);
     add_job("v3", "https://x/a_c", 2);

@@ -1,4 +1,4 @@
-// What sites and models tell of a video: whatever is kept of it must be read again.
+// Fuzzes what sites and models say about a video: everything that is stored must be readable.
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -56,7 +56,7 @@ void keep(Database& database, JsonValue result) {
     }));
     members->insert_or_assign("id", "v1");
     if (store_video_result(database, result)) require(load_video_job(database, "v1", JobState::Any));
-    (void)query_video_job_list(database);  // says which value it can't show
+    (void)query_video_job_list(database);  // fails if it can't show a value
 }
 
 }  // namespace

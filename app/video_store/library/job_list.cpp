@@ -36,7 +36,7 @@ VideoAnswer<VideoJobEntry> video_job_list_row(const SqlRow& row) {
     return job;
 }
 
-// The same for all addresses of one video.
+// The same for all addresses of a video.
 std::string video_key(const std::string& source) {
     return parse_youtube_video_id(source).value_or(source);
 }
@@ -49,7 +49,7 @@ void mark_replaced(std::vector<VideoJobEntry>& newest_first) {
     }
 }
 
-// Nobody waits for it, and whoever asks next is told what went wrong.
+// Nobody waits for this. If it fails, the next call reports the error.
 void read_first_list() {
     if (auto database = open_main_db()) (void)query_video_job_list(*database);
 }

@@ -1,4 +1,4 @@
-// All jobs as the library shows them.
+// Lists all jobs for the library.
 #pragma once
 
 #include "base/json/record.h"
@@ -7,11 +7,11 @@
 
 namespace app {
 
-// Times are milliseconds since 1970, 0 for never.
+// Times are in milliseconds since 1970; 0 means never.
 struct VideoJobEntry {
     std::string id, title;
     int64_t created_at = 0;
-    bool done = false;  // well, or with an error
+    bool done = false;  // the analysis has ended, whether it succeeded or failed
     std::optional<std::string> error;
     std::string label, step;
     int64_t item_count = 0;
@@ -23,7 +23,7 @@ struct VideoJobEntry {
     std::string domain;
     std::vector<std::string> user_tags;
     int64_t vector_count = 0, vector_at = 0, vector_v = 1;
-    int64_t ad = -1;  // 1 or 0, once somebody said
+    int64_t ad = -1;  // 1 or 0; -1 if not known
     bool ad_checked = false;
     std::string ad_by;
     int64_t comments_at = 0;
@@ -33,20 +33,20 @@ struct VideoJobEntry {
     std::string neutral_title;
     bool polished = false, marked = false;
     int64_t local_at = 0, final_changed_at = 0;
-    // A failed one that the user put away, or whose video was added again later.
+    // The job failed, and the user put it away or added its video again later.
     bool replaced = false;
-    bool lacks_steps = false;  // some failed, or nobody could listen
-    // For pages, filled by whoever answers them.
+    bool lacks_steps = false;  // some steps failed, or no speech recogniser was available
+    // For pages. Filled in by the command that answers them.
     std::string thumb, channel_key;
 };
 
-// The newest first; all jobs, finished or not. What was learned of them is read once and kept in memory until
-// it is written: the program makes the first call when it starts, since that one takes a while.
+// Returns all jobs, newest first. What was learned is read once and kept in memory until it changes. The
+// first call takes a while, so the program makes it at its start.
 VideoAnswer<std::vector<VideoJobEntry>> query_video_job_list(Database& database);
 extern const FolderLife video_store_life;
 
-// The job that has the video of an address or file already, unless it failed. The site's own addresses have
-// many forms; a file has had the same content since a moment, in milliseconds since 1970.
+// Finds the job that already has the video from this address or file, unless it failed. The site's addresses
+// have many forms. A file must have been unchanged since `changed_at`, in milliseconds since 1970.
 VideoAnswer<std::optional<std::string>> find_job_of_source(Database& database, std::string_view source,
                                                            int64_t since = 0);
 

@@ -72,7 +72,7 @@ TEST_F(JobList, ShowsWhatWasLearnedSinceTheLastLook) {
     EXPECT_EQ(second.likes, 3);
 }
 
-// What was made of a video before it changed is old.
+// Anything made from a video before its last change is out of date.
 TEST_F(JobList, TellsWhenWhatAVideoTeachesHasChanged) {
     add_job("v1");
     const auto changed_at = [&] { return query_video_job_list(database).value()[0].final_changed_at; };
@@ -81,12 +81,12 @@ TEST_F(JobList, TellsWhenWhatAVideoTeachesHasChanged) {
                                    {std::string(data)}));
         forget_video_marks("v1");
     };
-    // As earlier versions stored it; each time counts by itself.
+    // Tests each time separately, as earlier versions stored them.
     write(R"({"final":{"at":7}})");
     EXPECT_EQ(changed_at(), 7);
     write(R"({"final":{"at":7},"comments":{"at":9}})");
     EXPECT_EQ(changed_at(), 9);
-    // The program's own notes teach nothing.
+    // The program's own notes aren't knowledge.
     ASSERT_TRUE(put_video_enrich_data(database, "v1", "vector", JsonValue::Object{{"count", 3}}));
     EXPECT_EQ(changed_at(), 9);
     ASSERT_TRUE(correct_video_record(database, "v1", "motion", JsonValue::Object{{"title", "새로"}}));
@@ -109,7 +109,7 @@ TEST_F(JobList, KnowsTheSameVideoByAnyAddress) {
     EXPECT_EQ(find("https://www.youtube.com/shorts/abcdefghijk"), "v2");
     EXPECT_EQ(find("https://example.com/a"), "v3");
     EXPECT_EQ(find("https://example.com/b"), std::nullopt);
-    // Of a file that was written since, nothing is known yet.
+    // If a file was written since, its video isn't known yet.
     EXPECT_EQ(find_job_of_source(database, "https://example.com/a", 3).value(), "v3");
     EXPECT_EQ(find_job_of_source(database, "https://example.com/a", 4).value(), std::nullopt);
 

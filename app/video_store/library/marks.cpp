@@ -6,7 +6,7 @@ using namespace stage;
 
 namespace {
 
-// Data that isn't JSON counts as none. What an earlier version has stored has no "changed_at".
+// Data that isn't valid JSON is ignored. Data from earlier versions has no "changed_at".
 constexpr std::string_view marks_query = R"(
 WITH e AS MATERIALIZED (
   SELECT job_id, CASE WHEN json_valid(data) THEN data ELSE '{}' END AS data
@@ -35,7 +35,7 @@ SELECT
   job_id
 FROM e)";
 
-Kept<SqlRow>& kept = *new Kept<SqlRow>;  // never destroyed: workers may outlive the end of main
+Kept<SqlRow>& kept = *new Kept<SqlRow>;  // never destroyed, since workers may outlive main
 
 }  // namespace
 

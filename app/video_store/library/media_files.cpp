@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// The still of a second: they are numbered from 1.
+// Returns the name of the still for a second. Stills are numbered from 1.
 std::string frame_name(double second) {
     const std::string number = fixed_number(std::round(std::max(second, 0.0)) + 1, 0);
     return std::string(number.size() < 6 ? 6 - number.size() : 0, '0') + number + ".jpg";
@@ -36,7 +36,7 @@ void collect_kept_frame_names(const JsonValue& value, std::set<std::string>& nam
     for (const auto& [name, member] : *members) collect_kept_frame_names(member, names);
 }
 
-// A project that was made after a video plays its film. When nobody can tell, it may.
+// A project that was made from a video may play its film. If this can't be found out, assume that it does.
 bool is_used(const fs::path& file) {
     return is_editor_media_file(file).value_or(true);
 }
@@ -63,7 +63,7 @@ std::vector<CleanupFile> list_job_cleanup_files(const fs::path& folder, const Js
     for (const auto& [name, kind] : media) {
         if (fs::is_regular_file(folder / name, error) && !is_used(folder / name)) add(folder / name, kind);
     }
-    if (fs::is_symlink(folder / "frames", error)) return files;  // others' pictures
+    if (fs::is_symlink(folder / "frames", error)) return files;  // pictures of somebody else
     const std::set<std::string> kept = kept_frame_names(record);
     for (fs::directory_iterator entry(folder / "frames", error), end; !error && entry != end;
          entry.increment(error)) {

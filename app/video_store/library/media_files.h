@@ -1,5 +1,5 @@
-// The media that an analysis leaves in its job's folder. They take nearly all of the library's space, and can
-// go once all was learned.
+// Media files that an analysis leaves in its job's folder. They take most of the library's space, and can be
+// deleted once everything was learned.
 #pragma once
 
 #include <filesystem>
@@ -16,12 +16,12 @@ struct CleanupFile {
     uint64_t size = 0;
     enum Kind : uint8_t { Video, Audio, Frames } kind = Video;
 };
-// Without the stills that the record names, and without films that a project of the timeline uses.
+// Leaves out stills that the record names, and films that a project of the timeline uses.
 std::vector<CleanupFile> list_job_cleanup_files(const std::filesystem::path& folder,
                                                 const stage::JsonValue& record);
-// "000013.jpg"; the first one is among them, since the library shows it.
+// Returns names such as "000013.jpg". The first still is always included, since the library shows it.
 std::set<std::string> kept_frame_names(const stage::JsonValue& record);
-// Gives those that are gone.
+// Returns the files that were deleted.
 std::vector<CleanupFile> remove_files(const std::vector<CleanupFile>& files);
 
 struct CleanupSummary {

@@ -1,4 +1,4 @@
-// What users choose for the video library.
+// The user's choices for the video library.
 #pragma once
 
 #include "command/command.h"
@@ -9,7 +9,7 @@ namespace app {
 struct CookieBrowser {
     std::string_view id, name;
 };
-// Whose login a download may borrow; the first stands for none.
+// Browsers whose login a download may use. The first row means none.
 inline constexpr CookieBrowser cookie_browsers[] = {
     {"", "사용 안 함 (공개 영상 기본)"},    {"chrome", "Google Chrome 로그인 세션"},
     {"safari", "Safari 로그인 세션"},       {"brave", "Brave 로그인 세션"},

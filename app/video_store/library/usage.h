@@ -1,4 +1,4 @@
-// What the library's questions to models cost.
+// What the library's questions to models have cost.
 #pragma once
 
 #include "base/json/record.h"
@@ -18,7 +18,7 @@ struct VideoUsageCall {
     int64_t created_at = 0;
     bool operator==(const VideoUsageCall&) const = default;
 };
-// The oldest first. An empty id stands for questions about no video.
+// Oldest first. An empty ID returns questions that weren't about a video.
 VideoAnswer<std::vector<VideoUsageCall>> list_video_usage(Database& database, const std::string& job);
 
 struct ModelUsage {
@@ -27,7 +27,7 @@ struct ModelUsage {
     double cost = 0;
     bool operator==(const ModelUsage&) const = default;
 };
-// The dearest first.
+// Most expensive first.
 VideoAnswer<std::vector<ModelUsage>> sum_model_usage(Database& database);
 
 constexpr auto json_record(VideoUsageCall*) {

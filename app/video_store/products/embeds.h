@@ -1,4 +1,4 @@
-// The vectors of products' pictures: those cut out of videos, and those of shops.
+// Vectors for pictures of products, both those cut out of videos and those from shops.
 #pragma once
 
 #include <functional>
@@ -10,13 +10,13 @@ namespace app {
 
 struct ImageVector {
     std::string job;
-    std::string kind;  // "item": cut out of the job's video; "ref": a shop's
+    std::string kind;  // "item": cut out of the job's video; "ref": from a shop
     std::string item;  // the product's key
     std::string image;
     Vector vector;
 };
 
-// Takes the place of what was stored under the key.
+// Replaces what was stored with this key.
 VideoAnswer<void> store_image_vector(Database& database, const std::string& key, const ImageVector& image);
 VideoAnswer<std::vector<ImageVector>> load_image_vectors(Database& database);
 

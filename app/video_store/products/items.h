@@ -1,5 +1,5 @@
-// The products that were found in a video's moments. A key like "m0i1" names one: the second of the first
-// moment. Every entry counts, however it looks, so that keys mean the same in the record and in the rows.
+// The products that were found in a video's moments. A key such as "m0i1" means the second product of the
+// first moment. Invalid entries are counted too, so that keys mean the same in the record and in the rows.
 #pragma once
 
 #include "base/json/value.h"
@@ -8,15 +8,15 @@
 namespace app {
 
 std::string item_key(size_t moment, size_t item);
-// "BRAND NAME (CATEGORY)", as models are told of it.
+// Returns "BRAND NAME (CATEGORY)", for models.
 std::string item_label(const stage::JsonValue& item);
 
-// Where it is in its picture: left, top, right, bottom, as parts of its size.
+// The product's place in its picture: left, top, right and bottom, as fractions of the size.
 struct ItemBox {
     std::string key;
     stage::JsonValue box;
 };
-// Keys that name no product are passed over.
+// Ignores keys without a product.
 VideoAnswer<void> store_item_boxes(Database& database, const std::string& job,
                                    const std::vector<ItemBox>& boxes);
 

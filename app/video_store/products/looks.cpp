@@ -94,7 +94,7 @@ VideoAnswer<MissingLooks> collect_look_candidates(Database& database) {
             auto product = candidate(job, key, item);
             if (!product) continue;
             const auto [at, is_new] = candidates.try_emplace(product->key, *product);
-            // Shops show a product better than films do.
+            // Shops show products better than films do.
             if (!is_new && product->image_from_refs && !at->second.image_from_refs)
                 at->second = *std::move(product);
         }

@@ -1,4 +1,4 @@
-// Products of several videos share their looks, and boxes find the item that they were made for.
+// Tests that products share their descriptions between videos, and that boxes find their items.
 #include "video_store/products/looks.h"
 
 #include "base/files.h"
@@ -60,7 +60,7 @@ TEST_F(Looks, AreMissingWhereNoVideoKnowsThem) {
     ASSERT_TRUE(spread_known_looks(database));
     EXPECT_EQ(look("a", "m0i3"), "파란 옷");
     EXPECT_EQ(look("a", "m0i5"), "-");
-    // One that another step wrote while the model was asked stays.
+    // If another step wrote a description while the model was asked, that one is kept.
     ASSERT_TRUE(put_video_enrich_data(database, "b", "items",
                                       parse_json(R"({"m0i0": {"group": "coat", "look": "새 말"}})").value()));
     ASSERT_TRUE(write_product_looks(database, {{"coat", "긴 외투"}, {"a:m0i1", "-"}}));

@@ -1,5 +1,5 @@
-// Vectors that stand for the meaning of texts and pictures. Their length is 1, so the dot product of two
-// tells how near they are.
+// Vectors for the meaning of texts and pictures. Their length is 1, so the dot product of two tells how
+// similar they are.
 #pragma once
 
 #include <span>
@@ -11,18 +11,18 @@ namespace app {
 
 using Vector = std::vector<float>;
 
-// As they are stored: numbers of 32 bits, the lowest byte first. Bytes left over don't count.
+// The stored form: 32-bit numbers in little-endian order. Extra bytes at the end are ignored.
 std::string vector_bytes(std::span<const float> vector);
 Vector vector_from_bytes(std::string_view bytes);
 
-// Over the length of the shorter one.
+// If the lengths differ, only uses the shorter one.
 float dot_product(std::span<const float> a, std::span<const float> b);
 
 struct RankedVector {
     size_t index = 0;
     float score = 0;
 };
-// The best ones, at most so many, best first; equal ones in their order, and what isn't a number last.
+// Returns up to `most` entries, best first. Equal ones keep their order, and NaN comes last.
 std::vector<RankedVector> keep_best(std::vector<RankedVector> ranked, size_t most);
 std::vector<RankedVector> rank_by_dot_product(std::span<const float> question,
                                               std::span<const Vector> vectors, size_t most);

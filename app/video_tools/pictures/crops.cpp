@@ -17,10 +17,10 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr double smallest_side = 0.03;
-constexpr double padding = 0.04;       // of the longer side
-constexpr double largest_share = 1.5;  // larger numbers are pixels
+constexpr double padding = 0.04;       // a fraction of the longer side
+constexpr double largest_share = 1.5;  // larger numbers must be pixels
 
-// The second whose still shows the item.
+// Returns the second whose still shows the item.
 uint64_t shown_second(const JsonValue& item, double moment) {
     const double second = json_at(item, {"frame_second"}).number().value_or(moment);
     return uint64_t(std::clamp(std::round(second), 0.0, 4e9));

@@ -13,11 +13,11 @@ namespace {
 
 constexpr size_t most_attempts = 3;
 constexpr size_t max_page = 5 << 20, max_picture = 20 << 20;
-constexpr size_t min_picture = 2000;  // smaller ones are logos and counters
+constexpr size_t min_picture = 2000;  // smaller ones are logos and tracking pixels
 
 std::optional<HttpReply> fetch(const std::string& url, size_t max_reply) {
     HttpRequest request{.url = url};
-    // Shops answer by the browser's name.
+    // Shops only answer browsers.
     request.headers = {{"User-Agent",
                         "Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/605.1.15 (KHTML, like "
                         "Gecko) Version/18.0 Safari/605.1.15"}};
@@ -35,7 +35,7 @@ bool is_web_url(std::string_view url) {
     return url.size() > 3 && url.starts_with("http");
 }
 
-// What stands in quotation marks behind "content="; none when the marks don't end.
+// The value in quotation marks after "content=". It is missing if the closing mark is.
 struct Content {
     std::string_view text;
     bool is_whole = true;
@@ -58,7 +58,7 @@ std::string with_plain_ampersands(std::string_view text) {
     return plain.append(text);
 }
 
-// Empty when it is no address of a picture.
+// Returns an empty text if it isn't the address of a picture.
 std::string resolve(const std::string& link, std::string_view page) {
     if (link.starts_with("//")) return "https:" + link;
     if (!link.starts_with('/')) return is_web_url(link) ? link : "";
@@ -69,7 +69,8 @@ std::string resolve(const std::string& link, std::string_view page) {
 
 // ---- The picture
 
-// By what it is: servers call other things pictures too, and agents refuse one under a wrong name.
+// Looks at the content, since servers call other things pictures too, and agents refuse pictures with the
+// wrong extension.
 std::optional<std::string_view> picture_extension(const HttpReply& reply) {
     const std::string_view bytes = reply.body;
     if (!reply.type.starts_with("image/") || bytes.size() < min_picture) return std::nullopt;

@@ -1,4 +1,5 @@
-// Pictures that makers and shops show of a product. A model found their pages, which may hold anything.
+// Downloads pictures of a product from makers and shops. A model found their pages, so they may contain
+// anything.
 #pragma once
 
 #include <filesystem>
@@ -7,10 +8,10 @@
 
 namespace app {
 
-// The address of the picture that a page shows where its address is shared. None that it names is in `html`.
+// Returns the address of the preview picture that a page provides for links to it.
 std::optional<std::string> find_preview_picture(std::string_view html, std::string_view page);
 
-// From the first three of the pages, as files like "NAME_0.jpg". {path, url, page} each.
+// Reads the first three pages and saves files such as "NAME_0.jpg". Returns {path, url, page} for each.
 stage::JsonValue::Array save_reference_pictures(const stage::JsonValue::Array& pages,
                                                 const std::filesystem::path& folder, std::string_view name);
 

@@ -1,4 +1,4 @@
-// Products cut out of a film's pictures, and the pictures that shops show of them.
+// Tests how products are cut out of a film's pictures, and how shops' pictures are found.
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
 

@@ -23,7 +23,7 @@ double round_hundredths(double value) {
     return std::round(value * 100) / 100;
 }
 
-// "000017.jpg" and "frame_00017.jpg" are the 17th.
+// Both "000017.jpg" and "frame_00017.jpg" have the number 17.
 std::optional<uint32_t> frame_number(const fs::path& file) {
     if (file.extension() != ".jpg") return std::nullopt;
     const std::string name = file.stem();
@@ -32,7 +32,7 @@ std::optional<uint32_t> frame_number(const fs::path& file) {
     return number && *number > 0 && *number <= UINT32_MAX ? std::optional(uint32_t(*number)) : std::nullopt;
 }
 
-// Times follow from the numbers: a clean-up leaves only some of the pictures.
+// Calculates times from the numbers, because a clean-up removes some of the pictures.
 VideoAnswer<std::vector<ScanFrame>> list_frames(const fs::path& folder, double start, double fps) {
     std::vector<ScanFrame> frames;
     std::error_code error;
@@ -62,9 +62,9 @@ VideoAnswer<void> extract(const fs::path& film, const fs::path& folder, const Sc
     return {};
 }
 
-// Of pictures that were taken as the film has them.
+// Returns the frame rate of pictures that were taken without skipping any.
 double source_rate(const fs::path& film, size_t count, double length) {
-    if (count == most_source_frames) {  // there were more
+    if (count == most_source_frames) {  // the film has more, so they don't show its rate
         const auto probe = probe_media_file(film);
         if (probe && probe->fps > 0) return probe->fps;
     }
@@ -82,7 +82,7 @@ RenewedFolder::RenewedFolder(fs::path folder) : folder_(std::move(folder)), old_
 VideoAnswer<std::shared_ptr<RenewedFolder>> RenewedFolder::create(fs::path folder) {
     std::shared_ptr<RenewedFolder> made(new RenewedFolder(std::move(folder)));
     std::error_code error;
-    // Left by a run that was broken off: then the folder itself isn't complete.
+    // Exists if an earlier run was interrupted, in which case the folder itself isn't complete.
     if (fs::exists(made->old_, error)) {
         fs::remove_all(made->folder_, error);
     } else if (fs::exists(made->folder_, error)) {
@@ -122,7 +122,7 @@ ScanStretch plan_scan_stretch(double duration, const ScanRange& range) {
 
 VideoAnswer<ScanFrameSet> extract_scan_frames(const fs::path& folder, double duration,
                                               const ScanRange& range) {
-    // Folders are emptied below, and a record may name any.
+    // Folders are emptied below, and a record could name any folder.
     if (!folder.is_absolute()) return fail(std::string("잘못된 작업이에요"));
     std::error_code error;
     if (range.is_default() && fs::is_directory(folder / "frames", error)) {

@@ -1,4 +1,4 @@
-// The pictures of a film that a model looks at one by one. Errors are texts for users.
+// The pictures of a film for a model that looks at them one by one. Errors are texts for users.
 #pragma once
 
 #include <filesystem>
@@ -11,12 +11,12 @@ namespace app {
 
 struct ScanFrame {
     double time_sec = 0;
-    uint32_t index = 0;  // from 1
+    uint32_t index = 0;  // starting at 1
     std::filesystem::path path;
     bool operator==(const ScanFrame&) const = default;
 };
 
-// A folder that is filled anew. What was there comes back unless `keep_new` is called, even after a crash.
+// A folder that gets new contents. The old ones are restored unless `keep_new` is called, even after a crash.
 class RenewedFolder {
   public:
     static VideoAnswer<std::shared_ptr<RenewedFolder>> create(std::filesystem::path folder);
@@ -30,23 +30,23 @@ class RenewedFolder {
 };
 
 struct ScanFrameSet {
-    std::string label;  // how they were made
+    std::string label;  // describes how they were made
     std::filesystem::path dir;
     double fps = 1;
     std::vector<ScanFrame> frames;
-    std::shared_ptr<RenewedFolder> renewed = {};  // where they lie, unless they were there before
+    std::shared_ptr<RenewedFolder> renewed = {};  // their folder, if they were made by this call
 };
 
 struct ScanRange {
-    double fps = 1;                              // 0: all pictures that the film has
+    double fps = 1;                              // 0: all pictures in the film
     std::optional<double> start = {}, end = {};  // seconds
-    bool is_default() const;                     // the pictures that every job has already
+    bool is_default() const;                     // the stills that every job has already
 };
-// `folder` and `duration` are the job's.
+// `folder` and `duration` belong to the job.
 VideoAnswer<ScanFrameSet> extract_scan_frames(const std::filesystem::path& folder, double duration,
                                               const ScanRange& range = {});
 
-// What ffmpeg is asked for, in seconds of the film.
+// The part of the film that ffmpeg reads, in seconds.
 struct ScanStretch {
     double start = 0, end = 0, length = 0;
     bool operator==(const ScanStretch&) const = default;

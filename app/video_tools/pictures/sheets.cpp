@@ -45,7 +45,7 @@ fs::path sheet_file(const SheetKind& kind, const fs::path& folder, int number) {
     return folder / fill(kind.file, fill("0{}", number));
 }
 
-// Behind a film's end ffmpeg writes nothing and is content, so an old sheet mustn't stand there.
+// After the end of a film, ffmpeg writes nothing and reports success, so an old sheet must be removed first.
 bool make_sheet(const SheetKind& kind, const fs::path& film, double start, const fs::path& to) {
     auto command = film_command(film, {"-y", "-ss", fixed_number(start, 2), "-t", kind.read_seconds});
     if (!command) return false;

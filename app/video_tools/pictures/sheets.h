@@ -1,4 +1,4 @@
-// Pictures that follow each other closely, side by side in one: how a model sees motion.
+// Combines consecutive pictures into one, which shows motion to a model.
 #pragma once
 
 #include <filesystem>
@@ -13,14 +13,14 @@ struct MotionSheet {
     bool operator==(const MotionSheet&) const = default;
 };
 
-// How the sheets of one kind are made, and from which lengths of a film on there are more of them.
+// How sheets of one kind are made, and how many a film gets.
 struct SheetKind {
     std::string_view folder, file;      // in the job's folder
-    double seconds;                     // that one shows
-    std::string_view read_seconds;      // a little more, so that the last picture is there
-    std::string_view filter;            // of ffmpeg
-    std::string_view run, label, kept;  // for people; `kept` for those of an earlier run
-    double more_from[2];                // seconds
+    double seconds;                     // how much of the film a sheet shows
+    std::string_view read_seconds;      // slightly more, so that the last picture is included
+    std::string_view filter;            // for ffmpeg
+    std::string_view run, label, kept;  // texts for people; `kept` is for sheets from an earlier run
+    double more_from[2];                // longer films get more sheets; in seconds
     int counts[3];
     int fps;
     std::string_view grid;
@@ -33,8 +33,8 @@ struct SheetTime {
 };
 std::vector<SheetTime> plan_sheets(const SheetKind& kind, double duration);
 
-// Spread over the film of a job's folder. Without it those of an earlier run serve, whose times are made up;
-// there may be none at all.
+// Makes sheets from all parts of the job's film. If the film is missing, returns those of an earlier run with
+// estimated times, if there are any.
 std::vector<MotionSheet> build_sheets(const SheetKind& kind, const std::filesystem::path& folder,
                                       double duration);
 

@@ -7,7 +7,7 @@ missing there. With a box only that part of it counts, which is saved where "cro
 import os
 import sys
 
-# Libraries print while they load and work. Only the answer may reach who reads it.
+# Libraries print messages while they load and work. The reader must only get the answer.
 answers = os.fdopen(os.dup(1), "w", encoding="utf-8")
 os.dup2(2, 1)
 

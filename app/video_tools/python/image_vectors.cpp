@@ -16,7 +16,7 @@ using namespace stage;
 namespace {
 
 VideoAnswer<std::string> run_script(std::string request, ModelSource source, const ToolTexts& texts) {
-    static std::mutex turn;  // the model fills much of the memory
+    static std::mutex turn;  // the model needs a large part of the memory
     const std::lock_guard guard(turn);
     const auto python = TRY(tool_venv_python());
     const auto script = TRY(write_tool_script("embed.py", embedded::embed_script()));
@@ -46,7 +46,7 @@ VideoAnswer<void> install_image_embed_tool(App& app) {
     tell("torch · open_clip을 설치하는 중 (몇 분 걸려요)");
     TRY(pip_install_tool_packages(environment, {"torch", "open_clip_torch", "pillow"}, "torch 설치"));
     tell("패션 이미지 모델을 받는 중");
-    // The script loads the model before it looks for pictures.
+    // The script loads the model first, even without any pictures.
     TRY(run_script(R"({"items":[]})", ModelSource::Network, {"{}", "모델을 받지 못했어요"}));
     TRY(mark_python_tool_ready(image_tool_marker));
     tell("준비됐어요");

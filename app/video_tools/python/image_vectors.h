@@ -1,4 +1,5 @@
-// Pictures of products as vectors of how they look, made on this computer. Errors are texts for users.
+// Turns pictures of products into vectors that describe how they look, on this computer. Errors are texts for
+// users.
 #pragma once
 
 #include "base/json/value.h"
@@ -9,11 +10,11 @@ namespace app {
 
 bool image_embed_tool_ready();
 
-// {"items": [{"key", "path", "box", "crop_out"}, …]}: with a box only that part of the picture counts, which
-// is saved as `crop_out`. The answer has a list of numbers for each key whose picture could be read.
+// Takes {"items": [{"key", "path", "box", "crop_out"}, …]}. If there is a box, only that part of the picture
+// is used, and saved as `crop_out`. Returns a list of numbers for each key whose picture could be read.
 VideoAnswer<stage::JsonValue> run_image_embed(const stage::JsonValue& request);
 
-// Fetches all that it needs. Tells of its steps by "video-embed-progress".
+// Downloads everything that is needed, and reports progress by "video-embed-progress".
 VideoAnswer<void> install_image_embed_tool(App& app);
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// The environment of the Python tools, and what it needs.
+// Creates the environment for the Python tools and installs packages in it.
 #include "base/files.h"
 #include "system/embedded.h"
 #include "system/run_tool.h"
@@ -16,11 +16,11 @@ namespace {
 
 constexpr const char* small_torch = "https://download.pytorch.org/whl/cpu";
 
-// A run that broke off leaves an interpreter that can't install anything.
+// After an interrupted run, the interpreter exists but can't install anything.
 bool can_install(const ToolEnvironment& environment) {
     const fs::path settings = environment.python.parent_path().parent_path() / "pyvenv.cfg";
     std::error_code error;
-    // Without these it is the system's own, which nothing may be installed into.
+    // Without these files it is the system's own Python, into which nothing may be installed.
     if (!fs::exists(environment.python, error) || !fs::exists(settings, error)) return false;
     ChildCommand command =
         new_library_command(environment.uv ? environment.uv->native() : environment.python.native());
@@ -41,7 +41,7 @@ VideoAnswer<void> create_tool_venv(const ToolEnvironment& environment, const fs:
     }
     std::error_code ignored;
     fs::remove_all(folder, ignored);
-    // Nor is any tool left that was installed into the old one.
+    // Tools that were installed into the old environment are gone too.
     for (const char* marker : {text_tool_marker, image_tool_marker})
         fs::remove(folder.parent_path() / marker, ignored);
     ChildCommand command = new_library_command(environment.uv ? environment.uv->native() : python->native());
@@ -51,7 +51,7 @@ VideoAnswer<void> create_tool_venv(const ToolEnvironment& environment, const fs:
         command.add({"-m", "venv", folder.native()});
     }
     if (const auto made = run_tool_capture(std::move(command), "파이썬 환경 만들기"); !made) {
-        fs::remove_all(folder, ignored);  // it would count as one the next time
+        fs::remove_all(folder, ignored);  // otherwise it would be taken for a finished one
         return fail(made.error());
     }
     return {};
@@ -62,13 +62,13 @@ bool has_nvidia_card() {
     return fs::exists("/proc/driver/nvidia/version", error);
 }
 
-// Both installers take these, so their arguments stay the same everywhere.
+// Uses variables that both installers understand, so that their arguments are the same everywhere.
 VideoAnswer<void> fix_versions(ChildCommand& command) {
     const fs::path versions = TRY(write_tool_script("versions.txt", embedded::python_versions()));
     for (const char* name : {"PIP_CONSTRAINT", "UV_CONSTRAINT"})
         command.environment.push_back({name, versions.native()});
     if (has_nvidia_card()) return {};
-    // The usual one brings gigabytes of libraries for such cards.
+    // The usual package includes gigabytes of libraries for graphics cards.
     command.environment.push_back({"PIP_EXTRA_INDEX_URL", small_torch});
     command.environment.push_back({"UV_TORCH_BACKEND", "cpu"});
     return {};

@@ -1,4 +1,4 @@
-// The real scripts in a real environment, with stand-ins for what a network would bring.
+// Runs the real scripts in a real environment, with stand-ins for downloads.
 #include "video_tools/python/python_tools.h"
 #include "base/files.h"
 #include "base/json/member.h"
@@ -33,7 +33,7 @@ struct PythonTools : InFolder {
     }
 
     fs::path tools() const { return folder / "data/tools/embed"; }
-    // In the first of the folders where programs are looked for.
+    // Installs it in the first folder that is searched for programs.
     void put_program(const char* name, std::string_view script) {
         const fs::path file = folder / ".local/bin" / name;
         ASSERT_TRUE(write_file(file, script));
@@ -48,14 +48,14 @@ TEST_F(PythonTools, AreInstalledAgainAfterAnInstallThatBrokeOff) {
     ::setenv("PIP_NO_INDEX", "1", 1);
     ::setenv("PIP_FIND_LINKS", (folder / "wheels").c_str(), 1);
 
-    // Debian's python3 without its package for environments.
+    // Imitates Debian's python3 without the package that creates environments.
     put_program("python3",
                 "#!/bin/sh\nmkdir -p $3/bin; ln -s /usr/bin/python3 $3/bin/python\n"
                 "echo ensurepip is not available; exit 1\n");
     EXPECT_EQ(install_text_vector_tool(app).error(), "파이썬 환경 만들기 실패\nensurepip is not available");
     EXPECT_FALSE(fs::exists(tools() / ".venv"));
     fs::remove(folder / ".local/bin/python3");
-    // The same, ended before it could clear up.
+    // Simulates an installation that was killed before it could clean up.
     ChildCommand half{"/usr/bin/python3"};
     half.add({"-m", "venv", "--without-pip", (tools() / ".venv").native()});
     ASSERT_TRUE(run_tool_capture(std::move(half), "half"));
@@ -74,7 +74,7 @@ TEST_F(PythonTools, AreInstalledAgainAfterAnInstallThatBrokeOff) {
     const auto both = install_image_embed_tool(app);
     ASSERT_TRUE(both) << both.error();
     EXPECT_TRUE(image_embed_tool_ready());
-    // The system got another Python: what is made for it has neither tool yet.
+    // After the system gets another Python, its new environment has neither tool.
     fs::remove(tools() / ".venv/bin/python");
     put_program("python3", "#!/bin/sh\nexit 1\n");
     EXPECT_FALSE(install_text_vector_tool(app));
@@ -86,7 +86,8 @@ TEST_F(PythonTools, AreInstalledAgainAfterAnInstallThatBrokeOff) {
 
 TEST_F(PythonTools, AreInstalledByUvWhereItIs) {
     put_program("uv", "#!/bin/sh\necho \"$@\" >> $HOME/runs\n");
-    EXPECT_THAT(install_image_embed_tool(app).error(), StartsWith("No such file"));  // it made no environment
+    // no environment was created
+    EXPECT_THAT(install_image_embed_tool(app).error(), StartsWith("No such file"));
     const std::string python = (tools() / ".venv/bin/python").native();
     EXPECT_EQ(read_file(folder / "runs"), "venv --python 3.12 " + (tools() / ".venv").native() +
                                               "\npip install --python " + python +
@@ -110,7 +111,7 @@ TEST_F(PythonTools, TurnTextsIntoVectors) {
           Fault{"short", "벡터 크기가 맞지 않아요", "벡터 크기가 맞지 않아요 (글 1개 · 4092바이트)"}}) {
         EXPECT_EQ(embed_texts({fault.text}).error(), fault.asked);
         EXPECT_THAT(embed_texts_batch({fault.text}).error(), HasSubstr(fault.batch));
-        EXPECT_TRUE(embed_texts({"다음"}));  // by a new one
+        EXPECT_TRUE(embed_texts({"다음"}));  // started anew
     }
     for (const fs::directory_entry& file : fs::directory_iterator(tools()))
         EXPECT_NE(file.path().extension(), ".bin");

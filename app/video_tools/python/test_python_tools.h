@@ -1,5 +1,5 @@
-// For tests: the Python tools as an install leaves them, with stand-ins for the packages and models. Vectors
-// of texts that share words are near each other.
+// For tests: installed Python tools, with stand-ins for the packages and models. Texts with words in common
+// have similar vectors.
 #pragma once
 
 #include <gtest/gtest.h>

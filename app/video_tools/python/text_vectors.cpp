@@ -40,7 +40,7 @@ VideoAnswer<fs::path> write_textvec_script() {
     return write_tool_script("textvec.py", embedded::textvec_script());
 }
 
-// ---- The tool that waits for questions
+// ---- The running tool
 
 VideoAnswer<std::string> read_answer(ChildProcess& tool) {
     std::string line;
@@ -78,7 +78,7 @@ VideoAnswer<std::vector<Vector>> ask_tool(ChildProcess& tool, const std::vector<
     return split_vectors(bytes);
 }
 
-// At most one runs, and answers one at a time: the model takes gigabytes.
+// Only one can run, and it answers one question at a time, because the model needs gigabytes.
 struct TextVecServer {
     std::mutex turn;
     std::optional<ChildProcess> tool;
@@ -103,13 +103,13 @@ VideoAnswer<std::vector<Vector>> embed_texts(const std::vector<std::string>& tex
     }
 }
 
-// ---- Many at once
+// ---- Many texts at once
 
 namespace {
 
 VideoAnswer<std::vector<Vector>> run_textvec_batch(const std::vector<std::string>& texts,
                                                    ModelSource source) {
-    static std::mutex turn;  // the model fills much of the memory
+    static std::mutex turn;  // the model needs a large part of the memory
     const std::lock_guard guard(turn);
     const fs::path python = TRY(tool_venv_python()), script = TRY(write_textvec_script());
     const fs::path out = TRY(embed_tools_dir()) / fill("textvec-{}-{}.bin", ::getpid(), unix_time_ms());
@@ -135,7 +135,7 @@ VideoAnswer<std::vector<Vector>> embed_texts_batch(const std::vector<std::string
     return run_textvec_batch(texts, ModelSource::Kept);
 }
 
-// ---- Install
+// ---- Installation
 
 VideoAnswer<void> install_text_vector_tool(App& app) {
     const auto tell = [&](const char* label) { emit_video_label(app, "video-textvec-progress", label); };

@@ -1,4 +1,4 @@
-// Texts as vectors of their meaning, made on this computer. Errors are texts for users.
+// Turns texts into vectors for their meaning, on this computer. Errors are texts for users.
 //
 //     const std::vector<Vector> vectors = TRY(embed_texts({question}));
 #pragma once
@@ -15,13 +15,13 @@ inline constexpr std::string_view no_text_vector_tool = "로컬 벡터 도구가
 
 bool text_vector_tool_ready();
 
-// One vector for each text. The first call loads the model, which then stays for all that follow: for
-// questions and small sets.
+// Returns one vector per text. The first call loads the model, which then stays in memory. For questions and
+// small sets.
 VideoAnswer<std::vector<Vector>> embed_texts(const std::vector<std::string>& texts);
-// The same in a run of its own, for many.
+// Uses a separate process, for large sets.
 VideoAnswer<std::vector<Vector>> embed_texts_batch(const std::vector<std::string>& texts);
 
-// Fetches all that it needs, 2.3 GB of it the model, and tries it. Tells of its steps by
+// Downloads everything that is needed, including the model with 2.3 GB, and tests it. Reports progress by
 // "video-textvec-progress".
 VideoAnswer<void> install_text_vector_tool(App& app);
 

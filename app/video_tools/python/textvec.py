@@ -7,7 +7,7 @@ With --serve it stays and answers a line for each line that it reads.
 import os
 import sys
 
-# Libraries print while they load and work. Nothing of that may come between the answers.
+# Libraries print messages while they load and work, which must not get between the answers.
 answers = os.fdopen(os.dup(1), "w", encoding="utf-8")
 os.dup2(2, 1)
 

@@ -16,8 +16,9 @@ namespace {
 constexpr std::string_view site = "https://www.youtube.com", instagram = "https://www.instagram.com";
 
 struct PageAddress {
-    std::string host;                 // without "www." and "m."
-    std::vector<std::string> pieces;  // of the path, with letters that aren't ASCII as "%EA%B0%80"
+    std::string host;  // without "www." and "m."
+    // the parts of the path; letters outside ASCII are written as "%EA%B0%80"
+    std::vector<std::string> pieces;
 };
 
 std::string percent_encoded(std::string_view text) {

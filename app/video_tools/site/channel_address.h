@@ -1,4 +1,4 @@
-// Addresses of channels, as people type and paste them.
+// Reads addresses of channels as people type or paste them.
 #pragma once
 
 #include <optional>
@@ -7,7 +7,7 @@
 
 namespace app {
 
-// The one form that names the channel, whatever page of it the address leads to; none for all other texts.
+// Returns the same text for all pages of a channel, or nothing if this isn't a channel's address.
 std::optional<std::string> parse_channel_input(std::string_view input);
 std::optional<std::string> parse_instagram_handle(std::string_view address);
 

@@ -11,7 +11,7 @@ using namespace stage;
 
 namespace {
 
-constexpr const char* most_entries = "300";  // of each list
+constexpr const char* most_entries = "300";  // in each list
 
 VideoAnswer<JsonValue> list_channel_tab(const std::string& id, std::string_view tab) {
     const auto program = find_tool_in_search_path({"yt-dlp"});
@@ -28,7 +28,7 @@ VideoAnswer<JsonValue> list_channel_tab(const std::string& id, std::string_view 
     return *std::move(list);
 }
 
-// The widest; of equal ones the last.
+// Chooses the widest, and the last one if several are equal.
 std::string thumbnail_of(const JsonValue& entry, std::string_view id) {
     const JsonValue* widest = nullptr;
     for (const JsonValue& picture : list_at(entry, {"thumbnails"})) {

@@ -1,4 +1,4 @@
-// What a channel has: the video site's lists by yt-dlp. Errors are texts for users.
+// Lists the videos of a channel with yt-dlp. Errors are texts for users.
 #pragma once
 
 #include "base/json/value.h"
@@ -11,10 +11,10 @@ struct ChannelListing {
     std::vector<ChannelVideoEntry> videos;
 };
 
-// Both lists of a channel, `id` being what parse_channel_input gives. One that a channel doesn't have is
-// empty.
+// Returns both lists of a channel. `id` must come from parse_channel_input. If the channel lacks a list, it
+// is empty.
 VideoAnswer<ChannelListing> list_channel(const std::string& id);
-// The same out of what the program printed of them.
+// Reads both lists from the program's output.
 ChannelListing read_channel_lists(const stage::JsonValue& videos, const stage::JsonValue& shorts);
 
 }  // namespace app

@@ -21,12 +21,12 @@ using namespace stage;
 namespace {
 
 constexpr const char* label = "insta-reels-picker";
-// Names under ".invalid" never lead anywhere. The script has it too.
+// Names ending in ".invalid" never exist. The script uses the same address.
 constexpr std::string_view handing_over = "https://reels.invalid/";
 constexpr size_t most_reels = 180;
 constexpr const char* no_reels = "이 페이지에서 릴스를 찾지 못했어요";
 
-// ---- What a page hands over. Anything may stand in it.
+// ---- Data from pages, which may contain anything
 
 std::optional<std::string> data_of(std::string_view address) {
     address = address.substr(0, address.find('#'));
@@ -71,7 +71,7 @@ std::vector<ChannelVideoEntry> reels_of(const JsonValue::Array& items) {
 
 using Reels = VideoAnswer<std::vector<ChannelVideoEntry>>;
 
-// All but the future belongs to the main thread. The first end counts.
+// Everything except the promise belongs to the main thread. Only the first result is used.
 struct Collection {
     std::promise<Reels> reels;
     bool has_ended = false, is_closed = false;
@@ -93,9 +93,9 @@ SiteSettings site_settings(Platform& platform, const std::string& account,
             [&platform, collection, home](const std::string& address, const std::string& page) {
                 auto reels = read_handed_reels(address);
                 if (!reels) return true;
-                if (!page.starts_with(home)) return false;  // whoever the user went on to
+                if (!page.starts_with(home)) return false;  // the user has moved on to another account
                 collection->end(*std::move(reels));
-                // By then it may be the next collection's.
+                // By then the window may belong to the next collection.
                 platform.on_main([&platform, collection] {
                     if (!collection->is_closed) platform.close_site(label);
                 });

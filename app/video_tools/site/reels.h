@@ -1,5 +1,5 @@
-// The reels of an account, which no program can list: the user collects them in a window of their site. A
-// script in its pages finds them, and hands them over by an address that leads nowhere.
+// Collects the reels of an account. No program can list them, so the user opens them in a window. A script in
+// these pages finds the reels and sends them by navigating to an address that doesn't exist.
 #pragma once
 
 #include "platform/platform.h"
@@ -7,11 +7,11 @@
 
 namespace app {
 
-// Waits until they are handed over or the window closes, so never on the main thread. There is one window: a
-// second collection ends the first.
+// Waits until the reels arrive or the window is closed, so never call it on the main thread. There is only
+// one window: a second collection ends the first.
 VideoAnswer<ChannelListing> collect_reels(Platform& platform, const std::string& account);
 
-// None when the address hands nothing over.
+// Returns nothing if the address contains no reels.
 std::optional<VideoAnswer<std::vector<ChannelVideoEntry>>> read_handed_reels(std::string_view address);
 
 }  // namespace app

@@ -1,5 +1,5 @@
-// The body of a function of `account` that runs first in each page of the window: it finds reels by their links, and
-// hands them over when the user says so. Nothing of the page is trusted with more than that.
+// The body of a function with the parameter `account`, which runs first in each page of the window. It finds reels by
+// their links, and sends them when the user asks for it. The page itself gets no other access.
 const found = new Map() // by their codes, in the order in which they were seen
 let scrolling = 0
 
@@ -13,7 +13,7 @@ function scan() {
         found.set(code, {
             id: code,
             title: caption || earlier?.title || `Instagram Reel · ${code}`,
-            // Pictures that lie in the page itself would make the address too long.
+            // Pictures embedded in the page would make the address too long.
             thumb: (picture?.src.startsWith('https://') && picture.src) || earlier?.thumb || '',
         })
     }
@@ -47,7 +47,7 @@ function handOver() {
     location.href = `https://reels.invalid/reels?d=${plain}`
 }
 
-// Styles and texts are set one by one: the site's own policy forbids markup with styles in it.
+// Sets styles and texts one by one, because the site's policy forbids markup with styles.
 function add(parent, name, text, style) {
     const element = parent.appendChild(document.createElement(name))
     element.textContent = text

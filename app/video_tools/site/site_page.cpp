@@ -14,7 +14,7 @@ using namespace stage;
 std::optional<bool> read_paid_promotion(const std::string& video_id) {
     HttpRequest request;
     request.url = fill("{}/watch?v={}", service_addresses().video_site, video_id);
-    // The site answers by the browser's name.
+    // The site only answers browsers.
     request.headers = {{"User-Agent",
                         "Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/537.36 (KHTML, like "
                         "Gecko) Chrome/126.0 Safari/537.36"},
@@ -29,7 +29,7 @@ VideoAnswer<JsonValue> fetch_video_comments(const std::filesystem::path& program
                                             const std::string& address) {
     ChildCommand command = new_library_command(program);
     command.output = true;
-    // At most 1000 in all: 700 comments, 300 answers to them, 5 to each.
+    // Up to 1000 in total: 700 comments and 300 replies, at most 5 for each comment.
     command.add({"-J", "--skip-download", "--no-playlist", "--write-comments", "--extractor-args",
                  "youtube:comment_sort=top;max_comments=1000,700,300,5", address});
     const auto run = run_child(std::move(command));

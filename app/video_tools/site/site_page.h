@@ -1,4 +1,4 @@
-// What the video site says of a video, on its page and by yt-dlp. Errors are texts for users.
+// Reads what the video site says about a video, from its page and by yt-dlp. Errors are texts for users.
 #pragma once
 
 #include "base/json/value.h"
@@ -6,10 +6,10 @@
 
 namespace app {
 
-// Whether its page names the video a paid promotion; none when the page couldn't be read.
+// Returns whether its page calls the video a paid promotion, or nothing if the page couldn't be read.
 std::optional<bool> read_paid_promotion(const std::string& video_id);
 
-// The numbers of its viewers, with its most liked comments. Takes minutes.
+// Returns the numbers of views and likes, and the most popular comments. Takes minutes.
 VideoAnswer<stage::JsonValue> fetch_video_comments(const std::filesystem::path& program,
                                                    const std::string& address);
 

@@ -1,4 +1,4 @@
-// What outside sites say: channels, reels that a page hands over, and the page of a video.
+// Tests data from outside sites: channels, reels sent by a page, and the page of a video.
 #include <gmock/gmock.h>
 
 #include <future>
@@ -69,7 +69,7 @@ TEST(Reels, AreTakenFromAnAddressOnlyAsWhatTheyAre) {
     EXPECT_FALSE(read_handed_reels("https://www.instagram.com/reels?d=W10"));
 }
 
-// Each thing happens at once, wherever it is asked for.
+// Does everything immediately, on the calling thread.
 struct OneSite : PlainPlatform {
     SiteSettings site;
     std::binary_semaphore opened{0};

@@ -27,7 +27,7 @@ def vector_of(text):
     vector = [0.0] * (1023 if text == "short" else 1024)
     for part, weight in parts(text):
         place = zlib.crc32(part.encode())
-        # Words that share a place must not count as one.
+        # Different words that share a place must not count as the same.
         vector[place % (len(vector) - 1) + 1] += weight if place >> 31 else -weight
     vector[0] = math.sqrt(sum(number * number for number in vector) * SHARED / (1 - SHARED))
     length = math.sqrt(sum(number * number for number in vector)) or 1
