@@ -6,7 +6,7 @@ import { on, shell } from '../native/native'
 import { view } from './canvas/view.svelte'
 import { desk } from './desk.svelte'
 import type { Command } from './document/commands'
-import { drawn, frameAt } from './document/drawing'
+import { drawn, frameUnder } from './document/drawing'
 import { boxOnCanvas, placeOnCanvas } from './document/boxes'
 import { wayTo } from './document/tree'
 import { files } from './files'
@@ -31,7 +31,7 @@ export async function putPictures(list: readonly File[], at?: Point) {
   const chosen = at
     ? undefined
     : wayTo(desk.history.design, desk.selection.at(-1) ?? '').findLast(node => node.kind === 'frame')
-  const parent = chosen?.id ?? frameAt(desk.history.design, middle)
+  const parent = chosen?.id ?? frameUnder(desk.history.design, middle)
   const around = parent === null ? { ...box, w: box.w * 0.8, h: box.h * 0.8 } : boxOnCanvas(desk.history.design, parent)
   const place: Point = at ?? (parent === null ? middle : [around.x + around.w / 2, around.y + around.h / 2])
   const back = parent === null ? null : invert(placeOnCanvas(desk.history.design, parent))

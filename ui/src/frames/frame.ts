@@ -5,7 +5,7 @@ import { call } from '../native/native'
 import { fontsFor } from './fonts'
 import { guardScript, newQuestion } from './guard'
 import { kindOf } from './particles'
-import type { Anchors, Draw, Init } from './protocol'
+import type { Anchors, ComponentDraw, Init } from './protocol'
 import { openSandbox, type Sandbox } from './sandbox'
 
 const tracks = new Map<string, Promise<Float32Array>>()
@@ -80,7 +80,10 @@ export class ComponentFrame {
   // Scripts can't go back: then a new frame is needed.
   canShow = (time: number) => time >= this.#last || !this.component.script || this.component.mode === 'static'
 
-  async draw(at: number, { background = null, measure = false }: Partial<Draw> = {}): Promise<Anchors | undefined> {
+  async draw(
+    at: number,
+    { background = null, measure = false }: Partial<ComponentDraw> = {},
+  ): Promise<Anchors | undefined> {
     const { mode, html, video: path } = this.component,
       time = mode === 'static' ? 0 : at
     const video = path && time !== this.#last && hasVideo(html) ? await videoFrame(path, time) : null

@@ -2,7 +2,7 @@
 import { Clock } from './clock'
 import { answerPage, begin, compile, fail, goOn, refresh, settle, shut, takeTime, wait, watchLines } from './inside'
 import { drawParticles } from './particles'
-import type { Anchors, Draw, Init } from './protocol'
+import type { Anchors, ComponentDraw, Init } from './protocol'
 
 const clock = new Clock(seekAnimations)
 
@@ -121,7 +121,7 @@ function measure(): Anchors {
   return Object.fromEntries([...found].filter(([, point]) => point)) as Anchors
 }
 
-async function draw({ time, background, video, measure: measures }: Draw): Promise<Anchors | undefined> {
+async function draw({ time, background, video, measure: measures }: ComponentDraw): Promise<Anchors | undefined> {
   begin(init.patience)
   if (background) backdrop.textContent = `html { background: ${background} }`
   const to = time * 1000
@@ -135,4 +135,6 @@ async function draw({ time, background, video, measure: measures }: Draw): Promi
   return measures ? measure() : undefined
 }
 
-answerPage<{ init: Init } | Draw>('컴포넌트는', async asked => ('init' in asked ? build(asked.init) : draw(asked)))
+answerPage<{ init: Init } | ComponentDraw>('컴포넌트는', async asked =>
+  'init' in asked ? build(asked.init) : draw(asked),
+)

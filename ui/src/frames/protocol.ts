@@ -12,7 +12,7 @@ export interface Init {
   duration: number // seconds
   patience: number // ms that a script may take for one picture
 }
-export interface Draw {
+export interface ComponentDraw {
   time: number // seconds
   background: string | null // for components that blend with what is behind them
   video: ImageData | null // none: the same as before

@@ -41,7 +41,7 @@ export interface Shown {
   media: Record<string, Media>
   shading: Shading
 }
-export interface Moment {
+export interface PlayedMoment {
   frame: number
   speed: number // 1: as fast as the scene is meant to be
   loop?: Range // that is played again and again
@@ -168,7 +168,7 @@ export class SceneFrame {
   // Plays: asks `clock` with every refresh of the display for what is to be seen so many ms later, since drawing takes a
   // while, and draws each frame once. Whoever stops it shows the picture at which it stands.
   #takes = 16
-  follow(clock: (later: number) => Moment): () => void {
+  follow(clock: (later: number) => PlayedMoment): () => void {
     const begun = clock(0).frame
     let next = 0,
       last = performance.now(),

@@ -4,7 +4,7 @@ import { modules } from '../frames/modules'
 import type { Module } from '../frames/player/protocol'
 import { newClip } from '../timeline/scene/edits/media'
 import { blank } from '../timeline/scene/opening'
-import type { Bezier, Clip, ClipKind, Curve, Key, Scene as Film, Screen } from '../timeline/scene/scene'
+import type { Bezier, Clip, ClipKind, KeyCurve, Key, Scene as Film, Screen } from '../timeline/scene/scene'
 import { musicKey } from '../sound/sounds'
 import { readableOn } from '../brand/contrast'
 import { isColor, type Kit } from '../brand/kit'
@@ -184,7 +184,7 @@ function keysOf(piece: Piece, frameOf: (at: number) => number, unit: number, mid
   })
 }
 
-function curvesOf({ keys = [], module }: Piece, timeOf: (at: number) => number, unit: number): Curve[] {
+function curvesOf({ keys = [], module }: Piece, timeOf: (at: number) => number, unit: number): KeyCurve[] {
   const names = new Set(keys.flatMap(([, state]) => Object.keys(state)).filter(name => !places.includes(name)))
   return [...names].map(id => {
     const here = keys.filter(([, state]) => state[id] !== undefined)

@@ -68,7 +68,7 @@ export interface At {
 export type Form = 'p' | 'f' | 's' | 'w'
 export const forms: Record<Ratio, Form> = { '9:16': 'p', '4:5': 'f', '1:1': 's', '16:9': 'w' }
 
-export interface Scene<S extends Slots> {
+export interface TemplateScene<S extends Slots> {
   name: string
   seconds: number | ((say: Said<S>) => number) // 0: the scene is left out, and the film gets shorter
   needs?: (keyof S)[] // without these words the scene is left out, and another one gets its time
@@ -84,7 +84,7 @@ export interface Template<S extends Slots = Slots> {
   cover: string // the scene that represents the film best
   takes?: string // gets the time of scenes that are left out; otherwise the next one does
   slots: S
-  scenes: Scene<S>[]
+  scenes: TemplateScene<S>[]
 }
 export const template = <const S extends Slots>(template: Template<S>): Template => template as unknown as Template
 

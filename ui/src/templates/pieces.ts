@@ -88,7 +88,7 @@ export const moved = (from: State, to: State, time: number, ease: Ease = 'out', 
 
 // ---- Words
 
-export interface Words extends Spot, Timing {
+export interface TextLook extends Spot, Timing {
   size: number
   color?: string
   accent?: string // for words between *asterisks*
@@ -104,7 +104,7 @@ export interface Words extends Spot, Timing {
 }
 const sides = { left: '왼쪽', center: '가운데', right: '오른쪽' }
 
-export function text(said: string, words: Words): Piece | undefined {
+export function text(said: string, words: TextLook): Piece | undefined {
   if (!said.trim()) return undefined
   const {
     size,

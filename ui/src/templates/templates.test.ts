@@ -7,7 +7,7 @@ import { launch } from './films/launch'
 import { beats, forms, sound, template, words, type Ratio } from './form'
 import { part, photo, shape, text } from './pieces'
 import { around } from './place'
-import { kits, sets, wordsOf } from './trial'
+import { trialKits, sets, wordsOf } from './trial'
 import { usualKit } from './usual'
 import { readValues, unknownValues } from './values'
 
@@ -125,7 +125,7 @@ describe.each(templates)('$id', film => {
   test('is a sound film in every form, brand and length of words', () => {
     const known = new Map(modules.map(module => [module.id, module]))
     for (const ratio of ratios)
-      for (const kit of Object.values(kits))
+      for (const kit of Object.values(trialKits))
         for (const values of [
           {},
           ...sets.map(set => wordsOf(film, set)),

@@ -8,7 +8,7 @@ import { readValues } from './values'
 const logo = (color: string) =>
   `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><path fill="${color}" d="M3 9C9 6 15 7 19 11V33C15 29 9 28 3 31ZM37 9C31 6 25 7 21 11V33C25 29 31 28 37 31Z"/></svg>`)}`
 
-export const kits: Record<string, Kit> = {
+export const trialKits: Record<string, Kit> = {
   usual: { ...newKit(), name: '솔섬 여행', font: 'Noto Serif KR', cta: '첫 배 타기', handle: '@solseom' },
   book: {
     ...newKit(),
@@ -64,7 +64,7 @@ interface Wish {
 export function drawn(id: string, { ratio, words = {}, kit: name = 'usual' }: Wish) {
   const template = templates.find(template => template.id === id)
   if (!template) throw new Error(`${id}: ${templates.map(({ id }) => id)}`)
-  const kit = kits[name]!
+  const kit = trialKits[name]!
   const said = readValues(template, typeof words === 'string' ? wordsOf(template, words) : words, kit)
   const { scene } = buildTemplate(template, { said, ratio: ratio ?? template.ratio, kit })
   const pictures = Object.values(template.slots).flatMap(({ kind, sample }) =>

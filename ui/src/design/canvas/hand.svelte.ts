@@ -8,7 +8,7 @@ import { clock } from '../clock.svelte'
 import { desk } from '../desk.svelte'
 import { boxOnCanvas, cornerOf, cornersOnCanvas, identity, placeOfWay, union, type Box } from '../document/boxes'
 import type { Command } from '../document/commands'
-import { drawCommand, frameAt, type DrawingTool } from '../document/drawing'
+import { drawCommand, frameUnder, type DrawingTool } from '../document/drawing'
 import { edit } from '../document/edit'
 import { nodeOf, parentOf, wayTo } from '../document/tree'
 import { touchedBy } from '../picture/pick'
@@ -148,7 +148,7 @@ class Hand {
           ? [{ op: 'duplicate' as const, ids, by: step }]
           : [...moved(design, ids, by, time)]
         if (travels && !event.ctrlKey) {
-          const into = frameAt(design, at, skip)
+          const into = frameUnder(design, at, skip)
           if (into !== (home?.id ?? null))
             commands.push({ op: 'move', ids: event.altKey ? edit(design, commands).created : ids, parent: into })
         }
@@ -221,7 +221,7 @@ class Hand {
 
   draw(event: PointerEvent, target: Surface, tool: DrawingTool) {
     const { design } = desk.history
-    const around = aroundIn(design, frameAt(design, view.at(event)), [], view.box)
+    const around = aroundIn(design, frameUnder(design, view.at(event)), [], view.box)
     const from = this.#snapPoint(view.at(event), around, event)
     this.guides = []
     const finish = () => {

@@ -5,7 +5,7 @@ import { invert, type Point } from '../../kit/picture/geometry'
 import { distance, type Path } from '../../kit/picture/paths'
 import { desk } from '../desk.svelte'
 import { placeOnCanvas } from '../document/boxes'
-import { fillIn, frameAt, inkIn } from '../document/drawing'
+import { fillIn, frameUnder, inkIn } from '../document/drawing'
 import { boundsOf, newPath, outlineText, mapOutline } from '../picture/path'
 import { ui } from '../ui.svelte'
 import { drawPath } from './outline'
@@ -62,7 +62,7 @@ class Pen {
     this.path = this.hover = null
     if (!path || path.points.length < 2) return
     const { design } = desk.history
-    const parent = frameAt(design, path.points[0]!.pos)
+    const parent = frameUnder(design, path.points[0]!.pos)
     const back = parent === null ? null : invert(placeOnCanvas(design, parent))
     const drawn = newPath()
     drawPath(drawn, path)

@@ -6,7 +6,7 @@ import { apply, invert, type Matrix, type Point } from '../../kit/picture/geomet
 import { desk } from '../desk.svelte'
 import { boxOnCanvas, identity, placeOnCanvas } from '../document/boxes'
 import type { Command, NewNode } from '../document/commands'
-import { frameAt, inkIn } from '../document/drawing'
+import { frameUnder, inkIn } from '../document/drawing'
 import type { Text } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'
 import { layOut } from '../text/layout'
@@ -21,7 +21,7 @@ interface NewText {
 // Creates a text at a point: in one line, or broken at the width of a box that was dragged for it.
 export function newText(at: Point, width = 0): NewText {
   const { design } = desk.history
-  const parent = frameAt(design, at)
+  const parent = frameUnder(design, at)
   const back = parent === null ? null : invert(placeOnCanvas(design, parent))
   const [x, y] = back ? apply(back, at) : at
   const size = roundSize(24 / view.now.zoom) // so that it is easy to read at any zoom

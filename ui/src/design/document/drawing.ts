@@ -95,7 +95,7 @@ export function drawn({ tool, from, to, shift, alt }: Drag): NewNode {
 
 // Returns the innermost frame at a point that is visible and can be changed, or null for the canvas. `skip` holds the
 // nodes that are being moved.
-export function frameAt(design: Design, [x, y]: Readonly<Point>, skip?: ReadonlySet<string>): string | null {
+export function frameUnder(design: Design, [x, y]: Readonly<Point>, skip?: ReadonlySet<string>): string | null {
   const under = (nodes: readonly Node[], found: string | null): string | null => {
     const hit = nodes.findLast(node => {
       if (node.kind !== 'frame' || node.hidden || node.locked || skip?.has(node.id)) return false
@@ -110,7 +110,7 @@ export function frameAt(design: Design, [x, y]: Readonly<Point>, skip?: Readonly
 }
 
 export function drawCommand(design: Design, drag: Drag): Command {
-  const parent = frameAt(design, drag.from)
+  const parent = frameUnder(design, drag.from)
   const back = parent === null ? null : invert(placeOnCanvas(design, parent))
   const own = back ? { ...drag, from: apply(back, drag.from), to: apply(back, drag.to) } : drag
   const node = drawn(own)

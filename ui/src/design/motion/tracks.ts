@@ -45,7 +45,7 @@ export function withKey(keys: readonly Key[], time: number, value: number): Key[
     { ...old, time: old?.time ?? at, value: Number(value.toFixed(4)) + 0 },
   ].sort((a, b) => a.time - b.time)
 }
-export const valueAt = (node: Node, field: Field, time: number) =>
+export const fieldValueAt = (node: Node, field: Field, time: number) =>
   keysOf(node, field).length ? trackAt(keysOf(node, field), time) : fieldLooks[field].rest(node)
 
 export const setTrack = (node: Node, field: Field, keys: readonly Key[]): Command => ({
@@ -64,7 +64,7 @@ export function toggleKey(node: Node, field: Field, time: number): Command {
         field,
         keys.filter(key => key !== here),
       )
-    : setKey(node, field, time, valueAt(node, field, time))
+    : setKey(node, field, time, fieldValueAt(node, field, time))
 }
 // Moves keys by a drag, without letting them overtake each other.
 export function movedKeys(keys: readonly Key[], moved: ReadonlySet<number>, by: number, length: number): Key[] {

@@ -75,7 +75,7 @@ const choices: Record<string, string> = {
   auto: '자동',
   as_is: '그대로',
 }
-export const choiceLabel = (member: string, choice: string) => {
+export const choiceName = (member: string, choice: string) => {
   const known = filmLabel(member, choice)
   return known === choice || member === 'align' || member === 'mask' ? (choices[choice] ?? known) : known
 }

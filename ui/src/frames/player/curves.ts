@@ -1,5 +1,5 @@
 // The values of a module at a time: its own, those of the clip, and the curves of both.
-import type { Curve, CurvePoint, Motion } from '../../timeline/scene/scene'
+import type { KeyCurve, CurvePoint, Motion } from '../../timeline/scene/scene'
 import type { Module } from './protocol'
 
 type Values = Record<string, unknown>
@@ -9,7 +9,7 @@ const mix = (a: number, b: number, k: number) => a + (b - a) * k
 const hex = (color: number) => `#${color.toString(16).padStart(6, '0').toUpperCase()}`
 
 // Times are seconds.
-function curveAt({ dataType, points }: Curve, time: number): unknown {
+function curveAt({ dataType, points }: KeyCurve, time: number): unknown {
   const told = ({ value, data }: CurvePoint) =>
     dataType === 'number' ? value : dataType === 'color' ? hex(value) : (data ?? value)
   const next = points.findIndex(point => point.time > time)
@@ -23,14 +23,14 @@ function curveAt({ dataType, points }: Curve, time: number): unknown {
   return hex(parts.reduce((sum, part) => sum | part))
 }
 
-const curvesOf = (set: unknown): Curve[] => {
+const curvesOf = (set: unknown): KeyCurve[] => {
   const { version, curves } = (set ?? {}) as Partial<Motion>
   return version === 1 && Array.isArray(curves) ? curves : []
 }
 
 export interface ValueSet {
   still: Values // what the editor set
-  moving: Curve[]
+  moving: KeyCurve[]
 }
 
 // A clip's curve takes the place of its module's, also one without points: that value stands still.

@@ -2,14 +2,14 @@
 import type { Transition } from '../../timeline/scene/scene'
 import type { Cut } from './order'
 
-export interface Look {
+export interface CutLook {
   opacity?: number
   transform?: string
   clip?: string
   filter?: string
 }
 
-type Ways = (k: number, dir: Transition['dir'], unit: number) => [leaves: Look, arrives: Look]
+type Ways = (k: number, dir: Transition['dir'], unit: number) => [leaves: CutLook, arrives: CutLook]
 
 const sides = { left: [-1, 0], right: [1, 0], up: [0, -1], down: [0, 1] } as const
 const side = (dir: Transition['dir']) => sides[dir as keyof typeof sides] ?? sides.left
@@ -57,7 +57,7 @@ const kinds: Record<Transition['kind'], Ways> = {
 const fades = new Set<Transition['kind']>(['dissolve', 'slide', 'iris', 'zoom-in', 'zoom-out', 'blur'])
 
 // `unit`: a hundredth of the picture's shorter side. `covered`: what arrives hides what leaves; else that has to go itself.
-export function lookOf({ transition, progress, arrives }: Cut, unit: number, covered: boolean): Look {
+export function lookOf({ transition, progress, arrives }: Cut, unit: number, covered: boolean): CutLook {
   const [leaving, arriving] = (kinds[transition.kind] ?? kinds.dissolve)(progress, transition.dir, unit)
   if (arrives) return arriving
   if (covered) return transition.kind === 'wipe' ? {} : leaving

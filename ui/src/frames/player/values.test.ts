@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Clip, Curve } from '../../timeline/scene/scene'
+import type { Clip, KeyCurve } from '../../timeline/scene/scene'
 import { valuesAt, valuesOf } from './curves'
 import type { Module } from './protocol'
 import { playingTime, sourceTime } from './source'
@@ -8,8 +8,8 @@ test("a module's values at a time", () => {
   const curve = (
     id: string,
     dataType: string,
-    ...points: [number, Curve['points'][0]['ease'], number, string?][]
-  ): Curve => ({
+    ...points: [number, KeyCurve['points'][0]['ease'], number, string?][]
+  ): KeyCurve => ({
     id,
     group: 'g',
     kind: 'param',

@@ -54,9 +54,9 @@ export function wheeled(
     return { span: zoomed(span, whole, Math.exp(-event.deltaY * 0.0022), at, counting), down: 0 }
   }
   const [along, down] = event.shiftKey && !event.deltaX ? [event.deltaY, 0] : [event.deltaX, event.deltaY]
-  return along ? { span: shifted(span, whole, along, width), down } : { down }
+  return along ? { span: scrolledSpan(span, whole, along, width), down } : { down }
 }
-export const shifted = (span: Span, whole: Span, pixels: number, width: number): Span =>
+export const scrolledSpan = (span: Span, whole: Span, pixels: number, width: number): Span =>
   held({ from: span.from + timeOf(pixels, span, width), to: 0 }, whole, span.to - span.from)
 
 export interface Tick {

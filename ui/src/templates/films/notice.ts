@@ -1,5 +1,5 @@
 // Three words on three beats, each as large as the screen. Then silence, and the reason.
-import { beats, ofBrand, rows, sound, template, upTo, words, type Scene, type Slots } from '../form'
+import { beats, ofBrand, rows, sound, template, upTo, words, type TemplateScene, type Slots } from '../form'
 import { emblem, fade, part, text } from '../pieces'
 
 const b = beats(72),
@@ -21,7 +21,11 @@ const slots = {
   logo: ofBrand.logo,
 } satisfies Slots
 
-const beat = (name: string, at: number, pieces: Scene<typeof slots>['pieces'] = () => []): Scene<typeof slots> => ({
+const beat = (
+  name: string,
+  at: number,
+  pieces: TemplateScene<typeof slots>['pieces'] = () => [],
+): TemplateScene<typeof slots> => ({
   name,
   seconds: say => (say.words[at] ? b(1) : 0),
   sounds: [sound('sub-bass', 0, 'hits', 0.35)],

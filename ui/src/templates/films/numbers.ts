@@ -11,7 +11,7 @@ import {
   type Cue,
   type Piece,
   type Said,
-  type Scene,
+  type TemplateScene,
   type Stage,
   type Timing,
 } from '../form'
@@ -233,7 +233,7 @@ const rises = ({ next }: Colors, seconds: number): Pieces => [
   ground(next, { from: seconds - 0.4, keys: moved({ y: 178 }, { y: 0 }, 0.4, 'both', seconds - 0.4) }),
 ]
 
-const fact = (name: string, index: number): Scene<typeof slots> => ({
+const fact = (name: string, index: number): TemplateScene<typeof slots> => ({
   name,
   seconds({ facts }) {
     const count = Math.min(3, facts.length)

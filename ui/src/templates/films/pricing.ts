@@ -11,7 +11,7 @@ import {
   words,
   type Keyed,
   type Piece,
-  type Scene,
+  type TemplateScene,
   type Slots,
   type Stage,
   type State,
@@ -133,7 +133,7 @@ function big(stage: Here, index: number) {
 // When a price leaves for its row.
 const startOf = (index: number) => index * 0.05 - 0.15
 
-const price = (name: string, index: number): Scene<typeof slots> => ({
+const price = (name: string, index: number): TemplateScene<typeof slots> => ({
   name,
   seconds: say => (index >= say.prices.length ? 0 : b(say.prices.length === 1 ? 4 : index < 2 ? 3 : 2)),
   sounds: ({ say }) => {

@@ -11,7 +11,7 @@ import {
   words,
   type At,
   type Keyed,
-  type Scene,
+  type TemplateScene,
   type Slots,
   type Stage,
   type State,
@@ -171,7 +171,7 @@ function ways(stage: Here, index: number, card: Box, picture: boolean): Keyed[] 
 }
 
 // `matters` is the important part of our picture, measured from its left.
-const card = (name: string, index: number, matters = 0.5): Scene<typeof slots> => ({
+const card = (name: string, index: number, matters = 0.5): TemplateScene<typeof slots> => ({
   name,
   seconds: say => long(index, count(say)),
   sounds: ({ say }) => [

@@ -9,7 +9,7 @@ import {
   upTo,
   words,
   type Piece,
-  type Scene,
+  type TemplateScene,
   type Stage,
 } from '../form'
 import { drop, emblem, lines, part, sizeFor, text } from '../pieces'
@@ -60,7 +60,7 @@ function chest({ say, at }: Here): Piece | undefined {
   return part('drawers', params, { from: -closed - count * each, above: 1 })
 }
 
-const drawer = (name: string, index: number): Scene<typeof slots> => ({
+const drawer = (name: string, index: number): TemplateScene<typeof slots> => ({
   name,
   seconds: ({ tips }) => (tips[index] ? each : 0),
   sounds: [sound('whoosh-soft', 0.2, 'hits')],

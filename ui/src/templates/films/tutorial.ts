@@ -11,7 +11,7 @@ import {
   type Cue,
   type Keyed,
   type Piece,
-  type Scene,
+  type TemplateScene,
   type Slots,
   type Stage,
 } from '../form'
@@ -335,7 +335,7 @@ function soundsOf(stage: Here, index: number): Cue[] {
   return [...(index ? [sound('pop-soft')] : []), ...(kind ? [sound('click', touch, 'hits')] : [])]
 }
 
-const step = (name: string, index: number): Scene<typeof slots> => ({
+const step = (name: string, index: number): TemplateScene<typeof slots> => ({
   name,
   seconds: say => b(long(index, count(say))),
   sounds: stage => soundsOf(stage, index),

@@ -1,20 +1,20 @@
 // Creates captions from speech and cuts speech, using the functions of the transcript panel.
 import { captions } from '../captions/captions.svelte'
 import { captionsOf } from '../captions/clips'
-import { clearCaptions, divide, divisionOf, putCaptions, restyle, type Look } from '../captions/edits'
+import { clearCaptions, divide, divisionOf, putCaptions, restyle, type CaptionLook } from '../captions/edits'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
 import { said } from '../transcript/said.svelte'
 import { speech } from '../transcript/speech.svelte'
 import { closing, joined } from '../scene/edits/closing'
 import { cutOut } from '../transcript/cutting'
-import { planned, type Cut, type Stretch, type Word } from '../transcript/words'
+import { planned, type SpeechCut, type Stretch, type Word } from '../transcript/words'
 import { actionOf } from './actions'
 import { change, inThisFilm, inTurn } from './change'
 
 interface Args {
   action: string
-  look?: Look
+  look?: CaptionLook
   chars?: number
   single?: boolean
   pause?: number
@@ -60,7 +60,7 @@ async function transcript({ from = 0 }: Args) {
 
 // ---- Captions
 
-function lookOf({ look = {} }: Args): Look {
+function lookOf({ look = {} }: Args): CaptionLook {
   const known = captions.fields
   for (const [key, value] of Object.entries(look)) {
     const field = known.find(field => field.key === key)
@@ -108,9 +108,9 @@ function style(args: Args) {
 
 // ---- Cutting speech
 
-const tidied = ({ pause = 0.6, keep = 0.2, fillers = false, pauses = true }: Args): Cut[] =>
+const tidied = ({ pause = 0.6, keep = 0.2, fillers = false, pauses = true }: Args): SpeechCut[] =>
   planned(said.passages, { pauses, fillers, longest: pause, keep, spared: new Set() }, reel.scene.fps)
-const rowOf = ({ at: [from, to], words }: Cut) => ({
+const rowOf = ({ at: [from, to], words }: SpeechCut) => ({
   start_frame: from,
   end_frame: to,
   seconds: secondsOf(to - from),

@@ -3,7 +3,7 @@ import { lanesOf } from '../scene/lanes'
 import { reel } from '../scene/reel.svelte'
 import type { Clip, Edit, Scene } from '../scene/scene'
 
-export const rowOf = ({ id, label, module_id, start_frame, end_frame, link_id, muted, locked }: Clip) => ({
+export const clipRow = ({ id, label, module_id, start_frame, end_frame, link_id, muted, locked }: Clip) => ({
   id,
   label,
   module_id,
@@ -26,7 +26,7 @@ export function difference(before: Scene, after: Scene) {
   const known = new Set(before.tracks.map(({ id }) => id))
   const left = new Set(after.tracks.map(({ id }) => id))
   const tracks = lanesOf(after).flatMap(({ id: lane, clips }) =>
-    clips.filter(clip => !old.has(clip)).map(clip => ({ ...rowOf(clip), lane })),
+    clips.filter(clip => !old.has(clip)).map(clip => ({ ...clipRow(clip), lane })),
   )
   return {
     changed: before !== after,

@@ -2,7 +2,7 @@
 // cameras.
 import type { Action } from '../../kit/action'
 import { isMedia } from '../scene/clips'
-import { fieldOf, placeOf, toggleKey, type Shown } from '../scene/fields'
+import { fieldOf, placeOf, toggleKey, type ShownValue } from '../scene/fields'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
 import type { Clip, Key } from '../scene/scene'
@@ -33,7 +33,7 @@ const places: [Key['prop'], string][] = [
 ]
 
 // Works like the diamond next to a value. Lists mention the command even if no clip is selected.
-const keyCommand = (clip: Clip | undefined, name: string, shown: (clip: Clip) => Shown): Action => ({
+const keyCommand = (clip: Clip | undefined, name: string, shown: (clip: Clip) => ShownValue): Action => ({
   name: `키프레임 찍기: ${name}`,
   run: () => clip && reel.change(`${name} 키`, toggleKey(clip, shown(clip), playhead.frame)),
   on: () => !!clip && shown(clip).here,

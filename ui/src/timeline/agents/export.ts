@@ -10,7 +10,7 @@ interface Asked {
   output_path: string
 }
 
-export const rowOf = ({ id, title, path, state, done, total, eta_sec, error, note }: Job) => ({
+export const jobRow = ({ id, title, path, state, done, total, eta_sec, error, note }: Job) => ({
   ...{ job_id: id, title, path, state, done, total },
   ...(state === 'running' && { eta_sec: Math.round(eta_sec) }),
   ...(error && { error }),
@@ -48,7 +48,7 @@ export async function exportFilm({ output_path: path }: Asked) {
   const ok = job.state === 'done'
   return {
     ok,
-    ...rowOf(job),
+    ...jobRow(job),
     ...(isActive(job) && { hint: "아직 만들고 있어요. render_video(action='list') 로 보세요" }),
   }
 }

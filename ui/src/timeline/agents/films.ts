@@ -9,7 +9,7 @@ import { cropToRange } from '../scene/edits/crop'
 import { playhead } from '../scene/playhead.svelte'
 import type { Optics, Scene } from '../scene/scene'
 import { actionOf } from './actions'
-import { film, rowOf, writeHtml } from './export'
+import { film, jobRow, writeHtml } from './export'
 
 interface Args extends Partial<Optics> {
   action: string
@@ -110,16 +110,16 @@ async function start(args: Args) {
     }),
     software_encoder: !!args.software_encoder,
   })
-  return { ...rowOf(job), hint: "뒤에서 만들고 있어요. render_video(action='list') 로 진행률을 보세요" }
+  return { ...jobRow(job), hint: "뒤에서 만들고 있어요. render_video(action='list') 로 진행률을 보세요" }
 }
 
 async function list() {
-  return { jobs: (await call('editor_render_list')).map(rowOf).reverse() }
+  return { jobs: (await call('editor_render_list')).map(jobRow).reverse() }
 }
 async function cancel({ job_id }: Args) {
   const job = (await call('editor_render_list')).find(({ id }) => id === job_id)
   if (!job) throw new Error(`그런 작업이 없어요. action='list' 의 job_id 를 적으세요`)
-  if (!isActive(job)) return { canceled: false, ...rowOf(job) }
+  if (!isActive(job)) return { canceled: false, ...jobRow(job) }
   await call('editor_render_cancel', { id: job.id })
   return { canceled: true, job_id: job.id }
 }

@@ -4,7 +4,7 @@ import { playhead } from '../scene/playhead.svelte'
 import { draftIn } from '../code/drafts.svelte'
 import { toDraw } from '../export/drawing'
 import { call } from '../../native/native'
-import { framesOf, gridOf, type Look } from './strip'
+import { stripFrames, gridOf, type StripLook } from './strip'
 
 async function inRows(urls: string[], columns: number): Promise<HTMLCanvasElement> {
   const images = await Promise.all(
@@ -26,10 +26,10 @@ async function inRows(urls: string[], columns: number): Promise<HTMLCanvasElemen
 
 const bytesOf = (url: string) => url.slice(url.indexOf(',') + 1)
 
-export async function look(asked: Look) {
+export async function look(asked: StripLook) {
   const { scene, modules } = draftIn({ scene: reel.scene, modules: reel.modules })
   const { width, height } = scene
-  const frames = framesOf(asked, scene.total_frames, playhead.frame)
+  const frames = stripFrames(asked, scene.total_frames, playhead.frame)
   const { columns, side } = gridOf(scene, frames.length, asked.max_size)
   const stills = await call('editor_stills', {
     scene: { ...toDraw(scene, reel.media, modules), shading: asked.shading },

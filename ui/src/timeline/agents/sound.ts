@@ -7,7 +7,7 @@ import { find, musicKey, type Kind, type Sound } from '../../sound/sounds'
 import { voices } from '../../sound/voices.svelte'
 import { rhythm } from '../direction/beats'
 import { cuesOf } from '../direction/cues'
-import { direction, type Wish } from '../direction/direction.svelte'
+import { direction, type SoundWish } from '../direction/direction.svelte'
 import { bringSounds } from '../direction/finding'
 import { addSounds, soundClip } from '../direction/laying'
 import { montage } from '../direction/montage'
@@ -23,7 +23,7 @@ import { selection } from '../scene/selection.svelte'
 import { actionOf } from './actions'
 import { change, difference, inThisFilm, knownClips, pressed } from './change'
 
-interface Args extends Wish {
+interface Args extends SoundWish {
   action: string
   query?: string
   kind?: Kind

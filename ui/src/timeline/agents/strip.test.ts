@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { framesOf, gridOf } from './strip'
+import { stripFrames, gridOf } from './strip'
 
 const asked = { mode: 'frames', shading: 'render', frame: null, frames: null, frame_count: 4, max_size: 1200 }
 
@@ -9,7 +9,7 @@ test.each([
   [{ mode: 'single' }, [7]],
   [{ mode: 'single', frames: [0, 50] }, [0, 50]],
   [{ mode: 'single', frame: 500 }, [99]],
-])('%o shows frames %o', (more, frames) => expect(framesOf({ ...asked, ...more }, 100, 7)).toEqual(frames))
+])('%o shows frames %o', (more, frames) => expect(stripFrames({ ...asked, ...more }, 100, 7)).toEqual(frames))
 
 test('several pictures are as large as they can be in one that is nowhere longer than asked', () => {
   expect(gridOf({ width: 1920, height: 1080 }, 8, 1200)).toEqual({ columns: 2, side: 533 })

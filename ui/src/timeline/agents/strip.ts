@@ -1,5 +1,5 @@
 // Chooses the frames for an agent's picture, and their size in it.
-export interface Look {
+export interface StripLook {
   mode: string
   shading: string
   frame: unknown
@@ -10,7 +10,7 @@ export interface Look {
 
 const most = 8 // more would be too small to show anything
 
-export function framesOf({ mode, frame, frames, frame_count }: Look, total: number, now: number): number[] {
+export function stripFrames({ mode, frame, frames, frame_count }: StripLook, total: number, now: number): number[] {
   const within = (at: number) => Math.max(0, Math.min(total - 1, Math.floor(at)))
   const isNumber = (value: unknown): value is number => typeof value === 'number'
   const named = Array.isArray(frames) ? frames.filter(isNumber) : []

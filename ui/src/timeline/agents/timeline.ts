@@ -15,7 +15,7 @@ import { reel } from '../scene/reel.svelte'
 import type { Clip, Edit, Transition } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
 import { actionOf } from './actions'
-import { change, inTurn, rowOf } from './change'
+import { change, inTurn, clipRow } from './change'
 import { setValues, type Values } from './values'
 
 interface Args extends Values {
@@ -213,7 +213,7 @@ function lanes() {
     name,
     kind,
     layer,
-    tracks: clips.map(rowOf),
+    tracks: clips.map(clipRow),
   }))
   return { fps, total_frames, current_frame: playhead.frame, selected: selection.ids, markers, range, lanes: all }
 }

@@ -1,6 +1,6 @@
 // Makes copies of the open film with other aspect ratios and beginnings, and exports all of them.
 import { exportAll, freeNames } from '../format/films'
-import { makeOpenings, makeRatios, sizeOf } from '../format/copies'
+import { makeOpenings, makeRatios, sizeOfRatio } from '../format/copies'
 import { inForm } from '../format/measure'
 import { hookOf, hookSeconds } from '../scene/edits/hook'
 import type { Filling } from '../scene/edits/ratio'
@@ -31,7 +31,7 @@ async function resize({ ratio, ratios = [], film }: Args) {
   const wanted = ratio ?? ratios[0]
   if (!wanted) throw new Error('ratio 를 적어 주세요. 예: 9:16')
   const before = reel.scene
-  const next = await inForm(before, sizeOf(wanted), film)
+  const next = await inForm(before, sizeOfRatio(wanted), film)
   if (reel.scene !== before) throw new Error('그 사이에 영상이 바뀌었어요. 다시 불러 주세요')
   const { width, height } = next
   return { ...change(`${wanted} 로 바꾸기`, () => next), width, height }

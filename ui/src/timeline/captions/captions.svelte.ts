@@ -9,7 +9,7 @@ import type { Clip } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
 import { said } from '../transcript/said.svelte'
 import { captionsOf } from './clips'
-import { clearCaptions, divide, divisionOf, putCaptions, restyle, type Look } from './edits'
+import { clearCaptions, divide, divisionOf, putCaptions, restyle, type CaptionLook } from './edits'
 import { usualDivision, type Division } from './lines'
 
 const own = ['text', 'times'] // belongs to each caption, not to their common look
@@ -21,14 +21,14 @@ class Captions {
     (this.module?.params_schema ?? []).filter(({ key }) => !own.includes(key)),
   )
   // The user's last choices, used for new films.
-  #look = new Pref<Look>('cut-caption-look', {})
+  #look = new Pref<CaptionLook>('cut-caption-look', {})
   #division = new Pref<Division>('cut-caption-lines', usualDivision)
 
   readonly division = $derived(this.all.length ? divisionOf(reel.shown) : this.#division.value)
   // A value is null if the captions differ in it.
   readonly look: Record<string, string | number | null> = $derived.by(() => {
     const usual = this.module?.default_params ?? {}
-    const every = this.all.length ? this.all.map(({ params }) => params as Look) : [this.#look.value]
+    const every = this.all.length ? this.all.map(({ params }) => params as CaptionLook) : [this.#look.value]
     return Object.fromEntries(
       this.fields.map(({ key }) => {
         const values = new Set(every.map(params => params[key] ?? (usual[key] as string | number)))
@@ -37,7 +37,7 @@ class Captions {
     )
   })
 
-  get usual(): Look {
+  get usual(): CaptionLook {
     return this.#look.value
   }
   // Moves the playhead to a caption, so that its changes can be seen.
@@ -49,11 +49,11 @@ class Captions {
     if (next) playhead.seek(Math.floor((next.start_frame + next.end_frame) / 2))
   }
 
-  readonly live = (look: Look) => {
+  readonly live = (look: CaptionLook) => {
     this.show()
     reel.preview(this.all.length ? restyle(look) : null)
   }
-  restyle(look: Look) {
+  restyle(look: CaptionLook) {
     this.show()
     this.#look.value = { ...this.#look.value, ...look }
     if (this.all.length) reel.change('자막 모양 바꾸기', restyle(look))

@@ -10,10 +10,10 @@ import { setParams } from '../scene/edits/values'
 import { blank } from '../scene/opening'
 import type { Clip, Edit, Scene } from '../scene/scene'
 import { cutOut } from '../transcript/cutting'
-import { wordsOf } from '../transcript/words'
+import { heardWords } from '../transcript/words'
 import { captionsOf, spokenIn } from './clips'
 import { correct, divide, putCaptions, restyle, rewrite } from './edits'
-import { linesOf, usualDivision } from './lines'
+import { captionLines, usualDivision } from './lines'
 
 const fps = 10
 const voice = (more: Partial<Clip> = {}): Clip => ({
@@ -36,7 +36,7 @@ const heardOf = (text: string): SpeechTranscript => {
   return { seconds: 40, pauses: [], words: words.filter(({ text }) => text !== '/') }
 }
 const heardIn = (scene: Scene, heard: SpeechTranscript) =>
-  scene.tracks.filter(({ kind }) => kind === 'audio').flatMap(clip => wordsOf(clip, heard, fps, scene.corrections))
+  scene.tracks.filter(({ kind }) => kind === 'audio').flatMap(clip => heardWords(clip, heard, fps, scene.corrections))
 const told = (scene: Scene) => captionsOf(scene).map(({ params }) => params.text)
 
 function film(text: string) {
@@ -47,8 +47,8 @@ function film(text: string) {
 
 test('captions end with sentences and breaths, and none holds a last word alone', () => {
   const lines = (text: string, chars = 14) =>
-    linesOf(heardIn({ ...blank(''), fps, tracks: [voice()] }, heardOf(text)), { chars, single: false }, fps).map(line =>
-      line.map(({ text }) => text).join(' '),
+    captionLines(heardIn({ ...blank(''), fps, tracks: [voice()] }, heardOf(text)), { chars, single: false }, fps).map(
+      line => line.map(({ text }) => text).join(' '),
     )
   expect(lines('등대 불은 내가 끄고, 첫 배는 내가 보내지. 서른한 해째야. / 하루도 안 / 빠졌어')).toEqual([
     '등대 불은 내가 끄고,',

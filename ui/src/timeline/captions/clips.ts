@@ -8,7 +8,7 @@ import { widthOf, type Spoken } from './lines'
 export const captionsOf = ({ tracks }: Scene) => tracks.filter(isCaption).sort((a, b) => a.start_frame - b.start_frame)
 
 // Splits a text into words. A line break becomes part of the word that follows it.
-export const wordsOf = (text: string): string[] => text.replace(/\s*\n\s*/g, '\n').match(/\n?\S+/g) ?? []
+export const splitWords = (text: string): string[] => text.replace(/\s*\n\s*/g, '\n').match(/\n?\S+/g) ?? []
 // In Chinese and Japanese, words aren't separated by spaces.
 const close = /[\u3040-\u30ff\u3400-\u9fff、。，！？]/
 const isClose = (before: string, after: string) => close.test(before.at(-1)!) && close.test(after[0]!)
@@ -26,7 +26,7 @@ export function spread(texts: readonly string[], { from, to, speech }: Omit<Spok
 }
 
 export function spokenIn(clip: Clip, fps: number): Spoken[] {
-  const texts = wordsOf(`${clip.params.text ?? ''}`)
+  const texts = splitWords(`${clip.params.text ?? ''}`)
   const speech = `${clip.params.speech ?? ''}`
   const times = `${clip.params.times ?? ''}`
     .trim()

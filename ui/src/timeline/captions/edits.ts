@@ -3,22 +3,22 @@ import { isCaption, mapClips, newId } from '../scene/clips'
 import { setParams } from '../scene/edits/values'
 import type { Clip, Edit, Scene } from '../scene/scene'
 import type { Word } from '../transcript/words'
-import { captionOf, captionsOf, spokenIn, spread, telling, wordsOf } from './clips'
-import { linesOf, usualDivision, type Division, type Spoken } from './lines'
+import { captionOf, captionsOf, spokenIn, spread, telling, splitWords } from './clips'
+import { captionLines, usualDivision, type Division, type Spoken } from './lines'
 
-export type Look = Partial<Record<string, string | number>>
+export type CaptionLook = Partial<Record<string, string | number>>
 
 export const divisionOf = (scene: Scene): Division => ({ ...usualDivision, ...scene.captions })
 const middle = ({ from, to }: { from: number; to: number }) => (from + to) / 2
 
 // Replaces the captions by new ones. Each takes over the look of the old caption in its place.
-function replaced(scene: Scene, words: readonly Spoken[], division: Division, look: Look): Scene {
+function replaced(scene: Scene, words: readonly Spoken[], division: Division, look: CaptionLook): Scene {
   const old = captionsOf(scene)
   const locked = old.filter(clip => clip.locked)
   const free = words.filter(
     word => !locked.some(clip => clip.start_frame <= middle(word) && middle(word) < clip.end_frame),
   )
-  const lines = linesOf(free, division, scene.fps)
+  const lines = captionLines(free, division, scene.fps)
   const ids = new Set<string>()
   let place = 0
   const made = lines.map((line, at): Clip => {
@@ -47,11 +47,11 @@ function readable(heard: readonly Word[]): Spoken[] {
     if (word.text) words.push(word)
     else if (last?.speech === word.speech) words[words.length - 1] = { ...last, to: word.to }
   }
-  return words.flatMap(word => spread(wordsOf(word.text), word))
+  return words.flatMap(word => spread(splitWords(word.text), word))
 }
 // Makes captions from all that was heard. Text that is in captions already is kept, since somebody may have edited it.
 export const putCaptions =
-  (heard: readonly Word[], division: Division, look: Look): Edit =>
+  (heard: readonly Word[], division: Division, look: CaptionLook): Edit =>
   scene => {
     const told = captionsOf(scene).flatMap(clip => {
       const words = clip.locked ? [] : spokenIn(clip, scene.fps)
@@ -82,7 +82,7 @@ export const divide =
     )
 
 export const restyle =
-  (look: Look): Edit =>
+  (look: CaptionLook): Edit =>
   scene =>
     setParams(
       captionsOf(scene).map(({ id }) => id),
@@ -126,9 +126,9 @@ function noted(scene: Scene, heard: readonly Word[], texts: readonly string[], b
 export const correct =
   (heard: readonly Word[], text: string): Edit =>
   scene => {
-    const typed = wordsOf(text.replace(/\s+/g, ' '))
+    const typed = splitWords(text.replace(/\s+/g, ' '))
     const back = !typed.length
-    const texts = back ? heard.flatMap(word => wordsOf(word.heard)) : typed
+    const texts = back ? heard.flatMap(word => splitWords(word.heard)) : typed
     const next = noted(scene, heard, texts, back)
     const [from, to] = [heard[0]!.from, heard.at(-1)!.to]
     const own = retold(heard, texts)
@@ -158,7 +158,7 @@ export const rewrite =
   scene => {
     const clip = scene.tracks.find(clip => clip.id === id)
     if (!clip || clip.locked) return scene
-    const [old, texts] = [spokenIn(clip, scene.fps), wordsOf(text)]
+    const [old, texts] = [spokenIn(clip, scene.fps), splitWords(text)]
     let [first, last] = [0, 0] // how many words are unchanged at the beginning and the end
     const most = Math.min(old.length, texts.length)
     while (first < most && old[first]!.text === texts[first]) first++

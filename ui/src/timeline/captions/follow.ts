@@ -3,7 +3,7 @@
 import { sourceTime } from '../../frames/player/source'
 import { isCaption, isMedia } from '../scene/clips'
 import type { Clip, Scene } from '../scene/scene'
-import { frameOf } from '../transcript/words'
+import { frameAtSource } from '../transcript/words'
 import { spokenIn, telling } from './clips'
 
 const plays = ({ start_frame, end_frame, source_offset, source_span, params }: Clip) =>
@@ -41,7 +41,7 @@ function follow(caption: Clip, pieces: Pieces): Clip | null {
   const moved =
     ({ was, is }: { was: Clip; is: Clip }) =>
     (frame: number) =>
-      plays(was) === plays(is) ? frame : frameOf(is, sourceTime(was, (frame - was.start_frame) / fps, 0), fps)
+      plays(was) === plays(is) ? frame : frameAtSource(is, sourceTime(was, (frame - was.start_frame) / fps, 0), fps)
   const told = words.flatMap((word, at) => {
     const place = places[at]
     if (!place?.is || place.is.params.reverse) return place && !place.is ? [] : [word]

@@ -56,7 +56,7 @@ function divided(phrase: readonly Spoken[], chars: number, fps: number): Spoken[
   return lines
 }
 
-export function linesOf(words: readonly Spoken[], { chars, single }: Division, fps: number): Spoken[][] {
+export function captionLines(words: readonly Spoken[], { chars, single }: Division, fps: number): Spoken[][] {
   const plain = words.map(word => (word.text.startsWith('\n') ? { ...word, text: word.text.trim() } : word))
   return single ? plain.map(word => [word]) : phrasesOf(plain, fps).flatMap(phrase => divided(phrase, chars, fps))
 }

@@ -15,7 +15,7 @@ const usualLength = 240 // frames, for a module that no clip uses
 const spotsOf = (length: number) => [...new Set(places.map(place => Math.round(place * (length - 1))))]
 
 const lengthOf = (clip?: Clip) => (clip ? clip.end_frame - clip.start_frame : usualLength)
-export const framesOf = ({ clip }: Draft) => spotsOf(lengthOf(clip))
+export const trialFrames = ({ clip }: Draft) => spotsOf(lengthOf(clip))
 
 // If somebody goes on writing during the run, the newest code is run after it. All callers wait for that.
 export const tryOut = (draft: Draft): Promise<void> =>
@@ -33,7 +33,7 @@ async function runOnce(draft: Draft, sources: Sources) {
     warnings = [],
     checked_frames,
   } = await checkModule({
-    ...{ module_id: draft.id, track_id: clip?.id ?? null, frames: framesOf(draft) },
+    ...{ module_id: draft.id, track_id: clip?.id ?? null, frames: trialFrames(draft) },
     ...(module.format === 'html' ? { sources } : { code_js: sources.js ?? '' }),
     params_schema: withSources(module, sources).params_schema,
   })

@@ -14,13 +14,13 @@ import { cuesOf, type Density } from './cues'
 import { bringSounds } from './finding'
 import { keyOf, putEffects, putMusic, withoutMusic, type Music } from './put'
 import { relay, soundClip, type Role } from './laying'
-import { linesOf, starts, type Line } from './lines'
+import { scriptLines, starts, type Line } from './lines'
 import { moodOf, toneOf } from './mood'
 import { learn, remember } from './learning'
 import { effectsOf } from './pairs'
 import { noteSpeech, unknownSounds } from './speech'
 
-export interface Wish extends Music {
+export interface SoundWish extends Music {
   density?: Density
   lines?: { text: string; at?: number }[]
   voice?: string // ID; otherwise the voice that was chosen last
@@ -41,7 +41,7 @@ const inTurn =
 
 // ---- Effects
 
-async function effects(scene: Scene, { density = 'normal', volume }: Wish): Promise<Part> {
+async function effects(scene: Scene, { density = 'normal', volume }: SoundWish): Promise<Part> {
   await learn(reel.scene).catch(() => {})
   const recipes = (await call('sound_recipes').catch(() => [])) as SoundRecipe[]
   const wanted = effectsOf(cuesOf(scene, reel.moduleOf, density), recipes)
@@ -77,7 +77,7 @@ const groundMood = (scene: Scene) => {
   return moodOf(scene, toneOf([value >> 16, (value >> 8) & 255, value & 255, 255]))
 }
 
-async function music(scene: Scene, wish: Wish): Promise<Part> {
+async function music(scene: Scene, wish: SoundWish): Promise<Part> {
   const mood = wish.key ? undefined : (wish.mood ?? (await seenMood(scene).catch(() => groundMood(scene))))
   const wanted: Music = { ...wish, ...(mood && { mood }) }
   const usual = keyOf(wanted, withoutMusic(scene))
@@ -91,7 +91,7 @@ async function music(scene: Scene, wish: Wish): Promise<Part> {
 
 const breath = 0.35 // seconds
 
-async function read(lines: readonly Line[], { voice, speed }: Wish, alone: boolean): Promise<[Line, string][]> {
+async function read(lines: readonly Line[], { voice, speed }: SoundWish, alone: boolean): Promise<[Line, string][]> {
   await Promise.all([library.list ?? library.read(), voices.known || voices.read()])
   // Nobody wants a synthetic voice in a film without having asked for it.
   if (!voice && !alone && !library.list?.eleven)
@@ -111,9 +111,9 @@ async function read(lines: readonly Line[], { voice, speed }: Wish, alone: boole
   void library.read()
   return all
 }
-async function voice(scene: Scene, wish: Wish, alone: boolean): Promise<Part> {
+async function voice(scene: Scene, wish: SoundWish, alone: boolean): Promise<Part> {
   const own = wish.lines?.filter(({ text }) => text.trim()).map(({ text, at = 0 }) => ({ text, at: Math.round(at) }))
-  const lines = own ?? linesOf(scene, reel.moduleOf)
+  const lines = own ?? scriptLines(scene, reel.moduleOf)
   if (!lines.length) return nothing(...(alone ? ['읽을 글이 없습니다'] : []))
   try {
     const said = await read(lines, wish, alone)
@@ -155,15 +155,15 @@ async function listen(scene: Scene): Promise<Part> {
 
 // ---- Everything together
 
-export type Kind = Role | 'all'
-const names: Record<Kind, string> = { all: '소리 깔기', voice: '목소리 깔기', bgm: '음악 깔기', sfx: '효과음 깔기' }
+export type LaidKind = Role | 'all'
+const names: Record<LaidKind, string> = { all: '소리 깔기', voice: '목소리 깔기', bgm: '음악 깔기', sfx: '효과음 깔기' }
 
 class Direction {
-  working = $state<Kind | 'duck' | null>(null)
+  working = $state<LaidKind | 'duck' | null>(null)
   read = $state.raw<[done: number, all: number] | null>(null) // progress in lines while a voice is reading
   turn = 0 // changes when the work is stopped
 
-  async #run(kind: Kind | 'duck', label: string, plan: (scene: Scene) => Promise<Part>): Promise<string[]> {
+  async #run(kind: LaidKind | 'duck', label: string, plan: (scene: Scene) => Promise<Part>): Promise<string[]> {
     if (reel.failure) throw refusal(reel.failure)
     if (this.working) throw refusal('소리를 깔고 있습니다')
     const turn = ++this.turn
@@ -187,7 +187,7 @@ class Direction {
   }
 
   // Returns what couldn't be done. `without` lists kinds to leave out when everything is added.
-  lay = (kind: Kind, wish: Wish = {}, without: readonly Role[] = []): Promise<string[]> =>
+  lay = (kind: LaidKind, wish: SoundWish = {}, without: readonly Role[] = []): Promise<string[]> =>
     this.#run(kind, names[kind], async start => {
       const parts: Part[] = []
       // Each part sees the result of the previous ones. For example, a voice may make the film longer, and music must

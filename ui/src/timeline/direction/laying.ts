@@ -14,7 +14,7 @@ export interface Found {
   title: string
   hit: number // seconds to its loudest moment
 }
-export interface Spot {
+export interface LayingSpot {
   role: Role
   at: number // in frames
   skip?: number // seconds to skip at its start
@@ -28,7 +28,11 @@ export interface Spot {
 }
 
 // Effects and music end with the film, but speech is always played to its end.
-export function soundClip(found: Found, spot: Spot, { fps, total_frames }: Pick<Scene, 'fps' | 'total_frames'>): Clip {
+export function soundClip(
+  found: Found,
+  spot: LayingSpot,
+  { fps, total_frames }: Pick<Scene, 'fps' | 'total_frames'>,
+): Clip {
   const { role, at, skip = 0, volume = usualVolume[role], offset_ms = 0, trigger, cue, laid } = spot
   const lead = role === 'sfx' ? found.hit * fps : 0
   const exact = at + (offset_ms / 1000) * fps - lead

@@ -39,7 +39,7 @@ function textOf(clip: Clip, module: TimelineModule | undefined): string {
   return fields.map(({ key }) => textOf(key)).find(text => /\p{L}{2}/u.test(text)) ?? ''
 }
 
-export function linesOf({ tracks, fps }: Scene, moduleOf: (clip: Clip) => TimelineModule | undefined): Line[] {
+export function scriptLines({ tracks, fps }: Scene, moduleOf: (clip: Clip) => TimelineModule | undefined): Line[] {
   const lines = tracks
     .filter(clip => !clip.muted && !['audio', 'media', 'camera'].includes(clip.kind))
     .filter(clip => !isCaption(clip) && !unread.has(clip.module_id))

@@ -3,13 +3,13 @@ import { musicKey } from '../../sound/sounds'
 import { duckMusic } from '../scene/edits/ducking'
 import { endOf } from '../scene/edits/length'
 import type { Edit, Scene } from '../scene/scene'
-import { relay, soundClip, type Found, type Spot } from './laying'
+import { relay, soundClip, type Found, type LayingSpot } from './laying'
 
-export type Music = Partial<Pick<Spot, 'skip' | 'volume' | 'fade_in' | 'fade_out'>> & {
+export type Music = Partial<Pick<LayingSpot, 'skip' | 'volume' | 'fade_in' | 'fade_out'>> & {
   mood?: string
   key?: string // a certain sound from the library instead of a mood
 }
-export interface Effect extends Pick<Spot, 'volume' | 'offset_ms' | 'trigger' | 'cue'> {
+export interface Effect extends Pick<LayingSpot, 'volume' | 'offset_ms' | 'trigger' | 'cue'> {
   key: string
   frame: number
 }

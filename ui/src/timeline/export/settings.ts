@@ -15,7 +15,7 @@ export type Format = (typeof formats)[number][0]
 export type FilmFormat = Exclude<Format, 'html' | 'png'> // formats that are exported in the queue
 export const extension = (format: Format) => formats.find(([name]) => name === format)![2]
 export const isVideo = (format: Format) => format === 'h264' || format === 'hevc'
-export const isSound = (format: Format) => format === 'm4a' || format === 'wav'
+export const isSoundFormat = (format: Format) => format === 'm4a' || format === 'wav'
 
 export const qualities = [
   [50, '확인용'],

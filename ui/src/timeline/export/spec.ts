@@ -4,7 +4,7 @@ import { reel } from '../scene/reel.svelte'
 import type { Clip, Optics, Scene } from '../scene/scene'
 import { toDraw } from './drawing'
 import type { Spec } from './jobs.svelte'
-import { isSound, isVideo, type FilmFormat } from './settings'
+import { isSoundFormat, isVideo, type FilmFormat } from './settings'
 import { soundOf } from './sound'
 
 export interface Wanted {
@@ -26,9 +26,9 @@ export function specOf(scene: Scene, wanted: Wanted, media?: readonly EditorMedi
   const mediaOf = own ? (clip: Clip) => own.get(clip.params.media_id as string) : reel.mediaOf
   return {
     ...{ title, output_path: path, width, height, fps, from: range[0], to: range[1], codec: format, quality },
-    audio: isSound(format) || (wanted.sound ?? true) ? soundOf(scene, mediaOf, range) : [],
+    audio: isSoundFormat(format) || (wanted.sound ?? true) ? soundOf(scene, mediaOf, range) : [],
     scene: toDraw(scene, media),
-    format: isSound(format) ? 'audio' : isVideo(format) ? 'mp4' : format,
+    format: isSoundFormat(format) ? 'audio' : isVideo(format) ? 'mp4' : format,
     ...(size && { out_width: size[0], out_height: size[1] }),
     ...(rate < fps && { out_fps: rate }),
     ...(cover &&

@@ -40,7 +40,7 @@ function renamed(value: unknown, ids: ReadonlyMap<string, string>): unknown {
   return Object.fromEntries(Object.entries(value).map(([key, one]) => [key, renamed(one, ids)]))
 }
 
-export function sizeOf(ratio: string) {
+export function sizeOfRatio(ratio: string) {
   const size = sizeFor(ratio, reel.scene)
   if (!size) throw new Error(`비율은 9:16 · 1:1 · 16:9 · 4:5 또는 1080x1440 처럼 적어 주세요: ${ratio}`)
   return size
@@ -49,7 +49,7 @@ export function sizeOf(ratio: string) {
 // `made` is called for every copy as soon as it is complete.
 export async function makeRatios(ratios: readonly string[], filling?: Filling, made?: (copy: Copy) => void) {
   const { scene } = reel
-  const sizes = ratios.map(sizeOf) // checks all sizes before anything is copied
+  const sizes = ratios.map(sizeOfRatio) // checks all sizes before anything is copied
   const copies: Copy[] = []
   for (const [at, size] of sizes.entries()) {
     const copy = await copyOf(await inForm(scene, size, filling), `${scene.title} ${ratios[at]!.trim()}`)

@@ -1,5 +1,5 @@
 // Whether the dialog for other formats and beginnings is open.
-class Forms {
+class FormatDialog {
   shown = $state(false)
   show = () => {
     this.shown = true
@@ -8,4 +8,4 @@ class Forms {
     this.shown = false
   }
 }
-export const forms = new Forms()
+export const formatDialog = new FormatDialog()

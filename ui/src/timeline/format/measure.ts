@@ -2,7 +2,7 @@
 import type { SceneFrame } from '../../frames/scene'
 import { beside } from '../agents/beside'
 import { apart, type Places, type Rect } from '../scene/edits/apart'
-import { pictureRect, reshape, type Filling, type Size } from '../scene/edits/ratio'
+import { visibleRect, reshape, type Filling, type Size } from '../scene/edits/ratio'
 import { reel } from '../scene/reel.svelte'
 import type { Clip, Scene } from '../scene/scene'
 
@@ -13,7 +13,7 @@ async function places(frame: SceneFrame, scene: Scene): Promise<Places> {
   const found = new Map<string, Rect>()
   for (const clip of scene.tracks) {
     if (clip.muted) continue
-    if (clip.kind === 'media' && !clip.params.ground) found.set(clip.id, pictureRect(clip, scene, sizeOf(clip)))
+    if (clip.kind === 'media' && !clip.params.ground) found.set(clip.id, visibleRect(clip, scene, sizeOf(clip)))
     if (!drawn.has(clip.kind)) continue
     // By then all entrances have ended and no exit has begun.
     await frame.draw(Math.floor(clip.start_frame + (clip.end_frame - clip.start_frame) * 0.6), { only: [clip.id] })

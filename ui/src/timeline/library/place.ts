@@ -55,7 +55,7 @@ export function placeModuleHere(module: TimelineModule, how: How = 'place') {
 const placeOf = ({ kind }: Sound) => (kind === 'bgm' ? musicHere() : here())
 
 // Generated music is as long as the rest of the film.
-export const secondsOf = ({ kind, own, seconds }: Sound, at = musicHere()) =>
+export const soundSeconds = ({ kind, own, seconds }: Sound, at = musicHere()) =>
   kind === 'bgm' && !own && reel.scene.tracks.length
     ? Math.max(5, Math.min(600, (reel.scene.total_frames - at) / reel.scene.fps))
     : seconds || heardLength
@@ -63,7 +63,7 @@ export const secondsOf = ({ kind, own, seconds }: Sound, at = musicHere()) =>
 export async function placeSound(sound: Sound, spot: Spot = {}) {
   const { at = placeOf(sound) } = spot
   const mood = sound.kind === 'bgm' && !sound.own && !sound.kept
-  const usual = mood ? musicKey(sound.key.split(':')[1]!, secondsOf(sound, at)) : sound.key
+  const usual = mood ? musicKey(sound.key.split(':')[1]!, soundSeconds(sound, at)) : sound.key
   try {
     const { key, skip } = mood && !at ? await library.opening(usual) : { key: usual, skip: 0 }
     const { path } = await call('sound_get', { key, count: true })

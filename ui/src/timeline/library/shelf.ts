@@ -37,13 +37,13 @@ export function fitting(words: string): (...texts: (string | undefined)[]) => bo
   }
 }
 
-export interface Wish {
+export interface ShelfWish {
   words: string
   topic: string // "" stands for all
   liked: readonly string[]
   recent: readonly string[]
 }
-export function shelvesOf(all: readonly TimelineModule[], { words, topic, liked, recent }: Wish): Shelf[] {
+export function shelvesOf(all: readonly TimelineModule[], { words, topic, liked, recent }: ShelfWish): Shelf[] {
   const fits = fitting(words)
   const modules = all.filter(
     module =>
@@ -61,7 +61,7 @@ export function shelvesOf(all: readonly TimelineModule[], { words, topic, liked,
 }
 
 // Returns the few modules that are shown among other things: favourites, then recent ones, then the others in order.
-export function first(all: readonly TimelineModule[], { liked, recent }: Pick<Wish, 'liked' | 'recent'>) {
+export function first(all: readonly TimelineModule[], { liked, recent }: Pick<ShelfWish, 'liked' | 'recent'>) {
   const ranks = [...liked, ...recent]
   const rank = ({ id }: TimelineModule) => (ranks.includes(id) ? ranks.indexOf(id) : ranks.length)
   return [...all].sort((a, b) => rank(a) - rank(b))

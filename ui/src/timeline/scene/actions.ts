@@ -8,7 +8,7 @@ import { router } from '../../kit/router.svelte'
 import { floating } from '../../kit/floating/floating.svelte'
 import { refusal } from '../../native/errors'
 import { jobs } from '../export/jobs.svelte'
-import { forms } from '../format/forms.svelte'
+import { formatDialog } from '../format/forms.svelte'
 import { hasCopied, copyClips, pasteClips } from './copy.svelte'
 import { cropToRange } from './edits/crop'
 import { split, trim } from './edits/cut'
@@ -156,7 +156,7 @@ export const actions = {
   forms: {
     name: '다른 비율 · 다른 시작',
     icon: 'copy',
-    run: forms.show,
+    run: formatDialog.show,
     enabled: () => !!reel.id && reel.scene.tracks.length > 0,
   },
   undo: { name: '되돌리기', icon: 'undo-2', keys: 'Ctrl+Z', run: reel.undo, enabled: () => reel.undoLabel !== null },

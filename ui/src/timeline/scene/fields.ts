@@ -10,7 +10,7 @@ import type { TimelineModule } from './modules'
 import type { Clip, Edit, Key, MediaParams } from './scene'
 
 export type Value = string | number | boolean
-export interface Shown {
+export interface ShownValue {
   keyed: Keyed
   now: Value
   here: boolean // whether there is a key at the playhead
@@ -24,7 +24,7 @@ export function fieldOf(
   field: Field,
   frame: number,
   fps: number,
-): Shown {
+): ShownValue {
   const keyed = keyedField(clip, module, field, fps)
   const still = clip.params[field.key] ?? module?.default_params[field.key] ?? field.default_value ?? ''
   return { keyed, now: keyed.keys.length ? told(keyed, frame) : (still as Value), here: !!keyNear(keyed.keys, frame) }
@@ -57,11 +57,11 @@ const put = (clip: Clip, keyed: Keyed, frame: number, value: Value): Edit => {
   const key = { ...keyFor(keyed, frame, value), ...(bezier && { bezier }), ...(ease && { ease }) }
   return writeKeys(clip.id, keyed, [...keyed.keys.filter(key => key !== keyNear(keyed.keys, frame)), key])
 }
-export const setField = (clip: Clip, { keyed }: Shown, frame: number, value: Value): Edit =>
+export const setField = (clip: Clip, { keyed }: ShownValue, frame: number, value: Value): Edit =>
   keyed.keys.length ? put(clip, keyed, frame, value) : setParams([clip.id], { [keyed.prop]: value })
 
 // When the last key is removed, the value stays as it is.
-export function toggleKey(clip: Clip, { keyed, now, here }: Shown, frame: number): Edit {
+export function toggleKey(clip: Clip, { keyed, now, here }: ShownValue, frame: number): Edit {
   if (!here) return put(clip, keyed, frame, now)
   const left = keyed.keys.filter(key => key !== keyNear(keyed.keys, frame))
   const without = writeKeys(clip.id, keyed, left)
@@ -73,10 +73,10 @@ const inTurn =
   (edits: readonly Edit[]): Edit =>
   scene =>
     edits.reduce((scene, edit) => edit(scene), scene)
-export const isKeyed = (all: readonly Shown[]) => all.every(({ here }) => here)
-export const toggleKeys = (clip: Clip, all: readonly Shown[], frame: number): Edit =>
+export const isKeyed = (all: readonly ShownValue[]) => all.every(({ here }) => here)
+export const toggleKeys = (clip: Clip, all: readonly ShownValue[], frame: number): Edit =>
   inTurn(all.filter(({ here }) => here === isKeyed(all)).map(shown => toggleKey(clip, shown, frame)))
-export const clearKeys = (clip: Clip, all: readonly Shown[]): Edit =>
+export const clearKeys = (clip: Clip, all: readonly ShownValue[]): Edit =>
   inTurn(all.flatMap(({ keyed, now }) => [writeKeys(clip.id, keyed, []), setStill(clip, keyed, now)]))
 const setStill = (clip: Clip, { id, prop }: Keyed, value: Value): Edit =>
   id === 'place volume'
@@ -91,7 +91,7 @@ const setStill = (clip: Clip, { id, prop }: Keyed, value: Value): Edit =>
 
 // ---- Place in the picture, and volume
 
-export function placeOf(clip: Clip, prop: Key['prop'], frame: number): Shown {
+export function placeOf(clip: Clip, prop: Key['prop'], frame: number): ShownValue {
   const keyed = keyedPlace(clip, prop)
   const at = transformAt(clip, frame)
   const still = isMedia(clip) ? ((clip.params as MediaParams).volume ?? 1) : 1
@@ -109,5 +109,5 @@ const keyedValue = ({ keys }: Keyed, frame: number) =>
       frame,
     ).x) ||
   0
-export const setPlaceValue = (clip: Clip, { keyed }: Shown, frame: number, value: number): Edit =>
+export const setPlaceValue = (clip: Clip, { keyed }: ShownValue, frame: number, value: number): Edit =>
   keyed.keys.length ? put(clip, keyed, frame, value) : setStill(clip, keyed, value)

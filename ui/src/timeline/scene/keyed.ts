@@ -4,7 +4,7 @@ import { bezierAt } from '../../frames/player/transform'
 import type { Field } from '../../frames/player/protocol'
 import type { Model } from '../../kit/timeline/graph'
 import { editClips } from './clips'
-import type { Bezier, Clip, Curve, CurvePoint, Edit, Key, Motion } from './scene'
+import type { Bezier, Clip, KeyCurve, CurvePoint, Edit, Key, Motion } from './scene'
 import type { TimelineModule } from './modules'
 
 export interface ValueKey {
@@ -34,12 +34,12 @@ const placeNames: Record<Key['prop'], [name: string, unit: Keyed['unit']]> = {
 }
 const usual: Bezier = [0.16, 1, 0.3, 1]
 
-const curvesOf = (set: unknown): Curve[] => {
+const curvesOf = (set: unknown): KeyCurve[] => {
   const { version, curves } = (set ?? {}) as Partial<Motion>
   return version === 1 && Array.isArray(curves) ? curves : []
 }
 // The clip's own curve replaces that of its module.
-const curveOf = (clip: Clip, module: TimelineModule | undefined, key: string): Curve | undefined =>
+const curveOf = (clip: Clip, module: TimelineModule | undefined, key: string): KeyCurve | undefined =>
   [...curvesOf(clip.params.__mivexStudio), ...curvesOf(module?.default_params.__mivexMotion)].find(
     ({ kind, id }) => kind === 'param' && id === key,
   )
@@ -100,7 +100,7 @@ export const writeKeys =
         ...(data !== undefined && { data }),
       }))
       // A curve without points is also stored. It stops the animation that the module would have.
-      const curve: Curve = { group: '', dataType: unit, ...old, id: prop, kind: 'param', points }
+      const curve: KeyCurve = { group: '', dataType: unit, ...old, id: prop, kind: 'param', points }
       const curves = [...before.filter(one => one !== old), curve]
       return { ...clip, params: { ...clip.params, __mivexStudio: { version: 1, curves } } }
     })

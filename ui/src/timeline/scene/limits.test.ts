@@ -1,9 +1,8 @@
-import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import header from '../../../../app/composition/limits.h?raw'
 import { maxFrames, maxRate, maxSide, minRate, minSide } from './limits'
 
 test('the pages and the program have the same limits', () => {
-  const header = readFileSync(new URL('../../../../app/composition/limits.h', import.meta.url), 'utf8')
   const limits = [...header.matchAll(/(\w+) = ([\d']+);/g)].map(([, name, value]) => [
     name,
     Number(value!.replaceAll("'", '')),

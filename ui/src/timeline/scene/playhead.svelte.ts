@@ -1,5 +1,5 @@
 // Where the film stands, in frames, and playing it.
-import type { Moment } from '../../frames/scene'
+import type { PlayedMoment } from '../../frames/scene'
 import { soon } from '../../kit/picture/canvas'
 import { on } from '../../native/native'
 import { endOf } from './edits/length'
@@ -24,7 +24,7 @@ class Playhead {
 
   // For whoever draws while it plays: what is to be seen so many ms from now, also between frames.
   #drawn: number | null = null
-  moment = (later: number): Moment => {
+  moment = (later: number): PlayedMoment => {
     if (!this.playing) return { frame: this.frame, speed: 0 }
     const [from, to] = this.#way()
     const at = this.#at(later)

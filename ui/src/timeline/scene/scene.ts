@@ -158,9 +158,9 @@ export interface MediaParams extends Params {
 export interface Motion {
   version: 1
   span?: number
-  curves: Curve[]
+  curves: KeyCurve[]
 }
-export interface Curve {
+export interface KeyCurve {
   id: string // the key of the animated value
   group: string
   kind: string // "param" for the values of a module

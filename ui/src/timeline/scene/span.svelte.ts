@@ -1,6 +1,6 @@
 // The part of the film's time that the lanes show, which is all of it or a range that the user has zoomed to.
 import { untrack } from 'svelte'
-import { brought, held, shifted, toX, wheeled, zoomed, type Span } from '../../kit/timeline/scale'
+import { brought, held, scrolledSpan, toX, wheeled, zoomed, type Span } from '../../kit/timeline/scale'
 import { playhead } from './playhead.svelte'
 import { reel } from './reel.svelte'
 import { counting } from './time'
@@ -28,7 +28,7 @@ class SeenTime {
     if (this.#near) this.#near = { from: this.#near.from * by, to: this.#near.to * by }
   }
   zoom = (by: number, at = playhead.frame) => this.show(zoomed(this.span, this.whole, by, at, this.counting))
-  scroll = (pixels: number) => this.show(shifted(this.span, this.whole, pixels, this.width))
+  scroll = (pixels: number) => this.show(scrolledSpan(this.span, this.whole, pixels, this.width))
   wheel(event: WheelEvent, x: number): number {
     const { span, down } = wheeled(event, x, this.span, this.whole, this.width, this.counting)
     if (span) this.show(span)

@@ -5,13 +5,13 @@ const two = (value: number) => `${value}`.padStart(2, '0')
 const whole = (fps: number) => Math.max(1, Math.round(fps))
 
 // Minutes, seconds and frames, such as "0:03:18".
-export function clock(frame: number, fps: number): string {
+export function frameClock(frame: number, fps: number): string {
   const seconds = Math.floor(frame / whole(fps))
   return `${Math.floor(seconds / 60)}:${two(seconds % 60)}:${two(Math.floor(frame % whole(fps)))}`
 }
 // For the ruler: "3:18", or with minutes from one minute on.
 export const shortClock = (frame: number, fps: number) =>
-  frame < 60 * whole(fps) ? clock(frame, fps).replace(/^0:0?/, '') : clock(frame, fps)
+  frame < 60 * whole(fps) ? frameClock(frame, fps).replace(/^0:0?/, '') : frameClock(frame, fps)
 // Minutes and seconds, such as "1:32".
 export function length(frames: number, fps: number): string {
   const seconds = Math.round(frames / fps)

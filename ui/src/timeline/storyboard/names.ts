@@ -9,7 +9,7 @@ export const layouts: [Screen['layout_preset'], string][] = [
   ['countdown-cta', '숫자와 한마디'],
   ['custom', '빈 화면'],
 ]
-export const transitions: [Screen['transition_out'], string][] = [
+export const screenTransitions: [Screen['transition_out'], string][] = [
   ['hard-cut', '바로 자르기'],
   ['match-cut-flip', '이어서 뒤집기'],
   ['whip-pan', '휙 넘기기'],

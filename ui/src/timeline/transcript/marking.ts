@@ -7,7 +7,7 @@ export interface Marked {
   top: number
 }
 
-export function placeOf(node: Node | null): number | null {
+export function wordAt(node: Node | null): number | null {
   const element = (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>('[data-at]')
   return element ? Number(element.dataset.at) : null
 }
@@ -29,8 +29,8 @@ export function markedIn(text: HTMLElement): Marked | null {
   if (!last) return null
   const [box, end] = [text.getBoundingClientRect(), last.getBoundingClientRect()]
   return {
-    from: placeOf(meant[0]!)!,
-    to: placeOf(last)!,
+    from: wordAt(meant[0]!)!,
+    to: wordAt(last)!,
     left: Math.max(12, Math.min(end.right - box.left - 150, box.width - 200)),
     top: end.bottom - box.top + text.scrollTop + 4,
   }

@@ -5,7 +5,7 @@ import { newClip } from '../scene/edits/media'
 import { blank } from '../scene/opening'
 import type { Clip, Scene } from '../scene/scene'
 import { cutOut } from './cutting'
-import { cutsOf, find, frameOf, isFiller, planned, wordsOf, type Passage, type Tidy } from './words'
+import { speechCuts, findText, frameAtSource, isFiller, planned, heardWords, type Passage, type Tidy } from './words'
 
 const fps = 10
 const clip = (id: string, kind: 'media' | 'audio', start: number, end: number, more: Partial<Clip> = {}): Clip => ({
@@ -37,7 +37,7 @@ const tidy: Tidy = { pauses: true, fillers: true, longest: 0.6, keep: 0.2, spare
 const said = (sound: Clip): Passage => ({
   clip: sound,
   media: {} as Passage['media'],
-  words: wordsOf(sound, heard, fps),
+  words: heardWords(sound, heard, fps),
 })
 
 test('fillers', () => {
@@ -46,7 +46,7 @@ test('fillers', () => {
 })
 
 test('words lie where the clip plays them', () => {
-  const at = (more: Partial<Clip>) => wordsOf(clip('a', 'audio', 100, 140, more), heard, fps)
+  const at = (more: Partial<Clip>) => heardWords(clip('a', 'audio', 100, 140, more), heard, fps)
   const first = ({ text, from, to }: { text: string; from: number; to: number }) => [
     text,
     Math.round(from),
@@ -74,12 +74,12 @@ test('words lie where the clip plays them', () => {
     },
     source_span: 9,
   })
-  expect(sourceTime(ramp, frameOf(ramp, 5, fps) / fps, 0)).toBeCloseTo(5, 3)
+  expect(sourceTime(ramp, frameAtSource(ramp, 5, fps) / fps, 0)).toBeCloseTo(5, 3)
 })
 
 test('a pause and the filler in it go together, and leave one breath', () => {
   const passage = said(clip('a', 'audio', 0, 100))
-  const cuts = (more: Partial<Tidy> = {}) => cutsOf(passage, { ...tidy, ...more }, fps).map(({ at }) => at)
+  const cuts = (more: Partial<Tidy> = {}) => speechCuts(passage, { ...tidy, ...more }, fps).map(({ at }) => at)
   expect(cuts()).toEqual([
     [21, 39],
     [61, 74],
@@ -98,7 +98,7 @@ test('a pause and the filler in it go together, and leave one breath', () => {
 test('what is looked for can reach over words', () => {
   const { words } = said(clip('a', 'audio', 0, 100))
   const texts = (text: string) =>
-    find(words!, text).map(([a, b]) =>
+    findText(words!, text).map(([a, b]) =>
       words!
         .slice(a, b + 1)
         .map(({ text }) => text)

@@ -21,7 +21,7 @@ export interface Passage {
 
 // ---- Converts a time in a clip's source to a frame of the film
 
-export function frameOf(clip: Clip, seconds: number, fps: number): number {
+export function frameAtSource(clip: Clip, seconds: number, fps: number): number {
   const length = clip.end_frame - clip.start_frame
   const backwards = !!clip.params.reverse
   let [low, high] = [0, length]
@@ -47,12 +47,12 @@ const least = 0.4 // seconds: shorter pauses aren't noticeable
 export type Corrections = NonNullable<Scene['corrections']>
 const none: Corrections = {}
 
-export function wordsOf(clip: Clip, heard: SpeechTranscript, fps: number, corrections = none): Word[] {
+export function heardWords(clip: Clip, heard: SpeechTranscript, fps: number, corrections = none): Word[] {
   const speech = `${clip.params.media_id}`
   const times = [sourceTime(clip, 0, 0), sourceTime(clip, (clip.end_frame - clip.start_frame) / fps, 0)]
   const [first, last] = [Math.min(...times), Math.max(...times)]
   const place = (start: number, end: number) => {
-    const [a, b] = [frameOf(clip, start, fps), frameOf(clip, end, fps)]
+    const [a, b] = [frameAtSource(clip, start, fps), frameAtSource(clip, end, fps)]
     return { from: Math.min(a, b), to: Math.max(a, b) }
   }
   const said = heard.words
@@ -88,7 +88,7 @@ const kept = new WeakMap<Clip, { heard: SpeechTranscript; fps: number; correctio
 function keptWords(clip: Clip, heard: SpeechTranscript, fps: number, corrections = none): Word[] {
   const known = kept.get(clip)
   if (known?.heard === heard && known.fps === fps && known.corrections === corrections) return known.words
-  const words = wordsOf(clip, heard, fps, corrections)
+  const words = heardWords(clip, heard, fps, corrections)
   kept.set(clip, { heard, fps, corrections, words })
   return words
 }
@@ -113,7 +113,7 @@ export const passagesOf = (
     })
 
 // Finds a text and returns the first and last word of each match.
-export function find(words: readonly Word[], text: string): [number, number][] {
+export function findText(words: readonly Word[], text: string): [number, number][] {
   const plain = (text: string) =>
     text
       .normalize('NFC')
@@ -146,14 +146,14 @@ export interface Tidy {
   keep: number // seconds that remain of a shortened pause
   spared: ReadonlySet<string>
 }
-export interface Cut {
+export interface SpeechCut {
   at: Stretch
   words: Word[]
 }
 
 // Finds the pauses and fillers to remove. Pauses on both sides of a filler count as one, so that only one short pause
 // remains.
-export function cutsOf({ clip, words }: Passage, tidy: Tidy, fps: number): Cut[] {
+export function speechCuts({ clip, words }: Passage, tidy: Tidy, fps: number): SpeechCut[] {
   const near = 0.15 * fps
   const runs: Word[][] = []
   for (const word of words ?? []) {
@@ -174,8 +174,8 @@ export function cutsOf({ clip, words }: Passage, tidy: Tidy, fps: number): Cut[]
   })
 }
 // Joins cuts if the part between them is very short and has no words.
-function closed(cuts: Cut[], [start, end]: Stretch, isScrap: (at: Stretch) => boolean): Cut[] {
-  const all: Cut[] = []
+function closed(cuts: SpeechCut[], [start, end]: Stretch, isScrap: (at: Stretch) => boolean): SpeechCut[] {
+  const all: SpeechCut[] = []
   for (const { at, words } of cuts) {
     const last = all.at(-1)
     const before = last ? last.at[1] : start
@@ -188,7 +188,7 @@ function closed(cuts: Cut[], [start, end]: Stretch, isScrap: (at: Stretch) => bo
   if (last && isScrap([last.at[1], end])) last.at = [last.at[0], end]
   return all
 }
-function cutsIn(run: Word[], { longest, keep }: Tidy, fps: number): Cut[] {
+function cutsIn(run: Word[], { longest, keep }: Tidy, fps: number): SpeechCut[] {
   const [first, last] = [run[0]!, run.at(-1)!]
   const silence = run.filter(({ is }) => is === 'pause').reduce((sum, { from, to }) => sum + to - from, 0) / fps
   if (silence <= longest + 1e-3)
@@ -199,11 +199,11 @@ function cutsIn(run: Word[], { longest, keep }: Tidy, fps: number): Cut[] {
 }
 
 // Returns everything that would be removed, except where somebody else is speaking.
-export const planned = (passages: readonly Passage[], tidy: Tidy, fps: number): Cut[] =>
+export const planned = (passages: readonly Passage[], tidy: Tidy, fps: number): SpeechCut[] =>
   passages.flatMap(passage => {
     const others = passages.filter(other => other !== passage && overlap(other.clip, passage.clip))
     const spoken = ([from, to]: Stretch) =>
       others.some(({ words }) => words?.some(word => word.is === 'word' && word.from < to && word.to > from))
-    return cutsOf(passage, tidy, fps).filter(({ at }) => !spoken(at))
+    return speechCuts(passage, tidy, fps).filter(({ at }) => !spoken(at))
   })
 const overlap = (a: Clip, b: Clip) => a.start_frame < b.end_frame && b.start_frame < a.end_frame

@@ -2,7 +2,7 @@
 import { isCaption } from '../scene/clips'
 import type { Clip, Scene } from '../scene/scene'
 
-export interface Row {
+export interface ChangeRow {
   icon: string
   ink: string // the name of the colour: "media", "sound", "html" or "text"
   title: string
@@ -38,11 +38,11 @@ const groups = [
   { which: isLoose, icon: 'music', ink: 'sound', name: '소리' },
 ]
 
-function comings({ which, icon, ink, name }: (typeof groups)[number], then: Scene, now: Scene): Row[] {
+function comings({ which, icon, ink, name }: (typeof groups)[number], then: Scene, now: Scene): ChangeRow[] {
   const [before, after] = [lasting(then, which), lasting(now, which)]
   const added = [...after].filter(([id]) => !before.has(id)).map(([, { label }]) => label)
   const gone = [...before].filter(([id]) => !after.has(id)).map(([, { label }]) => label)
-  const rows: Row[] = []
+  const rows: ChangeRow[] = []
   if (added.length) rows.push({ icon: 'plus', ink, title: names(added), about: `${name} ${added.length}개 더함` })
   if (gone.length) rows.push({ icon: 'minus', ink, title: names(gone), about: `${name} ${gone.length}개 뺌` })
   if (which === isModule) return rows
@@ -56,7 +56,7 @@ function comings({ which, icon, ink, name }: (typeof groups)[number], then: Scen
 }
 
 // Films that are in both versions but in another order.
-function moved(then: Scene, now: Scene): Row[] {
+function moved(then: Scene, now: Scene): ChangeRow[] {
   const order = (scene: Scene, other: Scene) => {
     const there = new Set(other.tracks.filter(isFilm).map(clip => clip.params.media_id))
     const mine = scene.tracks.filter(clip => isFilm(clip) && there.has(clip.params.media_id))
@@ -71,7 +71,7 @@ function moved(then: Scene, now: Scene): Row[] {
 }
 
 // Clips that are in both versions but with other values.
-function adjusted(then: Scene, now: Scene): Row[] {
+function adjusted(then: Scene, now: Scene): ChangeRow[] {
   const said = ({ params, transform, keyframes, look, muted, transition_in, fade_in, fade_out }: Clip) =>
     JSON.stringify([params, transform, keyframes, look, !!muted, transition_in, fade_in, fade_out])
   const before = new Map(then.tracks.map(clip => [clip.id, clip]))
@@ -87,14 +87,14 @@ function adjusted(then: Scene, now: Scene): Row[] {
   })
 }
 
-function captions(then: Scene, now: Scene): Row[] {
+function captions(then: Scene, now: Scene): ChangeRow[] {
   const [before, after] = [then, now].map(({ tracks }) => tracks.filter(isCaption).length) as [number, number]
   if (before === after) return []
   const title = `자막 ${Math.abs(after - before)}줄`
   return [{ icon: 'captions', ink: 'text', title, about: after > before ? '더함' : '뺌' }]
 }
 
-function film(then: Scene, now: Scene): Row[] {
+function film(then: Scene, now: Scene): ChangeRow[] {
   const pairs: [string, string, string][] = [
     ['크기', `${then.width} × ${then.height}`, `${now.width} × ${now.height}`],
     ['프레임', `${then.fps} fps`, `${now.fps} fps`],
@@ -106,7 +106,7 @@ function film(then: Scene, now: Scene): Row[] {
     .map(([title, before, after]) => ({ icon: 'settings', ink: 'solid', title, about: `${before} → ${after}` }))
 }
 
-export const changesOf = (then: Scene, now: Scene): Row[] => [
+export const changesOf = (then: Scene, now: Scene): ChangeRow[] => [
   ...film(then, now),
   ...moved(then, now),
   ...groups.flatMap(group => comings(group, then, now)),

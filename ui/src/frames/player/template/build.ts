@@ -3,7 +3,7 @@ import { goOn } from '../../inside'
 import { mark } from '../parts'
 import { cleanStyle } from './clean'
 import { isTrue, parse, textOf, type Expression, type Scope } from './expression'
-import { readMotion, type Motion, type Mover } from './motion'
+import { readMotion, type TemplateMotion, type Mover } from './motion'
 
 export interface Built {
   movers: Mover[]
@@ -58,7 +58,7 @@ export function build(content: DocumentFragment, into: HTMLElement, scope: Scope
     splits: [HTMLElement, string, Mover | undefined][] = []
   const fill = (text: string, scope: Scope) => text.replace(slots, (_, inner) => textOf(expressionOf(inner).run(scope)))
 
-  function motion(text: string, scope: Scope): Motion {
+  function motion(text: string, scope: Scope): TemplateMotion {
     try {
       return readMotion(fill(text, scope), making.fps, making.unit)
     } catch (fault) {

@@ -2,7 +2,7 @@
 //
 // A kind is named for where its element moves to ("rise", "drop"), or for the side at which it comes and goes.
 
-export interface Motion {
+export interface TemplateMotion {
   kind: keyof typeof kinds
   duration: number // seconds
   at: number
@@ -67,16 +67,16 @@ const kinds = {
   scramble: (k => ({ opacity: k > 0 ? 1 : 0 })) as Kind,
 }
 
-export const inSpace = (motion?: Motion) => !!motion && ['flip', 'tilt', 'swing'].includes(motion.kind)
+export const inSpace = (motion?: TemplateMotion) => !!motion && ['flip', 'tilt', 'swing'].includes(motion.kind)
 
 // ---- Reading
 
 const units = { s: 1, ms: 0.001 }
 
-export function readMotion(text: string, fps: number, unit: number): Motion {
+export function readMotion(text: string, fps: number, unit: number): TemplateMotion {
   const [kind, ...parts] = text.trim().split(/\s+/)
   if (!Object.hasOwn(kinds, kind!)) throw new Error(`없는 움직임이에요: ${kind}`)
-  const motion: Motion = { kind: kind as Motion['kind'], duration: 0.6, at: 0, each: null, by: null }
+  const motion: TemplateMotion = { kind: kind as TemplateMotion['kind'], duration: 0.6, at: 0, each: null, by: null }
   const time = (part = '') => {
     const [, number, name] = part.match(/^(-?[\d.]+)(s|ms|f)$/) ?? []
     if (!name) throw new Error(`시간을 읽을 수 없어요: ${part || text}`)
@@ -98,8 +98,8 @@ export function readMotion(text: string, fps: number, unit: number): Motion {
 
 export interface Mover {
   element: HTMLElement
-  enter?: Motion
-  exit?: Motion
+  enter?: TemplateMotion
+  exit?: TemplateMotion
   pieces: HTMLElement[] // of a split text; else none
   index: number // in its `each`
   count: number
@@ -129,10 +129,10 @@ export function show(mover: Mover, time: number, length: number, unit: number, l
   targets.forEach((target, piece) => {
     const index = pieces.length ? piece : mover.index,
       place = count > 1 ? (index / (count - 1)) * 2 - 1 : 0,
-      gap = ({ each }: Motion) => each ?? (pieces.length ? 0.03 : 0)
+      gap = ({ each }: TemplateMotion) => each ?? (pieces.length ? 0.03 : 0)
     const state = { ...rest }
     let said = 1
-    const add = (motion: Motion, k: number, way: 1 | -1) => {
+    const add = (motion: TemplateMotion, k: number, way: 1 | -1) => {
       const { opacity, x, y, scale, blur, shown, turn } = {
         ...rest,
         ...kinds[motion.kind](k, motion.by ?? 4 * unit, way, place),

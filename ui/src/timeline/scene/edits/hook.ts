@@ -2,7 +2,7 @@
 import type { EditorMediaEntry } from '../../../native/commands'
 import { isLogo } from '../../../brand/logo'
 import type { Module } from '../../../frames/player/protocol'
-import { wordsOf } from '../called'
+import { shownText } from '../called'
 import { isCaption, isMedia, mapClips } from '../clips'
 import type { Clip, Edit, Scene } from '../scene'
 import { split } from './cut'
@@ -28,7 +28,7 @@ export function hookOf(scene: Scene, moduleOf: ModuleOf): Hook {
     .filter(clip => !isMedia(clip) && clip.kind !== 'camera' && !isCaption(clip))
     .flatMap(clip => {
       const module = moduleOf(clip)
-      const words = wordsOf(clip, module)
+      const words = shownText(clip, module)
       const size = Number(clip.params.size ?? module?.default_params.size ?? 0) || 1
       return words ? [{ clip, ...words, room: size * words.text.length }] : []
     })

@@ -104,7 +104,7 @@ function makeRoom(scene: Scene, clips: readonly Clip[], from: number, by: number
   return openUp(split(ids, from)(scene), lane, from, by)
 }
 
-export interface Move {
+export interface Moving {
   by: number // in frames
   layers?: ReadonlyMap<string, number> // new layers, for clips that move up or down
   how?: How
@@ -113,7 +113,7 @@ export interface Move {
 }
 // Linked clips and captions move along in time, but not up or down.
 export const move =
-  (ids: readonly string[], { by, layers, how = 'place', copy, made }: Move): Edit =>
+  (ids: readonly string[], { by, layers, how = 'place', copy, made }: Moving): Edit =>
   scene => {
     const chosen = new Set(linkedWith(scene, ids))
     const first = scene.tracks.reduce(

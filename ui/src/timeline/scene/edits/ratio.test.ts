@@ -5,7 +5,7 @@ import { blank } from '../opening'
 import type { Clip, Scene } from '../scene'
 import { apart, type Places, type Rect } from './apart'
 import { newClip } from './media'
-import { pictureRect, reshape, sizeFor, type Filling } from './ratio'
+import { visibleRect, reshape, sizeFor, type Filling } from './ratio'
 
 const film = { width: 1920, height: 1080 }
 const photo = { width: 800, height: 800 }
@@ -25,7 +25,7 @@ function places(scene: Scene): Places {
   const unit = Math.min(width, height) / 100
   return new Map(
     scene.tracks.flatMap((clip): [string, Rect][] => {
-      if (clip.look) return [[clip.id, pictureRect(clip, scene, photo)]]
+      if (clip.look) return [[clip.id, visibleRect(clip, scene, photo)]]
       const { x, y, scaleX, widthPct, heightPct } = transformAt(clip, 45)
       let box = [(width * widthPct) / 100, (height * heightPct) / 100] as const
       let middle = [width / 2, height / 2] as const

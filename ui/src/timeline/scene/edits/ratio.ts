@@ -154,7 +154,7 @@ function film(clip: Clip, change: Change, sizeOf: SizeOf, wanted: Filling): { cl
 }
 
 // Returns where a film or picture is visible in the middle of its time. Its box may be larger.
-export function pictureRect(clip: Clip, scene: Size, size: Size | undefined) {
+export function visibleRect(clip: Clip, scene: Size, size: Size | undefined) {
   const { fit = 'contain' } = clip.params as MediaParams
   const at = transformAt(clip, (clip.start_frame + clip.end_frame) / 2)
   const box = boxOf(at, scene)

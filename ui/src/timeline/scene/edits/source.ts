@@ -1,8 +1,7 @@
 // Keeps the played part of a clip's source right when its ends move.
-import { playingTime, sourceTime, speedAt } from '../../../frames/player/source'
+import { sourceTime, speedAt } from '../../../frames/player/source'
 import type { Clip, MediaParams, Scene } from '../scene'
 
-export { playingTime }
 // Returns the length of a clip's source in seconds, or undefined if it has no end.
 export type LengthOf = (clip: Clip) => number | undefined
 

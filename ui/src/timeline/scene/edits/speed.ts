@@ -1,4 +1,5 @@
 // The speed of clips: constant, along a curve, backwards or frozen.
+import { playingTime } from '../../../frames/player/source'
 import { linkedWith, newId } from '../clips'
 import { laneKey } from '../lanes'
 import type { Clip, Edit, MediaParams } from '../scene'
@@ -6,7 +7,7 @@ import { split } from './cut'
 import { stretched } from './keys'
 import { placeClips } from './place'
 import { leadingLane, openUp } from './ripple'
-import { hasSource, playingTime, spanOf } from './source'
+import { hasSource, spanOf } from './source'
 
 type Ramp = [place: number, speed: number][]
 export const ramps: Record<string, { name: string; points: Ramp }> = {

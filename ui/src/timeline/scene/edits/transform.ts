@@ -52,7 +52,7 @@ export function placementOf(clip: Clip, frame: number, scene: Scene): Placement 
   }
 }
 // Converts the result of a drag into the clip's own values.
-export function placeOf(placement: Placement, clip: Clip, scene: Scene): Partial<Place> {
+export function placeFrom(placement: Placement, clip: Clip, scene: Scene): Partial<Place> {
   const [width, height] = boxOf(clip, scene)
   const round = (value: number, by: number) => Math.round(value * by) / by
   return {
