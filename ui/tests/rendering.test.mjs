@@ -316,7 +316,7 @@ test('from the editor', { timeout: 180000 }, async () => {
   const cut = { ...composition, version: 1, job_id: project, title: '첫 배', guides: {}, screens: [], tracks }
   await call('editor_project_save', { id: project, spec: cut, manual: true })
   await call('editor_render_clear')
-  await run(`location.href = '/editor?project=${project}'`)
+  await run(`setTimeout(() => location.assign('/editor?project=${project}'), 50); 1`)
   await until(`document.querySelector('[data-action=export]:not(:disabled)')`)
   await run(`document.querySelector('[data-action=export]').click()`)
   await until(`document.querySelector('dialog img')`)
