@@ -1,5 +1,5 @@
-// The design page in the program's own window, with real keys and a real pointer: the picture lies beneath the page.
-// APP_DRIVER names the program.
+// The design page in the program's own window, with real keys and a real pointer. The picture is drawn below the
+// transparent page. APP_DRIVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
@@ -22,7 +22,7 @@ const drag = (from, to) =>
     do: 'pointer',
     steps: [[...at(from), 'down'], at([(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]), at(to), [...at(to), 'up']],
   })
-// What a person sees there, page and picture together.
+// Takes a screenshot of the page together with the picture.
 async function seen(place, color, seconds = 20) {
   const [x, y] = at(place).map(Math.round)
   const out = join(program.data, 'now.png')
@@ -65,7 +65,7 @@ test('a drawing in the window', { timeout: 180000 }, async () => {
   await seen([380, 250], [217, 217, 217])
   await seen([500, 400], [255, 255, 255])
 
-  // The picture moves with its handles.
+  // The picture moves together with its handles.
   await drag([380, 230], [440, 330])
   await step('옮기기')
   await seen([440, 380], [217, 217, 217])
@@ -82,7 +82,7 @@ test('a drawing in the window', { timeout: 180000 }, async () => {
   await until(`document.activeElement.matches('textarea')`)
   for (const letter of 'forest') await keys(letter)
   await until(`[...document.querySelectorAll('[role=treeitem]')].some(each => each.innerText.includes('forest'))`)
-  // A press in a panel doesn't take the keys from the text, and the next tool draws at once.
+  // Pressing in a panel doesn't take the focus from the text, and the next tool draws at once.
   const press = async selector => {
     const [x, y] = await until(
       `(({ x, y, width, height }) => [x + width / 2, y + height / 2])(document.querySelector('${selector}').getBoundingClientRect())`,
@@ -108,7 +108,7 @@ test('a drawing in the window', { timeout: 180000 }, async () => {
     await step(before)
   }
 
-  // The middle button only moves the canvas, whatever could be pasted.
+  // The middle button only moves the canvas, even if there is something to paste.
   await keys('Control+a')
   await keys('Control+c')
   await program.ask({ do: 'pointer', steps: [at([500, 400])] })
@@ -118,7 +118,7 @@ test('a drawing in the window', { timeout: 180000 }, async () => {
   await keys('Control+v')
   await step('붙이기')
 
-  // Keys belong to the colour that is open: Delete takes a step of its gradient, not the shape.
+  // Keys apply to the colour that is open: Delete removes a step of its gradient, not the shape.
   const stops = count => until(`document.querySelectorAll('.stops button').length === ${count}`)
   await press('.swatch')
   await press('[aria-label=칠] button:nth-child(2)')
@@ -131,12 +131,14 @@ test('a drawing in the window', { timeout: 180000 }, async () => {
   await stops(3)
   await keys('Escape')
 
-  // What is typed can be taken back in any field.
+  // Typed text can be undone in every field.
   await press('[placeholder="이름, 글"]')
   for (const [key, text] of [
     ['a', 'a'],
     ['Control+z', ''],
     ['Control+Shift+z', 'a'],
+    ['BackSpace', ''],
+    ['Control+z', 'a'],
   ]) {
     await keys(key)
     await until(`document.activeElement.value === '${text}'`)

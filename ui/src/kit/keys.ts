@@ -63,13 +63,29 @@ export function belongsToText(event: KeyboardEvent): boolean {
   return (
     isStep(event) &&
     text === typed.get(target) &&
-    (text !== before.get(target) || (isRedo(event) && tookBack === target))
+    // Emptied again, a field still gives back what was typed.
+    (text !== before.get(target) || isRedo(event) === (tookBack === target))
   )
 }
 const isRedo = (event: KeyboardEvent) => event.shiftKey || event.code === 'KeyY'
 
+// The web view forgets what was typed as soon as any frame of the page is closed. Then the whole text goes back.
+function putBack(field: EventTarget) {
+  const text = before.get(field)
+  document.execCommand('selectAll')
+  document.execCommand(text ? 'insertText' : 'delete', false, text ?? undefined)
+  tookBack = field
+}
+
 if (globalThis.document) {
-  addEventListener('focusin', ({ target }) => before.set(target!, textOf(target)), true)
+  addEventListener(
+    'focusin',
+    ({ target }) => {
+      before.set(target!, textOf(target))
+      typed.delete(target!)
+    },
+    true,
+  )
   addEventListener(
     'input',
     event => {
@@ -91,7 +107,8 @@ if (globalThis.document) {
       if (event.isComposing || !isStep(event) || !belongsToText(event)) return
       event.preventDefault()
       event.stopImmediatePropagation()
-      document.execCommand(isRedo(event) ? 'redo' : 'undo')
+      if (isRedo(event)) document.execCommand('redo')
+      else if (!document.execCommand('undo')) putBack(event.target!)
     },
     true,
   )
