@@ -114,7 +114,7 @@ bool is_own(std::string_view name) {
 
 }  // namespace
 
-// These names consist of "el_", the element's number after a d or g, "__" and the property.
+// Such a name consists of "el_", a "d" or "g" with the number of the element, "__" and the property.
 bool is_element_value(std::string_view name) {
     if (!name.starts_with("el_")) return false;
     name.remove_prefix(3);

@@ -6,6 +6,7 @@ import { forms, type Ratio } from '../../templates/form'
 import { setLength } from '../scene/edits/length'
 import { setRate, setScene } from '../scene/edits/values'
 import { agents } from '../scene/agents.svelte'
+import { filmSide, maxRate, minRate } from '../scene/limits'
 import { blank, opened, ratioOf } from '../scene/opening'
 import { reel } from '../scene/reel.svelte'
 import type { Edit, Guides, Scene } from '../scene/scene'
@@ -66,15 +67,14 @@ async function create(args: Args) {
 
 // ---- Settings
 
-const even = (value: number) => Math.max(16, Math.min(8192, 2 * Math.round(value / 2)))
-
 function settings(args: Args): Edit {
   const { title, width, height, fps, total_frames, background_color, accent_color, guides } = args
   for (const value of [width, height, fps, total_frames])
     if (value !== undefined && !Number.isFinite(value)) throw new Error('크기 · fps · 길이는 숫자여야 해요')
-  if (fps !== undefined && (fps < 1 || fps > 240)) throw new Error('fps 는 1 ~ 240 이어야 해요')
+  if (fps !== undefined && (fps < minRate || fps > maxRate))
+    throw new Error(`fps 는 ${minRate} ~ ${maxRate} 이어야 해요`)
   const size: Edit = scene => {
-    const [wide, high] = [even(width ?? scene.width), even(height ?? scene.height)]
+    const [wide, high] = [filmSide(width ?? scene.width), filmSide(height ?? scene.height)]
     return setScene({ width: wide, height: high, aspect_ratio: ratioOf(wide, high) })(scene)
   }
   const plain = {
