@@ -12,7 +12,7 @@ namespace {
 
 using EnginePtr = std::shared_ptr<AudioEngine>;
 
-// One engine for the whole run of the program, or the reason why there is none.
+// Holds the program's only engine, or the reason why it couldn't start.
 struct EngineSlot {
     std::mutex lock;
     std::optional<AudioAnswer<EnginePtr>> engine;
@@ -88,7 +88,7 @@ void end_engine(App& app) {
     if (const auto engine = running_engine(app)) stop_audio(*engine);
 }
 
-// Nobody can stop the sound of a page that has gone.
+// Stops the sound of a page that has closed, since the user no longer can.
 void end_page(App& app, const std::string& window) {
     const auto engine = running_engine(app);
     if (!engine) return;

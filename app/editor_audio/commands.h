@@ -1,4 +1,4 @@
-// What the timeline's page asks of the sound engine, which starts with the first of them that needs it.
+// The timeline page's commands for the sound engine, which starts when it is first needed.
 #pragma once
 
 #include "command/life.h"
@@ -10,7 +10,7 @@ extern const std::span<const CommandRow> editor_audio_commands;
 
 extern const FolderLife editor_audio_life;
 
-// The same as editor_audio_stats answers.
+// Returns the same as the command `editor_audio_stats`.
 std::string audio_stats_text(App& app);
 
 }  // namespace app

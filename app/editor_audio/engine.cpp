@@ -12,7 +12,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Of this user; beside the data where those lie in a folder of their own.
+// Returns a folder in the user's cache, or in the data folder if that was chosen explicitly.
 Result<fs::path, std::string> cache_folder() {
     const char* caches = std::getenv("XDG_CACHE_HOME");
     const char* home = std::getenv("HOME");
@@ -60,7 +60,7 @@ int64_t audio_now() {
 }
 
 int64_t to_frames(double seconds) {
-    constexpr double most = 1e15;  // sums of some of them still fit
+    constexpr double most = 1e15;  // so that sums of several can't overflow
     return saturate<int64_t>(std::clamp(std::round(seconds * mix_rate), -most, most));
 }
 

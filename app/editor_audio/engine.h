@@ -1,4 +1,4 @@
-// The sound while cutting: plays what pages plan, where they put the playhead, and tells them what is heard.
+// Plays the timeline's sound: pages send a plan and move the playhead, and are told what is being heard.
 //
 //     page ─ plan, transport ─▶ AudioEngine ─ AudioShared ─▶ callback ─▶ device
 //     page ◀─ ticks ─ engine thread ◀─ clock, peaks ─────────┘
@@ -17,24 +17,25 @@
 
 namespace app {
 
-inline constexpr int64_t start_delay_ms = 80;  // from a transport until its playhead moves, at the latest
+// Longest time from receiving a transport until its playhead moves.
+inline constexpr int64_t start_delay_ms = 80;
 
-// Guarded by AudioEngine::lock, which is held for moments only: the program's main thread waits for it.
+// Guarded by AudioEngine::lock, which must never be held for long, since the program's main thread uses it.
 struct EngineState {
     std::optional<DeviceFormat> device = {};
-    std::optional<std::string> device_error = {};  // no stream is opened until a page opens the engine again
+    std::optional<std::string> device_error = {};  // no stream opens until a page opens the engine again
     Transport transport = {};
-    std::optional<Transport> previous_transport = {};  // may still be heard
+    std::optional<Transport> previous_transport = {};  // kept while it may still be heard
     VoiceListPtr voices = std::make_shared<VoiceList>();
     uint64_t pending = 0, failed = 0, opens = 0;
     std::optional<Channel> ticks = {};
-    std::optional<int64_t> asked = {};  // when a page came, played or stopped last; none: there is no page
+    std::optional<int64_t> asked = {};  // when the page last opened the engine, played or stopped
     std::array<float, 2> last_peaks = {};
     float volume = 1;
-    stage::JsonValue report = {};  // of the page, for the statistics
+    stage::JsonValue report = {};  // sent by the page, for the statistics
 };
 
-// What the list of voices is made of. Guarded by AudioEngine::order.
+// The data from which the list of voices is built. Guarded by AudioEngine::order.
 struct PlanState {
     struct Voice {
         VoiceSpec spec;
@@ -46,7 +47,7 @@ struct PlanState {
     std::set<std::string> failed = {};  // names of sounds that can't be made
 };
 
-// Where media lie. One that wasn't found is looked for again after a while.
+// Finds media files and remembers where they are. If one is missing, it looks again after a while.
 class MediaLookup {
   public:
     std::optional<std::filesystem::path> find(const std::string& id, const std::string& stamp);
@@ -71,8 +72,8 @@ struct AudioEngine {
     const Send send;
     AudioShared shared;
 
-    // Held by whoever gives the callback something new, so that it comes in order: it may wait for the disk.
-    // Taken before `lock`.
+    // Held while sending anything to the callback, so that it arrives in order. The holder may wait for the
+    // disk. Must be locked before `lock`.
     std::mutex order;
     PlanState plan;
     Residency residency;
@@ -94,28 +95,28 @@ struct AudioEngine {
 // The error is a text for users.
 AudioAnswer<std::shared_ptr<AudioEngine>> start_audio_engine(OutputDevice& device, AudioEngine::Send send);
 
-// ---- What pages ask for
+// ---- Called for pages
 
 AudioOpening open_audio(AudioEngine& engine, const Channel& ticks);
 void close_audio(AudioEngine& engine);
 PlanReply play_plan(AudioEngine& engine, PlanSpec plan);
 void play_transport(AudioEngine& engine, const TransportSpec& transport);
 void set_audio_volume(AudioEngine& engine, double volume);
-// Ends all threads and programs soon.
+// Tells all threads and child processes to end, without waiting for them.
 void stop_audio(AudioEngine& engine);
 
-// ---- Between the engine's parts
+// ---- Shared by the engine's parts
 
 int64_t audio_now();  // ns of the steady clock
 void wake_engine(AudioEngine& engine);
 void audio_engine_loop(AudioEngine& engine);
 
-// With `order` held:
+// Call these only with `order` held:
 void apply_transport(AudioEngine& engine, const Transport& transport);
 void refresh_residency_windows(AudioEngine& engine);
-std::vector<std::string> rebuild_play_voices(AudioEngine& engine);  // gives the warps that are missing
+std::vector<std::string> rebuild_play_voices(AudioEngine& engine);  // returns missing warps
 
-// In frames of the film.
+// Returns the playhead's position in frames of the film.
 double transport_position_now(const Transport& transport, const PlaybackClock& clock, bool is_running,
                               int64_t now);
 int64_t to_frames(double seconds);

@@ -1,4 +1,4 @@
-// The engine as a whole on a device of the test's: plans, playheads, files that become sound.
+// Tests the whole engine with a simulated device: plans, the playhead and the decoding of files.
 #include "editor_audio/engine.h"
 
 #include <gmock/gmock.h>
@@ -26,12 +26,13 @@ class Audio : public InFolder {
   protected:
     Audio() { set_app_data_dir(folder / "data"); }
 
-    // Level sounds of a name each, so that every sample tells where it comes from. `ramp` rises to 1.
+    // `samples` is ffmpeg's formula for the sound. Each media has different values, so that tests can tell
+    // which one is heard, and when.
     void import_media(const std::string& id, const std::string& samples, double seconds) {
         const fs::path path = folder / (id + ".wav");
         test::run(
             fill("-f lavfi -i aevalsrc={}:s=48000:d={} -c:a pcm_f32le {}", samples, seconds, path.native()));
-        static App& app = *new App;  // it is told later that the outline is drawn
+        static App& app = *new App;  // never destroyed, as it is notified later when the waveform is ready
         ASSERT_TRUE(import_editor_media_file(app, "p", id, id, path));
     }
     void wait_for(uint64_t AudioStats::*figure, uint64_t value) {
@@ -40,12 +41,12 @@ class Audio : public InFolder {
     }
     static void sleep(int ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms)); }
 
-    // What is heard of a second of the film, on the left.
+    // Returns the left sample that is heard at this second of the film.
     float heard_at(double second) {
-        device.now = audio_now();  // so it is never late
+        device.now = audio_now();  // so that it is never late
         play_transport(*engine, {.epoch = ++epoch, .playing = true, .at = second - 0.05, .to = 10});
         EXPECT_TRUE(device.wait_open());
-        const auto heard = device.play(2400 + 480);  // the one before fades out first
+        const auto heard = device.play(2400 + 480);  // the previous transport fades out first
         return heard[heard.size() - 2];
     }
 
@@ -87,7 +88,7 @@ TEST_F(Audio, PlaysEachClipAtItsPlace) {
     EXPECT_NEAR(heard_at(3.25), 1.5 / 4, 0.01);
     EXPECT_EQ(heard_at(4.1), 0);
 
-    // An older plan that comes late changes nothing; the same number again does.
+    // An older plan that arrives late is ignored, but another one with the same serial is used.
     plan = {.serial = 4};
     EXPECT_TRUE(play_plan(*engine, plan).missing.empty());
     EXPECT_EQ(audio_engine_stats(*engine).clips, 4u);
@@ -98,13 +99,13 @@ TEST_F(Audio, PlaysEachClipAtItsPlace) {
     wait_for(&AudioStats::pending_clips, 0);
     EXPECT_NEAR(heard_at(0.5), 0.125 + 2.0 / 4, 0.01);
 
-    // Speeds that no clip has any more don't pile up.
+    // Unused warps are forgotten once there are too many.
     plan = {.serial = 6};
     for (int i = 0; i < 1000; ++i) plan.warps[std::to_string(i)] = {fast};
     play_plan(*engine, plan);
     plan = {.serial = 6, .voices = {{.media_id = "ramp", .end = 1, .warp = "fast"}}};
     EXPECT_THAT(play_plan(*engine, plan).missing, ElementsAre("fast"));
-    // It plays on while another device takes over.
+    // Playback continues when another device takes over.
     play_plan(*engine, {.serial = 6, .voices = {{.media_id = "low", .at = 0, .end = 3}}});
     EXPECT_EQ(heard_at(0.2), 0.25f);
     device.format.rate = 44'100;
@@ -125,9 +126,9 @@ TEST_F(Audio, TellsPagesOfTheDeviceAndThePlayhead) {
     EXPECT_EQ(audio_engine_stats(*engine).mode, "fallback");
     device.fault.clear();
     sleep(30);
-    EXPECT_EQ(audio_engine_stats(*engine).opens, 0u);  // not before a page asks
+    EXPECT_EQ(audio_engine_stats(*engine).opens, 0u);  // only once a page asks
     EXPECT_TRUE(open_audio(*engine, {"main", 2}).native);
-    play_transport(*engine, {.epoch = 6, .playing = false});  // was overtaken
+    play_transport(*engine, {.epoch = 6, .playing = false});  // older than the current one
     wake_engine(*engine);
     ASSERT_TRUE(device.wait_open());
     for (int i = 0; i < 20; ++i) {
@@ -157,7 +158,7 @@ TEST_F(Audio, ASoundThatCannotBeReadStaysSilent) {
     EXPECT_EQ(play_plan(*engine, {.serial = 2, .voices = {{.media_id = "bad", .end = 1}}}).pending, 0u);
 }
 
-// Speeds that change come as many short clips: more than ffmpeg takes at once.
+// A changing speed is described by many short clips, more than ffmpeg can mix in one run.
 TEST_F(Audio, ManyClipsBecomeOneSound) {
     import_media("ramp", "t/4", 4);
     AudioClips clips;

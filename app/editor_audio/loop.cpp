@@ -1,4 +1,4 @@
-// The engine's thread: it alone opens and closes the stream.
+// The engine's thread. No other thread opens or closes the stream.
 #include "base/message.h"
 #include "editor_audio/engine.h"
 #include "editor_audio/mix/callback.h"
@@ -13,7 +13,7 @@ namespace {
 constexpr int64_t ms = 1'000'000;  // ns
 
 struct OpenStream {
-    std::unique_ptr<MixCallback> callback;  // outlives the stream
+    std::unique_ptr<MixCallback> callback;  // must outlive the stream
     std::unique_ptr<OutputStream> stream;
     explicit operator bool() const { return stream != nullptr; }
 };
@@ -23,7 +23,7 @@ AudioAnswer<void> check_device(const DeviceFormat& device) {
     return fail(fill("쓸 수 없는 장치 설정이에요 ({}Hz · {}채널)", device.rate, device.channels));
 }
 
-// The first seconds are in memory before the callback is called for the first time.
+// Loads the first seconds into memory before the callback is called for the first time.
 std::unique_ptr<MixCallback> prepare_callback(AudioEngine& engine, const DeviceFormat& device) {
     std::lock_guard order(engine.order);
     delete engine.shared.pending.exchange(nullptr);
@@ -63,7 +63,7 @@ void close_output_stream(AudioEngine& engine, OpenStream& open) {
     engine.shared.free_retired();
 }
 
-// The next stream goes on from what was heard last.
+// Makes the next stream continue where the last one stopped.
 void anchor_transport(AudioEngine& engine) {
     std::lock_guard order(engine.order);
     const PlaybackClock clock = engine.shared.clock.read();
@@ -142,8 +142,8 @@ bool wait_for_round(AudioEngine& engine, bool is_streaming) {
     return !engine.is_stopped;
 }
 
-// Cards and servers take up to a second to start, and whoever cuts plays every now and then: the stream stays
-// open between, so that no beginning is lost.
+// Sound devices take up to a second to start, and users often play only briefly. The stream stays open for
+// some minutes after that, so that the next beginning isn't lost.
 bool is_stream_wanted(AudioEngine& engine) {
     constexpr int64_t patience = 300'000 * ms;
     std::lock_guard guard(engine.lock);

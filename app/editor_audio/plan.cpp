@@ -1,4 +1,4 @@
-// From what a page wants to hear to the list of voices that the callback plays.
+// Turns a page's plan into the list of voices that the callback plays.
 #include "editor_audio/engine.h"
 
 namespace app {
@@ -7,7 +7,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// The sounds of one list of voices. Many clips are cut out of one file: it is looked at once.
+// Finds the sounds for a list of voices. Each file is checked only once, as many clips may use it.
 class SoundFinder {
   public:
     explicit SoundFinder(AudioEngine& engine) : engine_(engine) {}
@@ -64,7 +64,7 @@ PlayVoice make_voice(const VoiceSpec& spec) {
                        .fade_out = std::max<int64_t>(to_frames(spec.fade_out), 0),
                        .volume = float(std::clamp(spec.volume, 0.0, 4.0)),
                        .reverse = spec.reverse && !spec.warp};
-    if (voice.reverse) --voice.source_offset;  // it begins with the last frame before that time
+    if (voice.reverse) --voice.source_offset;  // starts with the last frame before `source_in`
     return voice;
 }
 
@@ -132,7 +132,7 @@ void MediaLookup::clear() {
     known_.clear();
 }
 
-// Each change of a speed brings another warp. A page that needs one again is told that it is missing.
+// Every change of speed adds a warp. If a page needs a forgotten one again, it is told that it is missing.
 static void forget_unused_warps(PlanState& plan) {
     constexpr size_t max_warps = 1000;
     if (plan.warps.size() <= max_warps) return;

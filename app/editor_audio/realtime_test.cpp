@@ -1,5 +1,4 @@
-// The callback neither allocates, frees nor locks, whatever happens around it: this program counts all of
-// that.
+// Checks that the callback never allocates, frees or locks, by counting all such calls.
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <pthread.h>
@@ -11,7 +10,7 @@
 #include "editor_audio/mix/callback.h"
 #include "files/test_folder.h"
 
-#ifndef __SANITIZE_ADDRESS__  // which has its own
+#ifndef __SANITIZE_ADDRESS__  // which replaces the same functions
 
 namespace {
 thread_local bool is_counting = false;
@@ -45,7 +44,7 @@ void free(void* memory) {
 }
 int pthread_mutex_lock(pthread_mutex_t* mutex) noexcept {
     using Lock = int (*)(pthread_mutex_t*);
-    static std::atomic<Lock> lock = nullptr;  // not a guarded static: its guard may lock
+    static std::atomic<Lock> lock = nullptr;  // set below, as initializing it here might lock
     if (!lock) lock = reinterpret_cast<Lock>(::dlsym(RTLD_NEXT, "pthread_mutex_lock"));
     count();
     return lock.load()(mutex);

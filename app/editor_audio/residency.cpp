@@ -23,7 +23,8 @@ void read_pages(std::span<const PcmFrame> frames) {
     }
 }
 
-// The word that tells the callback what it may read; 0: nothing.
+// Loads a voice's samples within the range. Returns the entry of `ResidencyWindows` that lets the callback
+// read them, or 0 if there are none.
 uint64_t make_resident(const PlayVoice& voice, FilmRange range) {
     const int64_t first = std::max<int64_t>(range.from - voice.start, 0);
     const int64_t end = std::min(voice.end(), range.to) - voice.start;

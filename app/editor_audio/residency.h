@@ -1,4 +1,4 @@
-// Keeps the samples in memory that the callback reads next: it must not wait for the disk.
+// Keeps the samples in memory that the callback will read next, because it must not wait for the disk.
 #pragma once
 
 #include <optional>
@@ -12,21 +12,22 @@ struct FilmRange {
     int64_t from = 0, to = 0;  // frames
     bool operator==(const FilmRange&) const = default;
 };
-// Around the playhead, behind the point where a loop begins anew, and around a playhead that fades out.
+// The ranges around the playhead, after the point where a loop restarts, and around a previous playhead that
+// is still fading out.
 using HeldRanges = std::array<FilmRange, 3>;
 
-// `latency` in seconds: what is heard now was read before.
+// `latency` is how many seconds pass between reading a sample and hearing it.
 HeldRanges ranges_to_hold(const Transport& transport, double position, std::optional<double> fading_position,
                           double latency);
 
 class Residency {
   public:
-    // Reads what the ranges have of the voices, then lets the callback use it.
+    // Loads the voices' samples within the ranges, then lets the callback read them.
     void hold(const VoiceListPtr& list, const HeldRanges& ranges);
 
   private:
     VoiceListPtr list_;
-    std::array<std::vector<size_t>, 3> held_;  // voices
+    std::array<std::vector<size_t>, 3> held_;  // indices of voices
 };
 
 }  // namespace app

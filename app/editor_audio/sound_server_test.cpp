@@ -1,4 +1,4 @@
-// A real sound server with a silent card, whose recorder hears what a user would.
+// Plays through a real sound server with a null device, and records what a user would hear.
 #include <gtest/gtest.h>
 
 #include "base/message.h"
@@ -38,7 +38,7 @@ class Server : public InFolder {
     const std::string address = fill("unix:{}/sound", folder.native());
 };
 
-// Where it grows loud, in samples.
+// Returns the positions of clicks, in samples.
 std::vector<double> find_clicks(std::span<const float> heard) {
     std::vector<double> clicks;
     for (size_t i = 0; i < heard.size(); ++i) {
@@ -67,11 +67,12 @@ TEST_F(Server, PlaysClipsAtTheirPlaces) {
     ASSERT_TRUE(open_audio(*engine, {"main", 1}).native);
     wait_for([&] { return play_plan(*engine, plan).pending == 0; });
 
-    // A silent card may sleep for two seconds more.
+    // A null device may need two seconds to start.
     play_transport(*engine, {.epoch = 1, .playing = true, .at = 4, .to = 60});
     wait_for([&] { return engine->shared.callbacks > 10; });
 
-    // How far a click is from its place, in samples. A busy machine may leave gaps, so there are ten tries.
+    // Returns how far the clicks are from their places, in samples. A busy machine may cause gaps, so there
+    // are ten tries.
     const auto play_clicks = [&](uint64_t epoch) {
         ChildCommand record{find_ffmpeg()->native()};
         record.add({"-v", "error", "-f", "pulse", "-i", "silent.monitor", "-ac", "1", "-f", "f32le", "-"});
@@ -79,7 +80,7 @@ TEST_F(Server, PlaysClipsAtTheirPlaces) {
         ChildProcess recorder = *start_child(record);
         std::vector<float> heard(48'000 * 5 / 2 + 4800);
         const auto bytes = std::span(reinterpret_cast<uint8_t*>(heard.data()), heard.size() * sizeof(float));
-        EXPECT_TRUE(recorder.read(bytes));  // it listens
+        EXPECT_TRUE(recorder.read(bytes));  // now it is recording
         const uint64_t gaps = engine->shared.underruns + engine->shared.starved_blocks;
         play_transport(*engine, {.epoch = epoch, .playing = true, .to = 9});
         EXPECT_EQ(recorder.read_full(bytes).value_or(0), bytes.size());
@@ -97,7 +98,7 @@ TEST_F(Server, PlaysClipsAtTheirPlaces) {
     for (uint64_t epoch = 2; epoch < 12 && farthest > 1.5; ++epoch) farthest = play_clicks(epoch);
     EXPECT_LE(farthest, 1.5);
 
-    // The server ends while it plays, and comes back with a card for a whole room.
+    // The server ends during playback, and returns with a device of eight channels.
     server.reset();
     wait_for([&] { return audio_engine_stats(*engine).mode == "fallback"; });
     server = start(8);

@@ -1,4 +1,4 @@
-// What pages tell the sound engine, and what it answers. All times in seconds.
+// Messages between pages and the sound engine. Times are in seconds unless noted otherwise.
 #pragma once
 
 #include "editor_audio/cache/make_pcm.h"
@@ -7,15 +7,15 @@ namespace app {
 
 struct VoiceSpec {
     std::string media_id;
-    std::string stamp = {};  // changes with the media's file
+    std::string stamp = {};  // changes whenever the media file does
     double at = 0, end = 0;  // in the film
     double volume = 1;
     double fade_in = 0, fade_out = 0;
     std::vector<std::array<double, 2>> gain = {};  // time since `at`, factor
-    double source_in = 0;                          // of a reversed one the end of what is heard
+    double source_in = 0;                          // if reversed, the end of the part that is heard
     bool reverse = false;
-    std::optional<std::string> warp = {};  // it sounds as these clips out of the media do
-    double offset = 0;                     // in the sound of the warp
+    std::optional<std::string> warp = {};  // a name in `PlanSpec::warps`, played instead of the media itself
+    double offset = 0;                     // where to start in the warp's sound
     bool operator==(const VoiceSpec&) const = default;
 };
 constexpr auto json_record(VoiceSpec*) {
@@ -47,9 +47,9 @@ inline constexpr auto warps_form =
     stage::map_of<stage::json_form<AudioClips>, stage::JsonRepeat::KeepLast>("a map");
 
 struct PlanSpec {
-    uint64_t serial = 0;  // a plan that is older than the present one counts for nothing
+    uint64_t serial = 0;  // plans older than the current one are ignored
     std::vector<VoiceSpec> voices = {};
-    stage::NameMap<AudioClips> warps = {};  // they stay known to later plans
+    stage::NameMap<AudioClips> warps = {};  // later plans can use them, too
 };
 constexpr auto json_record(PlanSpec*) {
     return stage::json_members("PlanSpec", stage::json_member<&PlanSpec::serial>("serial", stage::Required),
@@ -68,7 +68,7 @@ namespace app {
 
 struct PlanReply {
     uint64_t pending = 0;              // voices whose sound is still being made
-    std::vector<std::string> missing;  // warps that nobody told of, one for each voice
+    std::vector<std::string> missing;  // unknown warps, one entry per voice
 };
 constexpr auto json_record(PlanReply*) {
     return stage::json_members("PlanReply",
@@ -77,7 +77,7 @@ constexpr auto json_record(PlanReply*) {
 }
 
 struct TransportSpec {
-    uint64_t epoch = 0;  // one that is older than the present one counts for nothing
+    uint64_t epoch = 0;  // transports older than the current one are ignored
     bool playing = false;
     double at = 0, rate = 1;
     double from = 0, to = 0;

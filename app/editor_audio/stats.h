@@ -1,4 +1,4 @@
-// How the sound engine fares, for people who look into it and for agents.
+// Statistics of the sound engine, for troubleshooting and for agents.
 #pragma once
 
 #include "editor_audio/engine.h"
@@ -15,7 +15,7 @@ struct PcmCacheStats {
     bool operator==(const PcmCacheStats&) const = default;
 };
 struct AudioStats {
-    std::string mode;  // "native", or "fallback" without a device
+    std::string mode;  // "native", or "fallback" if there is no device
     std::optional<std::string> reason, device;
     std::optional<uint32_t> sample_rate, channels;
     std::optional<std::string> format;
@@ -35,7 +35,7 @@ struct AudioStats {
     double position_sec = 0, volume = 1;
     std::array<std::optional<double>, 2> peak_db;
     PcmCacheStats cache;
-    stage::JsonValue clock_sync;  // what the page last reported
+    stage::JsonValue clock_sync;  // the page's last report
 };
 
 AudioStats audio_engine_stats(AudioEngine& engine);

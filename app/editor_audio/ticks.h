@@ -1,4 +1,5 @@
-// When a page hears of the playhead: 30 times a second while it moves, at once when it starts or stops.
+// Decides when a page is told where the playhead is: 30 times a second while it moves, and at once when it
+// starts or stops.
 #pragma once
 
 #include "editor_audio/specs.h"
@@ -12,7 +13,7 @@ class TickPace {
         IfChanged,
         Now,
     };
-    // `is_valid`: the clock tells of the present transport. The tick needs no peaks yet.
+    // `is_valid` says whether the clock belongs to the current transport. The tick's peaks aren't needed.
     Turn turn(const AudioTick& tick, bool is_valid, int64_t now) const {
         if (!last_) return Turn::Now;
         const bool is_jump = is_valid && (tick.epoch != last_->epoch || tick.ended != last_->ended ||
@@ -23,15 +24,15 @@ class TickPace {
         constexpr int64_t pace = 33'000'000;
         return now - sent_ >= pace ? Turn::Now : Turn::Later;
     }
-    // Whether to send it; it then counts as sent.
+    // Returns whether to send the tick, and if so, remembers it as sent.
     bool take(const AudioTick& tick, Turn turn, int64_t now) {
-        if (last_) last_->now = tick.now;  // time alone is no news
+        if (last_) last_->now = tick.now;  // a new time alone is no reason to send
         if (turn == Turn::Later || (turn == Turn::IfChanged && tick == *last_)) return false;
         last_ = tick;
         sent_ = now;
         return true;
     }
-    // A page that has just come has heard nothing yet.
+    // Must be called for each new page, which hasn't received any ticks yet.
     void forget() { last_.reset(); }
 
   private:

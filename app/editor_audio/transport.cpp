@@ -1,4 +1,4 @@
-// Where the playhead goes, and where it is.
+// Moves the playhead and calculates its position.
 #include "editor_audio/engine.h"
 
 namespace app {
@@ -10,7 +10,7 @@ double transport_position_now(const Transport& transport, const PlaybackClock& c
     const double position =
         clock.played + clock.rate * mix_rate * since + transport.position - transport.played;
     if (transport.looped && transport.end > transport.start) return wrapped(position, transport);
-    const auto [low, high] = std::minmax({transport.start, transport.end});  // by value
+    const auto [low, high] = std::minmax({transport.start, transport.end});  // with a list, returns values
     return std::clamp(position, double(low), double(high));
 }
 
@@ -62,7 +62,7 @@ void play_transport(AudioEngine& engine, const TransportSpec& spec) {
     std::lock_guard order(engine.order);
     {
         std::lock_guard guard(engine.lock);
-        if (transport.epoch < engine.state.transport.epoch) return;  // a newer one overtook it
+        if (transport.epoch < engine.state.transport.epoch) return;  // a newer one arrived first
         engine.state.asked = audio_now();
     }
     apply_transport(engine, transport);

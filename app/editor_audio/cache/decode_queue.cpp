@@ -22,7 +22,7 @@ void DecodeQueue::add(DecodeJob job) {
 std::optional<DecodeJob> DecodeQueue::take_job() {
     const auto next =
         std::ranges::find_if(jobs_, [this](const DecodeJob& job) { return !working_.contains(job.source); });
-    // Whoever works on the source of the others takes them afterwards.
+    // Any remaining jobs need sources that are in use. The workers that use those take the jobs afterwards.
     if (cancel_->cancelled() || next == jobs_.end()) return std::nullopt;
     DecodeJob job = std::move(*next);
     jobs_.erase(next);
@@ -43,7 +43,7 @@ void DecodeQueue::decode_worker() {
             files_.prune_pcm_cache();
         }
         guard.lock();
-        queued_.erase(job->name);  // whoever asks for it from now on finds the file, or why there is none
+        queued_.erase(job->name);  // last, so that new requests find the file or know that it failed
     }
     if (--workers_ == 0) ended_.notify_all();
 }

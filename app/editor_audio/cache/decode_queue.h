@@ -1,4 +1,4 @@
-// Sounds that are still to be made: at most three at once, and never two out of the same source.
+// A queue of sounds to be made. Up to three are made at once, but never two from the same source.
 #pragma once
 
 #include <condition_variable>
@@ -12,28 +12,28 @@ namespace app {
 
 struct DecodeJob {
     std::filesystem::path media;
-    std::string source;                                 // the name of its decoded sound
-    std::string name;                                   // what is to be made
-    std::shared_ptr<const AudioClips> clips = nullptr;  // out of that sound; none: the sound itself
+    std::string source;                                 // name of the media's decoded sound
+    std::string name;                                   // name of the sound to make
+    std::shared_ptr<const AudioClips> clips = nullptr;  // if set, they are cut from the decoded sound
 };
 
 class DecodeQueue {
   public:
-    // Called on a worker after each job. It may add further ones.
+    // Called on a worker thread after each job, and may add more.
     using Done = std::function<void(const DecodeJob& job, const PcmAnswer<void>& made)>;
     DecodeQueue(PcmFiles& files, Done done) : files_(files), done_(std::move(done)) {}
     DecodeQueue(const DecodeQueue&) = delete;
     ~DecodeQueue();
 
-    // Once, however often it is asked for.
+    // Ignores jobs whose sound is already queued or being made.
     void add(DecodeJob job);
-    // Ends all programs. Nothing starts any more.
+    // Cancels all jobs and refuses new ones.
     void stop() { cancel_->cancel(); }
 
   private:
     static constexpr size_t max_workers = 3;
 
-    std::optional<DecodeJob> take_job();  // with the lock held
+    std::optional<DecodeJob> take_job();  // call with the lock held
     void decode_worker();
     PcmAnswer<void> make(const DecodeJob& job);
 
@@ -43,7 +43,7 @@ class DecodeQueue {
     std::mutex lock_;
     std::condition_variable ended_;
     std::deque<DecodeJob> jobs_;
-    std::set<std::string> queued_, working_;  // what is to be made, and the sources that are in use
+    std::set<std::string> queued_, working_;  // names of the sounds to make, and of the sources in use
     size_t workers_ = 0;
 };
 

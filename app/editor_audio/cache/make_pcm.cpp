@@ -21,9 +21,9 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::string_view key_version = "mivex-pcm-1";
-constexpr size_t max_inputs = 48;  // of one run of ffmpeg
+constexpr size_t max_inputs = 48;  // per run of ffmpeg
 
-// Removes itself unless it was finished.
+// A temporary file, deleted unless `finish` gives it its final name.
 class PartFile {
   public:
     PartFile(const PcmFiles& files, const std::string& name) {
@@ -50,7 +50,7 @@ class PartFile {
 
 PcmAnswer<void> run_ffmpeg(ChildCommand command, const CancelPtr& cancel, std::string_view failure) {
     command.cancel = cancel;
-    command.idle_limit = std::chrono::minutes(1);  // on a drive that doesn't answer
+    command.idle_limit = std::chrono::minutes(1);  // in case the drive doesn't answer
     const auto run = run_child(std::move(command));
     if (!run) return fail(fill("FFmpeg 을 실행하지 못했어요: {}", run.error().message()));
     if (run->exit.succeeded()) return {};
@@ -60,7 +60,7 @@ PcmAnswer<void> run_ffmpeg(ChildCommand command, const CancelPtr& cancel, std::s
 const std::initializer_list<std::string_view> quiet = {"-y", "-nostdin", "-hide_banner", "-loglevel",
                                                        "error"};
 
-// Clips that one run of ffmpeg makes into one sound.
+// Clips that are mixed by one run of ffmpeg.
 struct Pass {
     std::span<const AudioClip> clips;
     double start = 0;  // seconds
@@ -89,7 +89,7 @@ PcmAnswer<void> render_pass(const fs::path& source, const Pass& pass, const Canc
     return done;
 }
 
-// Adds up the passes, each from its start on, a little at a time: an hour has 1.4 GB.
+// Mixes the passes, each from its start. Works in small pieces, as an hour of sound takes 1.4 GB.
 PcmAnswer<void> add_passes(const std::vector<Pass>& passes, const fs::path& to) {
     constexpr int64_t piece = 1 << 16;
     struct Part {
@@ -168,7 +168,7 @@ PcmAnswer<void> decode_media(PcmFiles& files, const fs::path& media, const std::
 PcmAnswer<void> render_warp(PcmFiles& files, const std::string& source, const AudioClips& clips,
                             const std::string& name, const CancelPtr& cancel) {
     if (files.map_pcm_file(name)) return {};
-    const PcmBufferPtr pcm = files.map_pcm_file(source);  // held, so that it isn't pruned meanwhile
+    const PcmBufferPtr pcm = files.map_pcm_file(source);  // holding it keeps the file from being deleted
     if (!pcm) return fail(std::string("바탕 소리가 아직 없어요"));
     std::vector<Pass> passes;
     for (size_t at = 0; at < clips.size(); at += max_inputs) {

@@ -19,7 +19,7 @@ PcmBufferPtr map_raw_frames(const fs::path& path) {
     const size_t size = ::fstat(file, &info) == 0 ? size_t(info.st_size) : 0;
     void* const begin =
         size < sizeof(PcmFrame) ? nullptr : ::mmap(nullptr, size, PROT_READ, MAP_SHARED, file, 0);
-    ::futimens(file, nullptr);  // it was used now
+    ::futimens(file, nullptr);  // marks the file as just used
     ::close(file);
     if (begin == MAP_FAILED) return nullptr;
     if (!begin) return buffer;
@@ -73,7 +73,7 @@ void PcmFiles::prune_pcm_cache(uint64_t most) {
     const auto now = fs::file_time_type::clock::now();
     for (const Stored& file : files) {
         const auto age = now - file.used;
-        bool is_old = age > std::chrono::hours(1);  // what a crash left unfinished
+        bool is_old = age > std::chrono::hours(1);  // unfinished files that a crash left behind
         if (file.path.extension() == ".pcm") {
             const auto live = live_.find(file.path.stem().native());
             if (live != live_.end() && !live->second.expired()) continue;

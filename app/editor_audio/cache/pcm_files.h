@@ -1,4 +1,4 @@
-// Decoded sounds as files, which are played from where they are mapped into memory. Raw frames of 48 kHz.
+// Stores decoded sounds as files of raw 48 kHz frames, which are mapped into memory to play them.
 #pragma once
 
 #include <filesystem>
@@ -10,9 +10,9 @@
 
 namespace app {
 
-// What a file's name is made of: anything that changes the sound changes the key.
+// Derives a file name from a key, which must contain everything that affects the sound.
 std::string pcm_file_name(std::string_view key);
-// None when there is no such file, or it can't be mapped.
+// Returns null if the file doesn't exist or can't be mapped.
 PcmBufferPtr map_raw_frames(const std::filesystem::path& path);
 
 class PcmFiles {
@@ -21,11 +21,12 @@ class PcmFiles {
     const std::filesystem::path& folder() const { return folder_; }
     std::filesystem::path path(const std::string& name) const { return folder_ / (name + ".pcm"); }
 
-    // None when there is no such file. Each is mapped once, for all who hold it.
+    // Returns null if there is no such file. Everyone who uses a file shares one mapping.
     PcmBufferPtr map_pcm_file(const std::string& name);
 
     static constexpr uint64_t max_bytes = uint64_t(6) << 30;
-    // Deletes what was used longest ago, but nothing that is mapped.
+    // Deletes the least recently used files until `most` bytes remain, and those unused for a month. Keeps
+    // files that are mapped.
     void prune_pcm_cache(uint64_t most = max_bytes);
     uint64_t bytes() const;
 

@@ -1,4 +1,4 @@
-// Where the timeline's sound comes out: the user's sound server, or a device for tests.
+// The device that plays the timeline's sound: the user's sound server or a device for tests.
 #pragma once
 
 #include <cstdint>
@@ -23,19 +23,19 @@ struct DeviceFormat {
     SampleFormat format = SampleFormat::F32;
 };
 
-// Nanoseconds of the process's steady clock.
+// Times in nanoseconds of the steady clock.
 struct OutputTime {
     int64_t called = 0;
-    int64_t heard = 0;  // when the first frame comes out
+    int64_t heard = 0;  // when the first frame will be heard
 };
 
 enum class StreamTrouble : uint8_t {
-    Lost,  // the device moved or went away: it is to be opened again
+    Lost,  // the device changed or disappeared, and must be opened again
     Underrun,
     Other,
 };
 
-// Called on the device's own thread: it never locks, allocates or waits.
+// Called on the device's own thread, so it must never lock, allocate or wait.
 class OutputCallback {
   public:
     virtual ~OutputCallback() = default;
@@ -44,7 +44,7 @@ class OutputCallback {
     virtual void on_stream_error(StreamTrouble trouble) = 0;
 };
 
-// Sounds as long as it lives. Its callback is no longer called once it is gone.
+// Plays until it is destroyed. After that, its callback isn't called any more.
 class OutputStream {
   public:
     virtual ~OutputStream() = default;
@@ -53,7 +53,7 @@ class OutputStream {
 class OutputDevice {
   public:
     virtual ~OutputDevice() = default;
-    // The one that plays now if anything does.
+    // Returns the format of the current default device.
     virtual AudioAnswer<DeviceFormat> find() = 0;
     virtual AudioAnswer<std::unique_ptr<OutputStream>> open(const DeviceFormat& format,
                                                             OutputCallback& callback) = 0;

@@ -15,7 +15,7 @@ using namespace stage;
 
 namespace {
 
-constexpr auto patience = std::chrono::seconds(3);  // with a server that doesn't answer
+constexpr auto patience = std::chrono::seconds(3);  // for answers from the server
 constexpr uint32_t ahead_ms = 30, step_ms = 10;
 
 const std::string no_device = "소리 장치가 없어요";
@@ -31,7 +31,7 @@ struct Stop {
     }
 };
 
-// The library's thread with a connection on it. Whoever calls the library otherwise holds its lock.
+// A connection to the server, with a thread of the library. Calls from other threads need the library's lock.
 class Connection {
   public:
     static AudioAnswer<std::unique_ptr<Connection>> open() {
@@ -76,7 +76,7 @@ class Connection {
 
     void signal() { pa_threaded_mainloop_signal(loop.get(), 0); }
 
-    // With the lock held: until `is_done`, but not for ever.
+    // Waits until `is_done` or until `patience` runs out. Call it with the lock held.
     bool wait(const std::function<bool()>& is_done) {
         struct Late {
             Connection& connection;
@@ -99,7 +99,7 @@ class Connection {
     pa_context* context;
 };
 
-// Waits for the answer to one question; false when none came.
+// Waits for the answer to a request. Returns false if there is none.
 bool finish(Connection& connection, pa_operation* operation) {
     if (!operation) return false;
     const bool is_done =
@@ -124,7 +124,7 @@ struct Answer {
     std::optional<DeviceFormat> device = {};
 };
 
-// The server converts floats to whatever its device takes.
+// Devices with other formats get floats, which the server converts.
 void take_sink(pa_context*, const pa_sink_info* sink, int, void* data) {
     auto& [connection, device] = *static_cast<Answer*>(data);
     if (sink) {
@@ -159,7 +159,7 @@ class ServerStream : public OutputStream {
 
     AudioAnswer<void> start() {
         const Connection::Locked locked(*connection_);
-        // The server's own map has the right side elsewhere on 4 and 6 channels, and none for 8.
+        // The server's default map puts the right side elsewhere with 4 and 6 channels, and lacks 8.
         pa_channel_map sides_first;
         pa_channel_map_init_extend(&sides_first, spec_.channels, PA_CHANNEL_MAP_WAVEEX);
         stream_ = pa_stream_new(connection_->context, "Stage", &spec_, &sides_first);
@@ -200,10 +200,10 @@ class ServerStream : public OutputStream {
     static void on_trouble(pa_stream*, void* data) {
         static_cast<ServerStream*>(data)->callback_.on_stream_error(trouble);
     }
-    // A card that slept takes its time to start, a silent one up to two seconds. Until then nobody knows when
-    // a sample is heard: it gets silence, so that the playhead needn't jump back.
+    // A suspended device takes a while to start, a null device up to two seconds. Until then it is unknown
+    // when a sample will be heard, so it gets silence. Otherwise the playhead would have to jump back.
     void fill(std::span<uint8_t> bytes) {
-        constexpr int max_silent = 100;  // pieces; some servers never tell
+        constexpr int max_silent = 100;  // calls, since some servers never report a latency
         pa_usec_t latency = 0;
         int is_negative = 0;
         const bool is_known = pa_stream_get_latency(stream_, &latency, &is_negative) == 0;

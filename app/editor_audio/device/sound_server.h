@@ -1,4 +1,4 @@
-// The sound server of the desktop, PulseAudio or PipeWire. None is ever started.
+// Plays through the desktop's sound server, PulseAudio or PipeWire. Never starts one itself.
 #pragma once
 
 #include "editor_audio/device/device.h"

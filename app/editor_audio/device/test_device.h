@@ -1,4 +1,4 @@
-// A sound device that plays when a test says so, and keeps what it gets.
+// A sound device that plays only when a test tells it to, and returns what it played.
 #pragma once
 
 #include <condition_variable>
@@ -14,9 +14,9 @@ class TestDevice : public OutputDevice {
     explicit TestDevice(DeviceFormat format = {.name = "Test"}) : format(std::move(format)) {}
 
     DeviceFormat format;
-    std::string fault;    // why there is no device
+    std::string fault;    // if set, there is no device, for this reason
     size_t buffer = 480;  // frames
-    int64_t now = 1;      // ns; goes on as it plays
+    int64_t now = 1;      // ns; advances as it plays
     int64_t latency = 0;  // ns
 
     AudioAnswer<DeviceFormat> find() override {
@@ -30,12 +30,12 @@ class TestDevice : public OutputDevice {
         return std::make_unique<Stream>(*this);
     }
 
-    // Waits until somebody opens it; false when nobody does.
+    // Waits until the device is opened. Returns false if that doesn't happen.
     bool wait_open() {
         std::unique_lock guard(lock_);
         return opened_.wait_for(guard, std::chrono::seconds(10), [&] { return callback_ != nullptr; });
     }
-    // Samples as the device's format has them. Nothing while it is closed.
+    // Returns the samples in the device's format, or none if it is closed.
     template <class Sample = float>
     std::vector<Sample> play(size_t frames) {
         std::lock_guard guard(lock_);

@@ -53,7 +53,7 @@ struct FormatRow {
     void (*write)(std::span<const PcmFrame> frames, size_t channels, uint8_t* bytes);
 };
 constexpr FormatRow formats[] = {
-    // as SampleFormat counts them
+    // in the order of SampleFormat
     {4, write_samples<float>},
     {2, write_samples<int16_t>},
     {2, write_samples<uint16_t>},
@@ -90,7 +90,7 @@ void MixCallback::take_transport(int64_t heard) {
     if (!read || read->version == version_) return;
     version_ = read->version;
     Transport transport = read->value;
-    // How late it is heard: first the one before fades out.
+    // How many frames after its anchor the transport will be heard, since the previous one fades out first.
     double elapsed = 0;
     if (transport.anchor != 0) {
         const double way = double(mixer_.ramp + limiter_delay) + delay();
@@ -128,7 +128,8 @@ void MixCallback::give_back_voices() {
     }
 }
 
-// The film's time of the first frame that is written now. What the limiter still holds is heard before.
+// Tells which frame of the film is heard at `heard`. It lies before the next one to be mixed, because the
+// limiter and the resampler delay the sound.
 void MixCallback::publish_clock(int64_t heard) {
     const double rate = mixer_.is_moving() ? mixer_.transport.rate : 0;
     shared_.clock.write({.epoch = mixer_.transport.epoch,

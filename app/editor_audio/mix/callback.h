@@ -1,4 +1,4 @@
-// What the sound device calls for every piece of sound. It neither locks, allocates, frees nor waits.
+// Called by the sound device for every piece of sound. It must never lock, allocate, free or wait.
 #pragma once
 
 #include <optional>
@@ -12,7 +12,7 @@ namespace app {
 
 class MixCallback : public OutputCallback {
   public:
-    // All that it needs is made here.
+    // Allocates everything that the callback needs.
     MixCallback(AudioShared& shared, const DeviceFormat& format, VoiceListPtr voices);
 
     void fill(std::span<uint8_t> bytes, OutputTime time) override;
@@ -32,7 +32,7 @@ class MixCallback : public OutputCallback {
     MixerState mixer_;
     std::optional<Resampler> resampler_;
     std::vector<PcmFrame> output_, source_;
-    uint64_t calls_ = 0, version_ = 0;  // of the transport that was last taken
+    uint64_t calls_ = 0, version_ = 0;  // `version_` is that of the last transport taken
     int64_t last_call_ = 0;
     size_t last_frames_ = 0;
 };

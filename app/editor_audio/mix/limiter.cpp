@@ -7,7 +7,7 @@ namespace app {
 
 namespace {
 constexpr float most = 0.97f;
-constexpr float recovery = 1.0f / 2400;  // from silence to full volume in 50 ms
+constexpr float recovery = 1.0f / 2400;  // per frame: from silence to full volume in 50 ms
 }  // namespace
 
 float Limiter::least_gain(float target) {
@@ -27,7 +27,7 @@ float Limiter::smoothed(float gain) {
     oldest = gain;
     unity_run_ = gain < 1 ? 0 : unity_run_ + 1;
     if (unity_run_ < limiter_delay) return float(sum_ / limiter_delay);
-    sum_ = limiter_delay;  // exactly, whatever rounding left
+    sum_ = limiter_delay;  // removes rounding errors
     return 1;
 }
 

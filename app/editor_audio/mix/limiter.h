@@ -1,4 +1,5 @@
-// Keeps the mix below full scale. It looks 5 ms ahead, so that the volume has come down when a peak comes.
+// Keeps the mix below full scale. Looks 5 ms ahead, so that the volume is already lowered when a peak
+// arrives.
 #pragma once
 
 #include <array>
@@ -14,11 +15,11 @@ inline constexpr size_t limiter_delay = 240;  // frames
 class Limiter {
   public:
     Limiter() { smoothing_.fill(1); }
-    // In place, `limiter_delay` frames late.
+    // Works in place. The output is `limiter_delay` frames late.
     void process(std::span<stage::PcmFrame> block);
 
   private:
-    float least_gain(float target);  // of the last frames
+    float least_gain(float target);  // over the last `limiter_delay` frames
     float smoothed(float gain);
 
     struct Entry {
@@ -26,7 +27,7 @@ class Limiter {
         float gain = 1;
     };
     std::array<stage::PcmFrame, limiter_delay> delayed_ = {};
-    std::array<Entry, limiter_delay + 2> window_ = {};  // from low to high gain, a ring
+    std::array<Entry, limiter_delay + 2> window_ = {};  // a ring buffer, sorted by gain
     size_t first_ = 0, count_ = 0;
     std::array<float, limiter_delay> smoothing_;
     double sum_ = limiter_delay;

@@ -1,4 +1,4 @@
-// What comes out of the callback, frame by frame, for devices of any kind.
+// Tests the callback's output frame by frame, with different kinds of devices.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -21,7 +21,7 @@ PcmBufferPtr sound(std::vector<PcmFrame> frames) {
 PcmBufferPtr constant(float value, size_t length = 480'000) {
     return sound(std::vector<PcmFrame>(length, {value, value}));
 }
-// Each frame tells its number.
+// The value of each frame is its index.
 PcmBufferPtr counting(size_t length) {
     std::vector<PcmFrame> frames(length);
     for (size_t i = 0; i < length; ++i) frames[i] = {float(i), -float(i)};
@@ -69,7 +69,7 @@ TEST(Voices, FadeAndFollowTheirCurves) {
         {{.pcm = constant(1, 300), .length = 500}, 300, 0},
     };
     for (const auto& [voice, frame, expected] : cases) {
-        // The same whether a block begins there or before.
+        // The result must not depend on where a block starts.
         EXPECT_NEAR(render(voice, frame, 1)[0], expected, 1e-5) << frame;
         EXPECT_NEAR(render(voice, frame - 200, 256)[200], expected, 1e-5) << frame;
     }
@@ -116,7 +116,7 @@ TEST(Voices, AreSilentWhileTheirSamplesAreNotInMemory) {
     EXPECT_FLOAT_EQ(block[240].left, 0.5f);
     EXPECT_EQ(render_voices(set, 1480, block), 0u);
     EXPECT_THAT(left(block), Each(1.f));
-    EXPECT_EQ(render_voices(set, 1960, block), 1u);  // partly
+    EXPECT_EQ(render_voices(set, 1960, block), 1u);  // only partly in memory
 }
 
 TEST(Limiter, StaysBelowFullScaleAndLetsTheRestAlone) {
@@ -129,7 +129,7 @@ TEST(Limiter, StaysBelowFullScaleAndLetsTheRestAlone) {
     EXPECT_EQ(mix[240].left, 0.5f);
     EXPECT_NEAR(mix[5500 + 240].left, 0.97f, 1e-3);
     EXPECT_EQ(mix[19'000].left, 0.5f);
-    for (size_t i = 241; i < mix.size(); ++i) {  // no step but the sound's own
+    for (size_t i = 241; i < mix.size(); ++i) {  // no jumps except the input's own
         if (i == 5240 || i == 6240) continue;
         ASSERT_LT(std::abs(mix[i].left - mix[i - 1].left), 0.01f) << i;
     }
@@ -144,7 +144,7 @@ TEST(ResamplerTest, KeepsLevelAndPitch) {
             for (const float tap : resampler.phase_taps(phase)) sum += tap;
             ASSERT_NEAR(sum, 1, 1e-5);
         }
-        // A tone of 1 kHz, in uneven pieces, against the same tone at the device's rate.
+        // Resamples a 1 kHz tone in pieces of varying size, and compares it with the exact values.
         const double step = 2 * M_PI * 1000 / mix_rate;
         double frame = 0, late = 0;
         float worst = 0;
@@ -162,7 +162,7 @@ TEST(ResamplerTest, KeepsLevelAndPitch) {
     }
 }
 
-// A callback on a test device, with one voice that sounds from 0 to 10 s.
+// A callback on a test device, with one voice from 0 to 10 s.
 struct Playing {
     explicit Playing(DeviceFormat format = {}, PcmBufferPtr pcm = constant(0.5f))
         : device(format), callback(shared, format, voices(std::move(pcm))) {
@@ -202,7 +202,6 @@ TEST(Callback, WritesEveryFormat) {
                 ElementsAre(FloatNear(0.5f, 1e-4), FloatNear(-0.25f, 1e-4)));
 }
 
-// However the device asks for it, the same comes out.
 TEST(Callback, FollowsTheTransportInAnyBufferSize) {
     for (const size_t buffer : {1u, 37u, 480u, 5000u}) {
         Playing playing({}, counting(48'000));
@@ -216,7 +215,7 @@ TEST(Callback, FollowsTheTransportInAnyBufferSize) {
         EXPECT_EQ(clock.rate, 1);
         EXPECT_EQ(heard[0], 0);
         EXPECT_GT(heard[2 * 1500], 0);
-        // The clock tells what the last buffer began with, which the limiter held back.
+        // The clock belongs to the start of the last buffer, which the limiter delays by 240 frames.
         const size_t begun = 2999 / buffer * buffer;
         EXPECT_EQ(clock.played, double(begun) - 240) << buffer;
     }
@@ -229,13 +228,13 @@ TEST(Callback, FadesWhereThePlayheadJumps) {
     playing.go({.epoch = 2, .position = 96'000, .end = 480'000});
     auto heard = playing.device.play(4800);
     EXPECT_EQ(playing.shared.clock.read().epoch, 2u);
-    EXPECT_NEAR(heard[2 * (240 + 240)], 0, 0.01);  // between the fades, behind the limiter's delay
+    EXPECT_NEAR(heard[2 * (240 + 240)], 0, 0.01);  // between the fades, after the limiter's delay
     for (size_t i = 2; i < heard.size(); ++i) ASSERT_LT(std::abs(heard[i] - heard[i - 2]), 0.004f);
     EXPECT_EQ(heard.back(), 0.5f);
 
     playing.shared.transport.write({.epoch = 3});
     heard = playing.device.play(4800);
-    EXPECT_EQ(heard[0], 0.5f);  // what the limiter held back
+    EXPECT_EQ(heard[0], 0.5f);  // still from the limiter's buffer
     EXPECT_EQ(heard.back(), 0);
     playing.device.play(480);
     EXPECT_TRUE(playing.shared.idle);
@@ -273,7 +272,7 @@ TEST(Callback, ComesInWhereALateTransportWouldBe) {
     playing.device.latency = 20 * ms;
     playing.go({.epoch = 1, .end = 480'000, .anchor = 925 * ms});
     playing.device.play(480);
-    // 75 ms too late, 20 ms until it is heard, and 5 ms in the limiter.
+    // The transport is 75 ms late. The device adds 20 ms and the limiter 5 ms.
     const PlaybackClock clock = playing.shared.clock.read();
     EXPECT_EQ(clock.lead, 4800);
     EXPECT_EQ(clock.played, 4800 - 240);
@@ -298,7 +297,7 @@ TEST(Callback, ChangesVoicesAndVolumeWithoutClicks) {
     heard = playing.device.play(4800);
     EXPECT_NEAR(heard[2 * 480], 0.125f, 0.001f);
     EXPECT_EQ(heard.back(), 0);
-    // With all slots taken it keeps what it plays.
+    // While no slot is free, the callback keeps its current voices.
     for (auto& slot : playing.shared.retired) {
         if (!slot) slot = new VoiceSet(Playing::voices(nullptr));
     }

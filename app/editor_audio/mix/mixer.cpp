@@ -4,7 +4,7 @@ namespace app {
 
 namespace {
 
-constexpr float volume_step = 1.0f / 960;  // from silence to full volume in 20 ms
+constexpr float volume_step = 1.0f / 960;  // per frame: from silence to full volume in 20 ms
 
 bool is_past_exit(const MixerState& mixer) {
     const Transport& transport = mixer.transport;
@@ -18,7 +18,7 @@ void wrap_at_exit(MixerState& mixer) {
                                               : end - std::fmod(start - mixer.position, end - start);
 }
 
-// At the end of its range the playhead goes on from the other side, or stays.
+// At the end of its range, the playhead stops or, in a loop, continues from the other end.
 void pass_exit(MixerState& mixer) {
     if (!mixer.is_moving() || !is_past_exit(mixer)) return;
     if (mixer.transport.looped) return wrap_at_exit(mixer);
@@ -56,7 +56,7 @@ void crossfade_sets(MixerState& mixer, std::span<PcmFrame> block) {
     if (mixer.crossfade == 0) mixer.retired = std::move(mixer.outgoing);
 }
 
-// Both ends of a loop fade, else only the one where the playhead leaves the range.
+// Fades at both ends of a loop, otherwise only where the playhead leaves the range.
 float edge_gain(const Transport& transport, double position) {
     const double to_end = double(transport.end) - position, to_start = position - double(transport.start);
     const bool forward = transport.rate > 0;
@@ -93,7 +93,8 @@ void advance(MixerState& mixer, size_t count) {
     mixer.played += mixer.transport.rate * double(count);
 }
 
-// What is heard of the voices, up to the next change. It ends a little behind each stop.
+// Mixes the voices up to the next change, and returns the number of frames. After a stop, it continues until
+// the sound has faded out.
 size_t render_moving(MixerState& mixer, size_t count, bool is_rising) {
     count = std::min(count, is_rising ? frames_to_exit(mixer) : mixer.ramp);
     if (mixer.crossfade > 0) count = std::min<size_t>(count, mixer.crossfade);
@@ -121,7 +122,7 @@ size_t render_block(MixerState& mixer, std::span<PcmFrame> output, StereoPeaks& 
     if (is_rising || mixer.ramp > 0) {
         count = render_moving(mixer, count, is_rising);
     } else {
-        if (mixer.outgoing) {  // nobody hears the rest of its fade
+        if (mixer.outgoing) {  // the sound has stopped, so it needn't fade any further
             mixer.retired = std::move(mixer.outgoing);
             mixer.crossfade = 0;
         }

@@ -6,7 +6,7 @@ namespace app {
 
 namespace {
 
-// The frames of a voice that fall into a block.
+// The part of a voice that falls into a block, in frames from its start.
 struct HeardRange {
     int64_t from, to;
 };
@@ -57,7 +57,7 @@ void multiply_fades(const PlayVoice& voice, HeardRange range, float* gains) {
     }
 }
 
-// Files of floats can hold anything; one such sample would silence the whole mix for good.
+// Sound files may contain NaN or huge values, and a single one would silence the whole mix permanently.
 float usable(float sample) {
     constexpr float most = 1e9f;
     return std::abs(sample) <= most ? sample : 0;
@@ -121,7 +121,7 @@ uint64_t render_voices_at_rate(VoiceSet& set, double position, double rate, std:
     for (PcmFrame& out : block) {
         const double lower = std::min(at, at + rate), upper = std::max(at, at + rate);
         const int64_t from = int64_t(std::floor(lower)), passed = int64_t(std::floor(upper)) - from;
-        if (passed > 0) {  // the mean of all that it passes
+        if (passed > 0) {  // averages all frames that it passes
             out = {};
             for (int64_t i = 0; i < passed; ++i) {
                 out.left += frame_at(from + i).left;

@@ -1,4 +1,4 @@
-// All that the callback shares with the rest of the engine. It goes through atomics alone.
+// Everything that the callback shares with the rest of the engine, using only atomics.
 #pragma once
 
 #include <array>
@@ -11,7 +11,8 @@
 
 namespace app {
 
-// A record that one thread writes and others read whole. Nobody waits: a reader may find it half written.
+// A value that one thread writes and others read, without locks. `try_read` returns nothing if the value is
+// just being written.
 template <class T>
 class SequenceLocked {
     static_assert(std::is_trivially_copyable_v<T> && sizeof(T) % sizeof(uint64_t) == 0);
@@ -42,7 +43,7 @@ class SequenceLocked {
         if (before != 0) std::memcpy(static_cast<void*>(&read.value), &words, sizeof words);
         return read;
     }
-    // Not for the callback: it tries until the writer is done.
+    // Retries until the writer is done, so the callback must not use it.
     T read() const {
         for (;;) {
             if (const auto read = try_read()) return read->value;
@@ -61,7 +62,6 @@ void raise(std::atomic<T>& most, T value) {
     }
 }
 
-// A counter that only the callback changes.
 template <class T>
 void add(std::atomic<T>& counter, T value) {
     counter.fetch_add(value, std::memory_order_relaxed);
@@ -83,19 +83,19 @@ struct AudioShared {
     // From the callback
     std::array<std::atomic<VoiceSet*>, 8> retired = {};
     SequenceLocked<PlaybackClock> clock;
-    std::atomic<float> left_peak = 0, right_peak = 0;  // since they were last taken
+    std::atomic<float> left_peak = 0, right_peak = 0;  // since they were last read
     std::atomic<bool> idle = true;
     std::atomic<bool> reopen = false;
 
     std::atomic<bool> running = false;  // a stream is open
 
-    // How the callback fares; times in ns
+    // Statistics of the callback, with times in ns
     std::atomic<uint64_t> callbacks = 0, late_callbacks = 0, slow_callbacks = 0;
     std::atomic<uint64_t> underruns = 0, stream_errors = 0, starved_blocks = 0;
     std::atomic<int64_t> gap_max = 0, gap_sum = 0, gap_count = 0, work_max = 0, latency = 0;
     std::atomic<uint32_t> buffer_frames = 0, buffer_frames_max = 0;
 
-    // Never in the callback.
+    // Must not be called in the callback.
     void free_retired() {
         for (auto& slot : retired) delete slot.exchange(nullptr, std::memory_order_acquire);
     }

@@ -1,5 +1,5 @@
-// What sounds, as the callback gets it: clips with their samples in memory, and a quick way to those that are
-// heard at a time. All positions are frames of 1/48,000 s.
+// The voices that the callback plays: clips with their samples, and a fast way to find those that are heard
+// at a given time. All positions are in frames of 1/48,000 s.
 #pragma once
 
 #include <algorithm>
@@ -20,23 +20,24 @@ inline constexpr int64_t mix_rate = 48'000;
 
 struct PcmBuffer {
     std::span<const PcmFrame> frames;
-    // Of a file: the callback may only read what the engine has brought into memory.
+    // Whether the frames are a mapped file. The callback may only read those that the engine has already
+    // loaded.
     bool is_mapped = false;
-    std::shared_ptr<const void> memory = nullptr;  // holds the frames
+    std::shared_ptr<const void> memory = nullptr;  // keeps the frames alive
 };
 using PcmBufferPtr = std::shared_ptr<const PcmBuffer>;
 
 struct GainPoint {
-    int64_t frame = 0;  // since the voice began
+    int64_t frame = 0;  // from the start of the voice
     float gain = 1;
     bool operator==(const GainPoint&) const = default;
 };
 
 struct PlayVoice {
-    std::vector<GainPoint> gain_points = {};  // each later than the one before
-    PcmBufferPtr pcm = nullptr;               // none while its sound is being made
+    std::vector<GainPoint> gain_points = {};  // in strictly ascending order
+    PcmBufferPtr pcm = nullptr;               // null until its sound has been made
     int64_t start = 0, length = 0;            // in the film
-    int64_t source_offset = 0;                // the frame of its sound that it begins with
+    int64_t source_offset = 0;                // the frame of its sound at which it starts
     int64_t fade_in = 0, fade_out = 0;
     float volume = 1;
     bool reverse = false;
@@ -45,7 +46,8 @@ struct PlayVoice {
     int64_t end() const { return start + length + tail(); }
 };
 
-// Frames of a voice whose samples are in memory, in one word: the first above, the end below.
+// Ranges of a voice's frames that are in memory. Each has its first frame in the upper 32 bits and its end in
+// the lower ones.
 using ResidencyWindows = std::array<std::atomic<uint64_t>, 3>;
 
 class VoiceList {
@@ -59,7 +61,7 @@ class VoiceList {
         }
     }
 
-    // The indices of all voices that are heard between two frames.
+    // Calls `each` with the index of every voice that is heard between two frames.
     template <class Each>
     void each_between(int64_t from, int64_t to, Each&& each) const {
         const auto behind = std::ranges::lower_bound(voices, to, {}, &PlayVoice::start);
@@ -73,17 +75,17 @@ class VoiceList {
         }
     }
 
-    std::vector<PlayVoice> voices;  // by start
-    // The only thing that changes once the callback has the list.
+    std::vector<PlayVoice> voices;  // sorted by start
+    // The only member that still changes once the callback has the list.
     mutable std::vector<ResidencyWindows> windows;
 
   private:
     static constexpr size_t group_size = 32;
-    std::vector<int64_t> group_ends_;  // the latest of each
+    std::vector<int64_t> group_ends_;  // the latest end in each group
 };
 using VoiceListPtr = std::shared_ptr<const VoiceList>;
 
-// One list on its way through the callback, which must not free it.
+// Carries a list to the callback and back to the engine, since the callback must not free it.
 struct VoiceSet {
     static constexpr uint16_t faded_in = 480;
 
@@ -91,7 +93,7 @@ struct VoiceSet {
         : list(std::move(voices)), fade_in(list->voices.size(), faded_in) {}
 
     const VoiceListPtr list;
-    std::vector<uint16_t> fade_in;  // frames since a voice came back whose samples were missing
+    std::vector<uint16_t> fade_in;  // per voice, frames heard since its missing samples arrived
 };
 
 }  // namespace app
