@@ -1,5 +1,5 @@
-// What a frame with strangers' code may answer. Modules can change all that runs in there, so nothing is taken over but
-// members of a known form and size; what has another is left out.
+// Checks the answers of frames that run foreign code. Modules can change everything in there, so only members of a
+// known type and size are accepted. All others are left out.
 import {
   maxRows,
   type Box,
@@ -35,7 +35,7 @@ const list =
           .filter(one => one !== undefined)
       : undefined
 
-// Without a needed member there is no record.
+// Rejects the whole record if a needed member is missing or invalid.
 function record<T extends object>(
   needed: { [K in keyof T]?: Form<T[K]> },
   more: { [K in keyof T]?: Form<T[K]> } = {},

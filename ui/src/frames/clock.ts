@@ -1,10 +1,10 @@
-// The time of a component: it passes when a picture is wanted, and is the same however long drawing takes.
+// A component's clock. It advances only when a picture is requested, and doesn't depend on how long drawing takes.
 //
-// Scripts see it through the functions that they know. Animation frames come 60 times a second; callbacks that take
-// the time are also called for the moments between them, so that what they draw is blurred by its motion.
+// Scripts use it through the standard functions. Animation frames come 60 times a second. Callbacks with a parameter
+// for the time are also called at moments in between, so that what they draw gets motion blur.
 
 const refresh = 1000 / 60
-const close = 1e-6 // as exact as sums of such numbers are
+const close = 1e-6 // ms; allows for rounding errors
 
 interface Timer {
   at: number
@@ -14,11 +14,11 @@ interface Timer {
 
 export class Clock {
   now = 0
-  // `moved` hears of every step, before whatever comes then.
+  // `moved` is called after every step, before the timers and frames that are due.
   constructor(readonly moved = () => {}) {}
   #timers = new Map<number, Timer>()
   #frames = new Map<number, FrameRequestCallback>()
-  #ticks = 0 // that have passed
+  #ticks = 0 // how many have passed
   #last = 0
 
   after(run: () => void, wait: number, again: boolean): number {
@@ -35,7 +35,7 @@ export class Clock {
     this.#frames.delete(id)
   }
 
-  // `settle` lets promises go on, after whatever ran.
+  // `settle` is called after each callback. It lets pending promises continue.
   async advance(to: number, settle: () => Promise<void>) {
     for (;;) {
       const [id, timer] = this.#next()

@@ -1,4 +1,4 @@
-// Puts a question into every loop and function of a script, so that one that never ends can be stopped.
+// Adds a check to every loop and function of a script, so that endless ones can be stopped.
 import { parser } from '@lezer/javascript'
 
 const holders = new Set([
@@ -12,10 +12,10 @@ const holders = new Set([
   'Property',
 ])
 
-// A name that the script can't take for itself.
+// Returns a name for the check that the script can't guess.
 export const newQuestion = () => `goOn${crypto.randomUUID().replaceAll('-', '')}`
 
-// `question` names the function that is asked. It throws when it is enough.
+// `question` is the name of the function that checks the time. It throws when the script has run too long.
 export function guardScript(script: string, question: string): string {
   const begins: [at: number, text: string][] = [],
     ends: typeof begins = []
@@ -27,7 +27,7 @@ export function guardScript(script: string, question: string): string {
       if (!body || name === 'Property') return
       const [open, close] = name === 'ArrowFunction' ? [`(${question}(),`, ')'] : [`{${question}();`, '}']
       begins.push([body.from, open])
-      ends.unshift([body.to, close]) // the inner one ends first
+      ends.unshift([body.to, close]) // inner ones end first
     },
   })
   let guarded = '',

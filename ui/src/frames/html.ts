@@ -1,4 +1,4 @@
-// Runs within the frame of one component, and is served as /stage/html.js.
+// Runs in the frame of a component. Served as /stage/html.js.
 import { Clock } from './clock'
 import { answerPage, begin, compile, fail, goOn, refresh, settle, shut, takeTime, wait, watchLines } from './inside'
 import { drawParticles } from './particles'
@@ -6,10 +6,10 @@ import type { Anchors, ComponentDraw, Init } from './protocol'
 
 const clock = new Clock(seekAnimations)
 
-// ---- Animations of style sheets, and those that scripts start
+// ---- Animations that style sheets or scripts start
 
 const started = new Map<Animation, number>()
-let ended = false // one of them; events tell the script with the next refresh
+let ended = false // whether one just ended; the script gets its event at the next refresh
 
 function noteAnimations() {
   for (const animation of document.getAnimations()) {
@@ -31,7 +31,7 @@ function end(animation: Animation) {
 function seekAnimations() {
   for (const [animation, at] of started) {
     const target = (animation.effect as KeyframeEffect | null)?.target
-    // Another time would begin it again, also when it was cancelled.
+    // Setting the time would restart an animation that has ended or was cancelled.
     if (animation.playState !== 'paused' || (target && !target.isConnected)) started.delete(animation)
     else animation.currentTime = (clock.now - at) * animation.playbackRate
   }
@@ -45,7 +45,7 @@ function seekDrawings() {
   }
 }
 
-// With whatever the script did.
+// Waits for pending promises and events, then looks for new animations.
 async function catchUp() {
   await settle()
   if (ended)
@@ -97,7 +97,7 @@ async function build(given: Init) {
   }
   await settle()
   noteAnimations()
-  // Late fonts and pictures would miss the first frames.
+  // Otherwise fonts and pictures that load late would be missing in the first frames.
   const ready = [...document.fonts].map(font => font.load()),
     pictures = [...document.images].map(image => image.decode())
   await Promise.race([Promise.allSettled([...ready, ...pictures]), new Promise(done => wait(done, 5000))])

@@ -1,5 +1,5 @@
-// What runs in a sandboxed frame before any foreign script does. It closes the ways out that no policy closes, keeps for
-// itself what such a script may change, gives it a time and chance that are the same at every run, and ends its loops.
+// Runs in a sandboxed frame before any foreign script. It blocks connections that no policy can block, keeps functions
+// that scripts could replace, makes time and random numbers the same in every run, and stops endless loops.
 import type { Clock } from './clock'
 import { maxError, type Question, type Reply } from './protocol'
 
@@ -20,7 +20,7 @@ for (const name of [
 ])
   shut(name)
 
-// What a script must not change under us.
+// Our own references to functions that a script could replace.
 export const { setTimeout: wait, clearTimeout: cancel, requestAnimationFrame: refresh, Function: Script } = window
 const { performance: real } = window
 export const realNow = real.now.bind(real)
@@ -28,20 +28,20 @@ const turns = new MessageChannel()
 let settled: (() => void) | undefined
 turns.port1.onmessage = () => settled?.()
 
-// Lets promises go on.
+// Lets pending promises continue.
 export const settle = () =>
   new Promise<void>(done => {
     settled = done
     turns.port2.postMessage(null)
   })
 
-// ---- Code that tells its lines
+// ---- Line numbers of errors
 
 const sourceName = 'module.js'
-const linesBefore = 2 // of what the engine writes around a function's body
+const linesBefore = 2 // that the JavaScript engine adds before a function's body
 
-// The line of somebody's own code, from 1. One engine tells it in the stack, the other beside it, and then only of code
-// without an address.
+// Returns the line of the script that caused an error, starting from 1. Some JavaScript engines report it in the stack,
+// others in `line`, which counts only if the error doesn't name another source.
 export function lineOf(fault: unknown, code: string): number | null {
   const { name, stack = '', line, sourceURL } = Object(fault) as Error & { line?: number; sourceURL?: string }
   const found = `${stack}`.match(/module\.js:(\d+)/)?.[1] ?? (sourceURL && name !== 'SyntaxError' ? undefined : line),
@@ -49,19 +49,19 @@ export function lineOf(fault: unknown, code: string): number | null {
   return at > 0 ? Math.min(at, code.split('\n').length) : null
 }
 
-// Names of parameters and a body.
+// Expects the names of the parameters, then the body.
 export const compile = (...parts: string[]) => {
   const code = parts.pop()!
   return new Script(...parts, `${code}\n//# sourceURL=${sourceName}`)
 }
 
-// ---- What goes wrong, wherever it does. The first counts.
+// ---- Errors from anywhere in the frame. Only the first is reported.
 
 let failure: string | undefined
 let line: number | null = null
 let who = ''
 let script = ''
-// Of this one, faults tell their lines.
+// Sets the script to which the line numbers of errors refer.
 export const watchLines = (code: string) => void (script = code)
 export function fail(reason: unknown, from = reason) {
   if (failure !== undefined) return
@@ -84,14 +84,14 @@ document.addEventListener('securitypolicyviolation', event =>
   ),
 )
 
-// ---- The end of loops
+// ---- Stopping endless loops
 
-// Loops and functions ask `goOn`. It looks at the clock each time while they are slow, and seldom while they are quick.
+// Loops and functions call `goOn`. It checks the time at every call while they are slow, rarely while they are fast.
 let until = 0,
   looked = 0,
   stride = 1,
   left = 1
-let stopped = false // from then on every loop ends, also those around one that catches it
+let stopped = false // from then on every loop ends, even if the script catches the error
 
 export function begin(patience: number) {
   until = realNow() + patience
@@ -107,7 +107,7 @@ export function goOn() {
 }
 export const ranTooLong = () => stopped
 
-// ---- Time and chance
+// ---- Time and random numbers
 
 const firstDay = new Date(2000, 0, 1).getTime()
 
@@ -148,11 +148,11 @@ export function takeTime(clock: Clock) {
   refuseText()
 }
 
-// Text that becomes code would escape from `goOn`.
+// Code made from text wouldn't call `goOn`, so it is refused.
 function refuseText() {
   const refuse = function () {
     throw new Error('글을 코드로 바꿀 수 없습니다')
-  } // also with "new"
+  } // not an arrow function, so that "new" is refused with the same error
   shut('eval', refuse)
   for (const kind of [() => {}, async () => {}, function* () {}, async function* () {}]) {
     Object.defineProperty(Object.getPrototypeOf(kind), 'constructor', { value: refuse })
@@ -160,12 +160,12 @@ function refuseText() {
   shut('Function', refuse)
 }
 
-// ---- The port that the page hands over: one question after the other
+// ---- The port that the page sends. Questions are answered one after the other.
 
-// A script may take ours into a frame of its own, where its loops would ask nobody.
+// A foreign script could load this one into a frame of its own, where nothing would stop its loops.
 const isTaken = parent !== top && location.ancestorOrigins?.[0] === 'null'
 
-// `name` is what runs here, as a subject of a sentence.
+// `name` says what runs here, as the subject of error messages.
 export function answerPage<Asked extends object>(name: string, answer: (asked: Asked) => Promise<unknown>) {
   if (isTaken) return
   who = name

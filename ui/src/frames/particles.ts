@@ -1,10 +1,10 @@
-// Particles over an element, out of tracks that were computed before: they fall and rise without an end.
+// Draws precomputed particles over an element. They repeat endlessly, except for those of a click.
 
 const field = 512,
   particles = 64,
   rate = 60,
-  length = 2 // seconds of a track
-const phases = 4 // of one track, one after the other
+  length = 2 // of a track, in seconds
+const phases = 4 // copies of a track that run at once, each starting a little later
 
 export const kindOf = (name: string) =>
   name === 'click' ? 'sim_stars' : name.startsWith('sim_') ? name : `sim_${name}`

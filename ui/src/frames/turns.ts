@@ -1,6 +1,7 @@
-// All frames share one thread. Opened together, each stays empty until the last one is there; so they open in turn.
+// Opens frames one after the other. They all share one thread, so if they were opened together, each would stay empty
+// until the last one is ready.
 const waiting: (() => Promise<unknown>)[] = []
-const patience = 3000 // one that doesn't open holds up nobody for longer
+const patience = 3000 // how many ms a frame that doesn't open can delay the others
 let isOpening = false
 
 export function inTurn<T>(open: () => Promise<T>, first = false): Promise<T> {

@@ -1,4 +1,4 @@
-// The modules that everybody has from the start, in the order in which the library shows them.
+// The built-in modules, in the order in which the library shows them.
 import { basicPath } from './basic/path'
 import { basicPattern } from './basic/pattern'
 import { basicShape } from './basic/shape'

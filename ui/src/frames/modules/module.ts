@@ -1,13 +1,13 @@
-// How built-in modules are written: the same records as everybody's, so that anyone can take a copy and change it.
+// Helpers for writing built-in modules. Those have the same form as users' own, so that anyone can copy and edit them.
 //
-// Lengths are hundredths of the picture's short side, so that they fit every size and ratio.
+// Lengths are in percent of the picture's shorter side, so that modules fit every size and ratio.
 import type { Field, Module } from '../player/protocol'
 
 export interface BuiltIn extends Module {
   title: string
   description: string
-  visual_trigger: string // when to take it
-  tags: string[] // what people look for, in Korean and in English
+  visual_trigger: string // when to use it
+  tags: string[] // search words, in Korean and in English
 }
 
 type Common = Omit<BuiltIn, 'code_js' | 'format' | 'html' | 'css' | 'js' | 'default_params'>
@@ -54,7 +54,7 @@ export const choice = (key: string, label: string, options: string[], default_va
   options,
 })
 
-// Those that a brand knows
+// Fields that a brand can fill in
 export const font = field<string>('font')('font', '글꼴', '시스템')
 export const smallFont: Field = { ...font, key: 'smallFont', label: '작은 글의 글꼴' }
 export const textColor = (value: string, label = '글자 색') => color('textColor', label, value)
@@ -64,7 +64,7 @@ export const leave = toggle('leave', '끝에 사라지기', true)
 
 export const section = (section: string, ...fields: Field[]): Field[] => fields.map(field => ({ ...field, section }))
 
-// ---- Coming and going, as the user chooses it
+// ---- How an element appears and disappears, chosen by the user
 
 const kinds = {
   흐려지기: 'fade',
@@ -88,7 +88,7 @@ export const coming = (enter = '떠오르기', exit = '흐려지기', enterTime 
     number('exitTime', '나가는 시간', exitTime, [0, 5, 0.05], '초'),
   )
 
-// Attributes of the element that comes and goes so. What neither comes nor goes is long there when the clip begins.
+// Attributes for an element that appears and disappears in these ways. For '없음', the fade lies outside the clip.
 const chosen = (key: string) =>
   Object.entries(kinds).reduceRight(
     (rest, [name, kind]) => `${key} == '${name}' ? '${kind}' : ${rest}`,

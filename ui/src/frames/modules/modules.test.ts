@@ -31,7 +31,7 @@ test('letters with an edge cast their shadow by a filter', () => {
       if (rule.includes('paint-order')) expect(rule, id).toMatch(/text-shadow: none;.*drop-shadow/s)
 })
 
-// A value that nothing reads is a control that does nothing; one that nobody declares is never there.
+// A value that nothing reads is a control without effect. A value that isn't declared is always missing.
 test('each value is declared, used and has a possible start', () => {
   const given = ['u', 'w', 'h', 'pad', 'pad-x', 'pad-top', 'pad-bottom', 'wide', 'tall', 'square', 'W', 'H', 'fps']
   for (const { id, html = '', css = '', js = '', code_js, params_schema: fields } of modules) {

@@ -1,6 +1,6 @@
-// Parts of templates' scripts. Each script has its own copy, as everybody's would.
+// Shared parts of templates' scripts. Each script contains its own copy, so that a copied module is complete.
 
-// Colours what stands between two stars, once after each change of the texts.
+// Puts text between two stars into <b>. Runs once after each change of the texts.
 export const stars = `if (!keep.starred) {
   keep.starred = true;
   for (const element of $$('.say')) {
@@ -18,19 +18,19 @@ export const stars = `if (!keep.starred) {
   }
 }`
 
-// How far a movement has come that starts `at` and takes `time` seconds, and two ways to move.
+// `part` is the progress of a movement that starts `at` and takes `time` seconds. `out` and `both` are easings.
 export const moves = `const part = (at, time) => time > 0 ? clamp((t - at) / time, 0, 1) : Number(t >= at);
 const out = k => k < 1 ? 1 - 2 ** (-10 * k) : 1;
 const both = k => k < 0.5 ? 8 * k ** 4 : 1 - (2 - 2 * k) ** 4 / 2;`
 
-// The text as far as it is typed. A Korean letter begins with its first sound.
+// Returns the text typed so far. A Korean syllable first appears as its initial consonant.
 export const typing = `const typed = (text, count) => {
   const all = [...text], whole = Math.floor(count), code = (all[whole] ?? ' ').charCodeAt(0) - 0xac00;
   const begun = code >= 0 && code < 11172 && count - whole > 0.4;
   return all.slice(0, whole).join('') + (begun ? 'ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ'[Math.floor(code / 588)] : '');
 };`
 
-// The path of a ticket's bars, always the same ones.
+// Returns the path of a barcode. The bars are always the same.
 export const barcode = `const barcode = (width, height) => {
   let x = 0, seed = 7, path = '';
   while (x < width - 1) {

@@ -15,7 +15,7 @@ import {
 } from '../module'
 import { stars } from '../scripts'
 
-// Here one chooses how far pieces move, and how long after one another.
+// Lets the user also choose how far the pieces move, and the time between them.
 const far = comes.replaceAll(/(enter|exit)Time}}s/g, '$&' + ' each {{each}}s by {{distance}}u')
 
 export const basicText = template({

@@ -1,8 +1,8 @@
-// Cameras draw nothing: they say how the whole picture lies while their clip lasts.
+// Cameras draw nothing. They move, turn and zoom the whole picture during their clip.
 import type { Field } from '../../player/protocol'
 import { choice, coded, number, percent, type BuiltIn } from '../module'
 
-// Each takes along those that it uses, so that a copy of it stands alone.
+// Each camera's code includes the helpers that it uses, so that a copy of it works on its own.
 const helpers = {
   shots: `// 한 줄에 하나: 가로, 세로, 크기
 const shots = () => String(params.shots).split('\\n').map(line => line.split(/[,\\s]+/).map(Number)).filter(([x, y]) => x >= 0 && y >= 0).map(([x, y, size = 100]) => look(x, y, Math.max(1, size / 100)));`,
@@ -30,7 +30,8 @@ function withHelpers(code: string): string {
   return whole
 }
 
-// `pose` is the body of a function of frame, progress, span and fps, with `t` and `length` in seconds.
+// `pose` is the body of a function with the parameters frame, progress, span and fps. It can also use `t` and `length`,
+// which are in seconds.
 export const camera = ({
   pose,
   fields,
@@ -60,7 +61,7 @@ ${pose.trim().replace(/^/gm, '    ')}
 };`).trim(),
   })
 
-// ---- Fields of several
+// ---- Fields that several cameras share
 
 export const zoom = (value: number, label = '크기') => number('zoom', label, value, [100, 400], '%')
 export const point = [percent('x', '보는 곳 가로', 50), percent('y', '보는 곳 세로', 50)]

@@ -1,4 +1,4 @@
-// Cameras that come nearer or go away.
+// Cameras that move closer or further away.
 import { number, percent, toggle } from '../module'
 import { camera, depth, pace, point, seconds, zoom } from './camera'
 

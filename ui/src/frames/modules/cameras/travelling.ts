@@ -1,4 +1,4 @@
-// Cameras that go from place to place, or are held.
+// Cameras that move from place to place, and a handheld one.
 import { choice, lines, number, percent } from '../module'
 import { camera, depth, pace, seconds, zoom } from './camera'
 
