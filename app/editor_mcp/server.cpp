@@ -92,7 +92,9 @@ std::optional<Body> read_chunked_body(HttpConnection& peer) {
             return body;
         }
         if (size > max_mcp_body - body.bytes.size()) return Body{.refusal = too_large};
-        if (!peer.reserve(body.bytes.size() + size)) return Body{.refusal = busy};
+        // Its length isn't known yet: two that each have a part would wait for one another.
+        const size_t needed = body.bytes.size() + size;
+        if (!peer.reserve(needed > small_body ? max_mcp_body : needed)) return Body{.refusal = busy};
         const auto piece = peer.read(size);
         if (!piece || !peer.read(2)) return {};
         body.bytes += *piece;

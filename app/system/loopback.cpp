@@ -29,7 +29,7 @@ constexpr auto max_wait = 30s;  // for the peer to send or take more
 constexpr size_t max_connections = 256;
 // Limits the memory for request bodies, as a parsed one can take twenty times its size. Small ones aren't
 // counted.
-constexpr size_t max_reserved = 32 << 20, small_body = 1 << 20;
+constexpr size_t max_reserved = 32 << 20;
 
 sockaddr_in loopback(uint16_t port) {
     sockaddr_in address = {};

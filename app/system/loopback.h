@@ -29,6 +29,8 @@ struct HttpHead {
 
 struct LoopbackPeers;
 
+constexpr size_t small_body = 1 << 20;  // such bodies don't wait for others
+
 class HttpConnection {
   public:
     HttpConnection(int socket, LoopbackPeers& peers) : socket_(socket), peers_(peers) {}
