@@ -1,9 +1,9 @@
-// How the editor of cut films bears many clips, and how well picture and sound keep together while it plays.
+// Measures how fast the editor of cut films is with many clips, and how well picture and sound are synchronised.
 //   node bench/cutting.mjs build/release/app/driver/page-server build/release/app/driver/app-driver [drag,layers,cuts,sound]
-// `drag` compares a drag among 2,000 clips with one among 20, where both show the same few. `layers` plays five films over
-// one another, and one alone. `cuts` tells what is seen of cut films while they play, beside a bare page: all, or the CASES
-// that are named, at rest or with BUSY cores that work on something else. `cuts` and `sound` need PulseAudio; `sound` takes
-// SOUND_SECONDS (60), after JUMP_SECONDS (0) of jumping about.
+// `drag` compares a drag among 2,000 clips with one among 20, while the same few are visible. `layers` plays five films
+// on top of each other, and one alone. `cuts` checks which pictures are seen while cut films play (see cuts.mjs): in all
+// cases, or only those in CASES, and with BUSY cores working on something else. `sound` takes SOUND_SECONDS (60), after
+// JUMP_SECONDS (0) of jumping through the film. `cuts` and `sound` need PulseAudio.
 import { execFileSync, spawn } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -62,7 +62,7 @@ async function project(program, spec, path) {
   return id
 }
 
-// The editor in the program's window; answers where the middle of its picture is.
+// Opens the editor in the program's window. Returns the centre of its picture.
 async function opened(program, id) {
   const run = text => program.ask({ do: 'script', text, window: 'main' })
   const until = async text => {
@@ -115,7 +115,7 @@ const measures = {
     program.stop()
   },
 
-  // Each picture has another grey in its middle than the one before.
+  // The centre of each picture has a different grey from the one before.
   async layers() {
     const grey = 'color=black:size=16x16:rate=30,geq=lum=60+40*mod(N\\,4):cb=128:cr=128,scale=480:480[grey]'
     const greys = `testsrc2=size=1920x1080:rate=30:duration=30[film];${grey};[film][grey]overlay=720:300:shortest=1`
@@ -164,7 +164,7 @@ const measures = {
 
   async sound() {
     const seconds = Number(process.env.SOUND_SECONDS ?? 60)
-    const jumping = Number(process.env.JUMP_SECONDS ?? 0) // about in the film beforehand
+    const jumping = Number(process.env.JUMP_SECONDS ?? 0) // of jumping through the film beforehand
     const length = (seconds + 20) * fps
     const beep = `aevalsrc='if(between(mod(t,1),0.5,0.52),0.8*sin(6283*t),0)':s=48000:d=${seconds + 20}`
     const click = make('click.wav', beep)
@@ -192,7 +192,7 @@ const measures = {
         do: 'key',
         keys: ['Right', 'Left', 'shift+Right', 'space', 'Home'][Math.floor(Math.random() * 5)],
       })
-    // A step stops it.
+    // Stepping by a frame stops playback, so that it can start again from the beginning.
     if (jumping) for (const keys of ['Right', 'Home', 'space']) await program.ask({ do: 'key', keys })
     await sleep(3000)
     const apart = pictureAfterSound({ folder, display: display.env.DISPLAY, x, y, server: card.server, seconds })
@@ -205,7 +205,7 @@ const measures = {
   },
 }
 
-// Each step until the page has done all that follows from it.
+// Returns how long each step takes, until the page has finished all work for it.
 async function dragged([x, y]) {
   const lanes = document.querySelector('canvas[aria-label="클립"]')
   lanes.setPointerCapture = () => {}

@@ -1,13 +1,14 @@
-// Recordings whose pictures carry their own number, and what of them a display shows while a silent sound card plays.
+// Makes recordings whose pictures contain their own numbers, and reads the numbers again from a display. The sound is
+// played by a virtual sound card.
 import { execFileSync, spawn } from 'node:child_process'
 import { readFileSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 
-const bits = 16 // the upper two tell the recording
+const bits = 16 // the upper two are the recording's index
 const rate = 30
 
-// As cameras write them: seconds from one whole picture to the next, and pictures that refer to later ones.
+// Encodes like a camera: with seconds between keyframes, and pictures that refer to later ones.
 export async function numbered(path, recording, seconds) {
   const cells = `-f rawvideo -pix_fmt gray -video_size ${bits}x2 -framerate ${rate} -i -`
   const ground = `-f lavfi -i gradients=size=1920x1080:rate=${rate}:duration=${seconds}:speed=0.01:n=6:seed=${recording + 3}`
@@ -30,7 +31,7 @@ export async function numbered(path, recording, seconds) {
   await new Promise(done => maker.once('exit', done))
   return path
 }
-// Where the cells lie in a picture that is shown in this place.
+// Returns where the cells are on the screen when the picture is shown at this place.
 export const cellsIn = ({ x, y, width, height }) => ({
   x: Math.round(x + width / 4),
   y: Math.round(y + (height * 4) / 9),
@@ -38,7 +39,7 @@ export const cellsIn = ({ x, y, width, height }) => ({
   height: Math.round(height / 18) * 2,
 })
 
-// A tone that rises steadily: its pitch tells the time.
+// The pitch of a tone that rises steadily, so that it reveals the time.
 const pitch = second => 500 + 200 * second
 export function rising(path, seconds) {
   const tone = `aevalsrc='0.3*sin(2*PI*(500*t+100*t*t))':s=48000:d=${seconds}`
@@ -46,7 +47,7 @@ export function rising(path, seconds) {
   return path
 }
 
-// Until `stop`, sixty times a second. Times are ms of the machine's clock.
+// Records what is seen, sixty times a second, and heard, until the returned function is called. Times are in ms.
 export function watch({ folder, display, place: { x, y, width, height }, server }) {
   const [times, cells, heard, samples] = ['times', 'cells', 'heard', 'samples'].map(name => join(folder, name))
   const record = (options, filter, ends) => {
@@ -83,7 +84,7 @@ export function watch({ folder, display, place: { x, y, width, height }, server 
   }
 }
 
-// Nothing can be read where two pictures shine through each other.
+// Returns null for numbers that can't be read because two pictures are blended.
 function readCells(times, cells) {
   const width = bits * 4
   return times.slice(0, Math.floor(cells.length / (width * 4))).map((time, at) => {
@@ -98,7 +99,7 @@ function readCells(times, cells) {
   })
 }
 
-// The samples follow each other evenly; the times that the recorder gives them jump about.
+// The samples are evenly spaced, but the times that the recorder gives them aren't.
 function readTone(times, bytes) {
   const starts = times.map((time, at) => time - at * 10).sort((a, b) => a - b)
   const start = starts[starts.length >> 1]
@@ -118,7 +119,7 @@ function readTone(times, bytes) {
   return heard
 }
 
-// Seconds of processor time that a program and all that it started have taken.
+// Returns the processor time, in seconds, that a program and everything it started have used.
 export function worked(pid) {
   const stat = id => {
     try {
@@ -134,7 +135,7 @@ export function worked(pid) {
     .filter(isIts)
     .reduce((sum, id) => sum + (Number(stat(id)?.[11] ?? 0) + Number(stat(id)?.[12] ?? 0)) / 100, 0)
 }
-// Once it has had nothing to do for three seconds, at the latest after a minute.
+// Waits until the program has done nothing for three seconds, but at most a minute.
 export async function atRest(pid) {
   for (let quiet = 0, left = 60; quiet < 3 && left > 0; --left) {
     const before = worked(pid)

@@ -17,10 +17,10 @@ struct AgentSession {
 };
 
 struct SendRequest {
-    std::optional<std::string> chat_id = {};  // nothing: the conversation isn't stored
+    std::optional<std::string> chat_id = {};  // unset if the conversation isn't stored
     std::string run_id = {}, prompt = {};
     std::optional<AgentSession> session = {};
-    std::optional<RuntimeModelSelection> selection = {};  // nothing: use the stored one
+    std::optional<RuntimeModelSelection> selection = {};  // unset to use the stored one
     std::vector<std::string> images = {};                 // files in the attachments folder
     bool live_cursor = false;
     std::string history = {};  // earlier turns, for an agent that doesn't remember them

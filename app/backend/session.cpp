@@ -17,8 +17,8 @@ BackendAnswer<HttpReply> send(App& app, HttpRequest request, const std::string& 
                               std::string_view no_login) {
     const auto session = TRY(load_backend_session(app));
     if (!session) return fail(std::string(no_login));
-    // Goes to the address of the login, since the settings may name another by now, whose owner mustn't get
-    // this token.
+    // Uses the address at which the user logged in. The settings may name another one since then, and its
+    // owner mustn't get this token.
     request.url = std::string(text_at(*session, {"address"})) + path;
     request.secrets = {{"Authorization", "Bearer " + std::string(text_at(*session, {"token"}))}};
     return send_to_backend(std::move(request));

@@ -14,7 +14,7 @@ ToolResult<stage::JsonValue> list_project_files(const std::filesystem::path& pro
 
 struct ListedAsset {
     std::string name;
-    std::optional<AssetKind> kind = {};  // nothing: a folder
+    std::optional<AssetKind> kind = {};  // unset for a folder
     std::optional<uint64_t> size = {};   // bytes
     bool operator==(const ListedAsset&) const = default;
 };

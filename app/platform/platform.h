@@ -137,7 +137,7 @@ class Platform {
     // Only popovers can be placed, at a point of their owner's page. If the owner is empty, they keep the
     // last one.
     virtual void place_popover(const std::string& label, const std::string& owner, int x, int y) = 0;
-    virtual void set_dark(std::optional<bool> dark) = 0;  // nothing: use the desktop's setting
+    virtual void set_dark(std::optional<bool> dark) = 0;  // unset to follow the desktop's setting
     virtual void set_background(const std::string& label, uint32_t rgb) = 0;
 
     // Replaces a site with the same label. Its functions are called on the main thread.

@@ -18,7 +18,7 @@ struct Lifecycle {
 // Call it on the main thread. If the film's unsaved changes can't be saved, the page says so and the program
 // keeps running; a second request quits anyway.
 void quit(App& app);
-// From any thread.
+// May be called from any thread.
 void request_exit(App& app);
 // The main page has saved everything.
 void finish_exit(App& app);

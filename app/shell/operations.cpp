@@ -182,7 +182,7 @@ enum class Theme : uint8_t { Light, Dark };
 constexpr std::string_view theme_names[] = {"light", "dark"};
 constexpr JsonForm<Theme> theme_form = choice_form<Theme>(theme_names);
 struct ThemeArgs {
-    std::optional<Theme> theme;  // nothing: use the desktop's
+    std::optional<Theme> theme;  // unset to follow the desktop's
 };
 constexpr auto json_record(ThemeArgs*) {
     return json_members("ThemeArgs",

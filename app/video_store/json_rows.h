@@ -24,7 +24,7 @@ struct JsonColumn {
 };
 using JsonColumns = std::span<const JsonColumn>;
 
-// Returns "a, b, c".
+// Returns the columns' names as in "a, b, c".
 std::string column_list(JsonColumns columns);
 
 // Reads the values from `first` on. Fails only if a column can't have such a value.

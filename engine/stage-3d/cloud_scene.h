@@ -20,7 +20,7 @@ enum class LineWidthMode : uint8_t {
 };
 
 struct CloudSettings {
-    std::optional<CameraSpec> camera;  // nothing: default_camera
+    std::optional<CameraSpec> camera;  // unset for default_camera
     Transform3DValues transform;
     double falloff = 0;  // from 0 to 1: how much darker things get in the distance
     CloudBlend blend = CloudBlend::Add;

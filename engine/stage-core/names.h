@@ -112,7 +112,7 @@ inline constexpr std::array<std::string_view, 41> blend_mode_names = {
     "linear_dodge_clamped",
 };
 
-// Which values of a picture cut another one.
+// The values of a picture that decide how much of another one is visible.
 enum class MatteMode : uint8_t { Alpha, AlphaInverted, Luma, LumaInverted };
 inline constexpr std::array<std::string_view, 4> matte_mode_names = {"alpha", "alpha_inverted", "luma",
                                                                      "luma_inverted"};

@@ -15,7 +15,7 @@ class FontRegistry;  // stage-text/fonts.h
 
 struct DocumentFonts {
     std::shared_ptr<const FontRegistry> registry;
-    // From names in the document to registered families. "" refers to the first one.
+    // Maps names in the document to registered families. "" refers to the first one.
     std::map<std::string, std::string, std::less<>> aliases;
     std::vector<std::string> families;  // registered families, each listed once
 };

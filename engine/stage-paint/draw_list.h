@@ -54,7 +54,7 @@ using ShapeBrush = std::variant<Rgba, LinearBrush, RadialBrush, ConicBrush, Diam
 
 struct ShapeItem {
     Path path;
-    std::optional<StrokeStyle> stroke;  // nothing: filled
+    std::optional<StrokeStyle> stroke;  // unset if filled
     ShapeBrush brush;
     Affine transform;                 // from path space to target pixels
     Affine brush_transform;           // from brush space to path space

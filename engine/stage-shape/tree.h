@@ -103,7 +103,7 @@ struct Feather {
 };
 
 struct PaintSpec {
-    std::optional<StrokeSpec> stroke = {};  // nothing: filled
+    std::optional<StrokeSpec> stroke = {};  // unset if filled
     FillRule rule = FillRule::NonZero;
     ShapeBrush brush;
     Affine brush_transform = {};

@@ -17,7 +17,7 @@ struct ParticleSample {
 };
 
 struct ParticleFrame {
-    std::optional<CameraSpec> view;  // nothing: flat
+    std::optional<CameraSpec> view;  // unset if flat
     std::vector<ParticleSample> samples;
     ParticleLook look;
     bool additive = false;

@@ -32,7 +32,7 @@ struct SelectorCurve {
 // Selects a range of the text's units.
 struct RangeSelector {
     double start = 0;
-    std::optional<double> end;  // nothing: the end of the text
+    std::optional<double> end;  // unset for the end of the text
     double offset = 0;          // added to both start and end
     double amount = 1;
     double smoothness = 1;  // below 1, weights get more contrast around a half

@@ -13,7 +13,7 @@ std::string free_module_id(std::string_view wanted, const stage::JsonValue::Arra
 
 struct NewModules {
     stage::JsonValue::Array modules = {};  // in the form for the store
-    // From the names in the answer to the new IDs. Refused modules have none.
+    // Maps the names in the answer to the new IDs. Refused modules have none.
     std::map<std::string, std::optional<std::string>, std::less<>> names = {};
     stage::JsonValue::Array skipped = {};  // `id`, `title` and `reason` of refused modules
     stage::JsonValue::Array notes = {};    // remarks from trials of the other modules

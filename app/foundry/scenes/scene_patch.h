@@ -25,7 +25,8 @@ struct SceneWish {
     FoundryJob job = {};
     stage::JsonValue::Array builtin = {};
 };
-// An answer that fits the scene as it was. Its modules are stored, but the scene isn't.
+// An agent's changes to a scene. Its new modules are stored already, but the scene isn't. `apply` also works
+// on a scene that was edited in the meantime.
 struct ScenePatch {
     ToldScene told;
     stage::JsonValue answer;

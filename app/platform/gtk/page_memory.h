@@ -13,7 +13,7 @@ void watch_page_memory();
 // Ends all processes that use more than `limit` bytes. Returns the size of the largest one left.
 uint64_t end_large_pages(uint64_t limit);
 
-// Whether one is stopped or watched by a debugger, so that it can't answer.
+// Whether a page's process is stopped or watched by a debugger, so that it can't answer.
 bool is_page_held();
 
 }  // namespace app

@@ -102,7 +102,7 @@ class FindingAnswers : public testing::Test {
                                                     {"facts", std::move(facts)}};
         add_learned_video(database, id, {{"channel", channel()}}, dataset);
     }
-    // Records how it is said in the video and how the prompt must contain it.
+    // Returns a fact as the video tells it, and remembers the words that the prompt must contain.
     JsonValue fact(const std::string& title, const std::string& about, const std::string& text) {
         told[title + " " + about] = text;
         return JsonValue::Object{{"about", about}, {"text", channel() + "에서는 " + text}};

@@ -60,7 +60,7 @@ struct FoundTerm {
     bool in_question = false;
 };
 
-// Searches for the name first, then for the English one.
+// Searches the answer for the entry's own name, then for its English name.
 std::optional<size_t> find_entry(std::string_view answer, const std::string& key, std::string_view english) {
     if (const auto place = find_term(answer, key)) return place;
     const std::string other = lower_case(trim_white_space(english));

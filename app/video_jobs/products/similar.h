@@ -27,7 +27,7 @@ constexpr auto json_record(SimilarMatch*) {
         json_member<&M::brand>("brand", Required), json_member<&M::kind>("kind", Required),
         json_member<&M::image>("image", Required), json_member<&M::score>("score", Required));
 }
-// For each product of the job that has a picture, by its key. Best first.
+// The best matches for each of the job's products that have a picture, by the product's key.
 using SimilarImages = stage::NameMap<std::vector<SimilarMatch>>;
 VideoAnswer<SimilarImages> find_similar_images(const std::string& job);
 

@@ -121,7 +121,7 @@ class SharedList {
     bool equal(const SharedList& other, Same&& same) const {
         if (size() != other.size()) return false;
         auto changed = differences(*this, other);
-        // Shared blocks don't help if they have moved.
+        // If shared blocks are at other positions in the two lists, every element must be compared.
         if (std::ranges::any_of(changed, [](auto& at) { return at.old_begin != at.new_begin; })) {
             return std::equal(begin(), end(), other.begin(), same);
         }

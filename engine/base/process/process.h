@@ -64,7 +64,7 @@ class CancelToken {
 
 struct ChildVariable {
     std::string name;
-    std::optional<std::string> value;  // nothing: the child doesn't get it
+    std::optional<std::string> value;  // unset if the child shouldn't get it
 };
 
 struct ChildCommand {

@@ -53,7 +53,7 @@ struct VideoReader {
 struct OpenVideo {
     FileIdentity source;
     std::unique_ptr<VideoOpening> opening;   // until somebody asks for the video
-    std::deque<VideoReader> readers = {};    // after that there is at least one,
+    std::deque<VideoReader> readers = {};    // once it is open, there is at least one,
     std::optional<MediaError> failure = {};  // or this is set
 
     const VideoProbe& probe() const { return readers.front().entry.probe; }

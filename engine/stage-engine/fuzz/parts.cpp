@@ -7,7 +7,8 @@ namespace {
 
 using Names = std::vector<std::string_view>;
 
-// Which kinds a part contains: one of each group, or a few of a kind that may repeat.
+// The kinds that parts of the kinds `parents` may contain: at most `most` of them, and at least one if `must`
+// is set.
 struct Children {
     Names parents;
     Names kinds;

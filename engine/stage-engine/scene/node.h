@@ -80,7 +80,7 @@ struct LayerMatte {
 
 // How a plane is seen.
 struct PlaneView {
-    std::optional<CameraSpec> camera;  // nothing: one that shows the plane of the canvas unchanged
+    std::optional<CameraSpec> camera;  // unset for one that shows the plane of the canvas unchanged
     Transform3DValues placement;       // for the content's pixels
     FrameSize canvas;
     bool operator==(const PlaneView&) const = default;
@@ -98,7 +98,7 @@ struct LayerPlane {
 };
 
 struct Stages {
-    std::optional<double> effect_time;  // nothing: that of the frame
+    std::optional<double> effect_time;  // unset for that of the frame
     std::shared_ptr<const MaskSet> masks;
     std::vector<std::shared_ptr<const EffectNode>> effects;
     std::shared_ptr<const LayerPlane> plane;

@@ -39,7 +39,7 @@ struct Moment {
     BuildSettings settings;
 
     std::unordered_map<const CheckedLayer*, GroupMoment> groups = {};
-    // By the group whose picture they belong to, or null for the artboard itself; from bottom to top.
+    // The layers of each group that is drawn as a picture, from bottom to top. Null is the artboard itself.
     std::unordered_map<const CheckedLayer*, std::vector<LayerEntry>> shown = {};
     // Layers that cut others, and layers whose pictures are read by effects. Nothing if they don't show.
     std::unordered_map<const CheckedLayer*, std::optional<SceneLayer>> mattes = {}, inputs = {};

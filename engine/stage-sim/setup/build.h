@@ -12,7 +12,7 @@
 namespace stage {
 
 struct SimContext {
-    std::optional<CameraSpec> view;  // nothing: flat
+    std::optional<CameraSpec> view;  // unset if flat
     // Returns the picture of a layer, given its ID.
     std::function<Result<LinearPicture, SimError>(std::string_view layer)> picture;
     uint32_t width = 0, height = 0;  // of the canvas

@@ -124,7 +124,7 @@ struct ParticleSystemConfig {
     double scatter = 0;  // pixels
     double twist = 0;    // degrees per 100 pixels of height
     double wobble = 0, wobble_frequency = 0;
-    std::optional<CameraSpec> view;  // nothing: flat
+    std::optional<CameraSpec> view;  // unset if flat
     std::vector<Burst> bursts;
     Emitter emitter;
     std::vector<ForceField> forces;

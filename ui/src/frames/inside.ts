@@ -166,7 +166,12 @@ function refuseText() {
 const isTaken = parent !== top && location.ancestorOrigins?.[0] === 'null'
 
 // `name` says what runs here, as the subject of error messages.
-export function answerPage<Asked extends object>(name: string, answer: (asked: Asked) => Promise<unknown>) {
+// Those for which `isUrgent` holds don't wait for the ones before.
+export function answerPage<Asked extends object>(
+  name: string,
+  answer: (asked: Asked) => Promise<unknown>,
+  isUrgent = (_: Asked) => false,
+) {
   if (isTaken) return
   who = name
   let last = Promise.resolve()
@@ -186,7 +191,8 @@ export function answerPage<Asked extends object>(name: string, answer: (asked: A
       port.postMessage(told)
     }
     port.onmessage = ({ data }: MessageEvent<Question>) => {
-      last = last.then(() => reply(data))
+      if (isUrgent(data as unknown as Asked)) void reply(data)
+      else last = last.then(() => reply(data))
     }
   }
   addEventListener('message', listen)

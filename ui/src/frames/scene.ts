@@ -32,6 +32,7 @@ import type {
   Range,
   Shading,
   Spot,
+  Start,
 } from './player/protocol'
 import { openSandbox, type Sandbox } from './sandbox'
 
@@ -48,6 +49,7 @@ export interface PlayedMoment {
 }
 
 const longest = 60000 // ms: a scene's first pictures wait for its films
+const longestStart = 3000 // ms: then a film plays as well as it can
 const latest = 100 // ms: a busy page draws less often, not later
 
 export class SceneFrame {
@@ -188,6 +190,11 @@ export class SceneFrame {
     }
     again()
     return () => cancelAnimationFrame(next)
+  }
+
+  // Resolves once the films stand where playing is to begin, or can't be waited for any longer.
+  ready = async (ready: Start) => {
+    await this.sandbox.ask({ ready: plain(ready) }, longestStart).catch(() => {})
   }
 
   // ---- What is where

@@ -21,7 +21,7 @@ EditResult check_chain(const CommandContext& context, const std::string& layer, 
                        std::string_view relation, Next&& next) {
     const Project& project = context.project();
     std::vector<std::string> chain = {layer};
-    // Stops in an older ring that doesn't include the layer.
+    // Also ends the search in a cycle that doesn't include the layer.
     size_t most = project.artboards[first.artboard].layers.size();
     for (std::optional<LayerPlace> at = first; at && chain.size() <= most;) {
         const DocLayer& link = layer_at(project, *at);

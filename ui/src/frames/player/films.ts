@@ -55,6 +55,18 @@ class Film {
     return ((goal ?? stands ?? video.currentTime) - Math.min(second, video.duration || Infinity)) / rate
   }
 
+  standsAt(take: Take): boolean {
+    const until = this.until(take)
+    return (
+      this.url === take.url &&
+      this.rate === take.rate &&
+      this.stands !== null &&
+      this.goal === null &&
+      until > -missed &&
+      until < soon
+    )
+  }
+
   // It may begin late.
   waitsFor(take: Take): boolean {
     const until = this.until(take)
@@ -173,8 +185,12 @@ export class Films {
     film.video.style.scale = `${enlarged(film.layer)}`
     return film.layer
   }
+  // Whether each has a film that stands on its picture, as far as there can be one.
+  stand = (takes: readonly Take[]) =>
+    takes.every(take => this.#unplayable.has(take.url) || this.#films.some(film => film.standsAt(take)))
+
   // Each on this one picture.
-  async stand(takes: readonly Take[], scene: Scene): Promise<[Clip, Layer][]> {
+  async showStills(takes: readonly Take[], scene: Scene): Promise<[Clip, Layer][]> {
     return Promise.all(
       takes.map(async take => {
         const free = this.#films.filter(film => !this.#seen.has(film)),

@@ -42,7 +42,8 @@ const visible = () =>
     .filter(({ outer }) => outer.style.display !== 'none')
     .sort((a, b) => Number(b.outer.style.zIndex) - Number(a.outer.style.zIndex))
 
-answerPage<Asked>('모듈은', async (asked): Promise<AnswerOf<QuestionName>> => {
+async function answer(asked: Asked): Promise<AnswerOf<QuestionName>> {
+  if ('ready' in asked) return picture?.ready(asked.ready)
   forgetFailure()
   if ('mount' in asked) return mount(asked.mount)
   if (!picture) throw new Error('아직 장면이 없습니다')
@@ -64,4 +65,5 @@ answerPage<Asked>('모듈은', async (asked): Promise<AnswerOf<QuestionName>> =>
     return tellElements(await picture.layerOf(clip), picture.frame, asked.elements)
   }
   return check(asked.check, picture)
-})
+}
+answerPage<Asked>('모듈은', answer, asked => 'ready' in asked)

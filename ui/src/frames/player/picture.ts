@@ -12,7 +12,7 @@ import { Films } from './films'
 import { patient, StillPicture } from './media'
 import { momentOf } from './moment'
 import { halfOpen, seenAt, type Seen } from './order'
-import type { Change, Draw, Media, Module, Mount, Problem, Shading } from './protocol'
+import type { Change, Draw, Media, Module, Mount, Problem, Shading, Start } from './protocol'
 import { shade } from './shading'
 import { isolate } from './solo'
 import { drawSpace } from './space'
@@ -22,6 +22,7 @@ import { transformAt } from './transform'
 const maxLayers = 80
 const maxWait = 8000 // ms, for films and pictures
 const maxNext = 3 // films that stand ready behind the next cuts
+const maxStart = 2000 // ms for which playing waits for its films
 const rest = 150 // ms after which a scene no longer moves
 const usualFont = 'Pretendard, system-ui, sans-serif'
 const fill = 'position: absolute; inset: 0'
@@ -189,7 +190,7 @@ export class Picture {
       own = new Set<Layer>(),
       shown = new Set<Layer>(),
       loading: Promise<unknown>[] = []
-    if (stills.length) for (const [clip, layer] of await this.#films.stand(stills, scene)) films.set(clip, layer)
+    if (stills.length) for (const [clip, layer] of await this.#films.showStills(stills, scene)) films.set(clip, layer)
     for (const one of seen) {
       const { clip } = one
       if (clip.kind === 'camera') continue
@@ -210,8 +211,9 @@ export class Picture {
     if (speed) await this.#build(asked)
     else {
       if (asked.playable) this.#stand(asked)
-      await patient(Promise.all([...loading, ...decoding(own)]), maxWait)
-      this.#hideBut(own)
+      const begins = new Promise<boolean>(done => (this.#begins = () => done(true))),
+        isThere = patient(Promise.all([...loading, ...decoding(own)]), maxWait)
+      if (!(await Promise.race([begins, isThere]))) this.#hideBut(own)
     }
     this.#forget()
     return problems
@@ -350,14 +352,26 @@ export class Picture {
   }
 
   // Whoever plays from here finds the films standing there.
-  #stand({ frame, loop }: Draw) {
+  #stand(start: Start) {
     const pictures = this.#pictures,
-      { scene, media } = this
+      { scene } = this
     wait(() => {
-      if (pictures !== this.#pictures || scene !== this.scene) return
-      const next = takesBehind(scene, frame, media, 1, maxNext, loop)
-      this.#films.prepare([], [...takesAt(scene, frame, media, 1), ...next.takes])
+      if (pictures === this.#pictures && scene === this.scene) this.#prepare(start)
     }, rest)
+  }
+  #prepare({ frame, loop }: Start): boolean {
+    const { scene, media } = this,
+      takes = takesAt(scene, frame, media, 1)
+    this.#films.prepare([], [...takes, ...takesBehind(scene, frame, media, 1, maxNext, loop).takes])
+    return this.#films.stand(takes)
+  }
+
+  // Resolves once the films stand there. Then nobody waits for exact pictures any more that are still on their way.
+  #begins = () => {}
+  async ready(start: Start) {
+    for (const end = realNow() + maxStart; !this.#prepare(start) && realNow() < end;)
+      await new Promise(done => wait(done, 10))
+    this.#begins()
   }
 }
 

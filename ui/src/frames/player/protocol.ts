@@ -8,6 +8,7 @@ export interface Questions {
   mount: [Mount, Problem[]] // a scene in the place of the one before
   change: [Change, Problem[]]
   draw: [Draw, Problem[]] // answered once the picture stands; what lies around it may then be captured
+  ready: [Start, void] // answered, before all that was asked earlier, once the films stand where playing begins
   pick: [Pick, Spot[]] // what lies under a point, the topmost first
   boxes: [Spot[], (Box | null)[]] // where they were drawn last; null: nowhere
   elements: [Elements, ElementPage | ElementDetail | Field[]] // by `query`, by `id`, by `keys`
@@ -50,6 +51,10 @@ export interface Draw {
   playable?: boolean // it may be played from there next: once nothing moves any more, its films take their places
 }
 export type Range = [from: number, to: number]
+export interface Start {
+  frame: number
+  loop?: Range
+}
 
 // `code_js`, and the script of a template, come with the question in every loop and function.
 export interface Module {

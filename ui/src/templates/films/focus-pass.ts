@@ -231,7 +231,7 @@ export const focusPass = template({
 
 const torn = 0.4
 
-// From the first letter until it has folded away: the cursor that writes becomes the button.
+// The cursor that types the text turns into the button. It is shown until the button has folded away.
 function button({ say, ratio, seconds }: Stage<{ button: Slot<string> }>, asks: string, turns: number, folds: number) {
   const wide = ratio === '16:9',
     most = { '9:16': 5, '4:5': 4, '1:1': 3, '16:9': 2 }[ratio]

@@ -70,7 +70,7 @@ function factsOf({ facts, values }: Said<typeof slots>): Fact[] {
     const [first = '', ...rest] = line.split('|').map(one => one.trim())
     return { first, said: rest.join(' '), value: numbersIn(first)[0] ?? 0 }
   })
-  // The compared numbers end with the one to which they belong.
+  // The last of the compared numbers tells which fact they belong to.
   const owner = all.findIndex(({ value }) => value === compared.at(-1))
   return all.map(({ first, said, value }, at) => {
     const unit = /[%°]$/.exec(first)?.[0] ?? ''

@@ -1,4 +1,5 @@
 // Where the film stands, in frames, and playing it.
+import type { Start } from '../../frames/player/protocol'
 import type { PlayedMoment } from '../../frames/scene'
 import { soon } from '../../kit/picture/canvas'
 import { on } from '../../native/native'
@@ -26,6 +27,8 @@ class Playhead {
   #drawn: number | null = null
   moment = (later: number): PlayedMoment => {
     if (!this.playing) return { frame: this.frame, speed: 0 }
+    // Films that play backwards are shown by exact pictures, and so is the one where playing waits to begin.
+    if (this.#start.time === Infinity) return { frame: this.frame, speed: -1 }
     const [from, to] = this.#way()
     const at = this.#at(later)
     const frame = this.loop && at >= to ? this.range[0] + at - to : at
@@ -60,18 +63,26 @@ class Playhead {
   toggle = () => (this.playing ? this.pause() : this.play())
 
   // Who begins outside the chosen range plays into it, or to the end of the film.
-  #start = { time: 0, frame: 0 }
+  #start = { time: 0, frame: 0 } // `time` is Infinity until the films are ready
   #way(): [number, number] {
     const { frame } = this.#start
     const [from, to] = this.range
     if (this.speed > 0) return frame < to ? [Math.min(from, frame), to] : [to, reel.shown.total_frames]
     return frame >= from ? [from, Math.max(to, frame + 1)] : [0, from]
   }
-  #begin() {
+  // Set by whoever shows the films. Resolves when they can begin there.
+  ready = async (_: Start) => {}
+  async #begin() {
     const { fps } = reel.shown
     const { frame } = this
-    this.#start = { time: performance.now() + sound.delay, frame }
+    const start = (this.#start = { time: Infinity, frame })
     this.#drawn = null
+    if (this.speed === 1) {
+      sound.stop(this.seconds)
+      await this.ready({ frame, ...(this.loop && { loop: this.range }) })
+      if (start !== this.#start || !this.playing) return
+    }
+    start.time = performance.now() + sound.delay
     const [from, to] = this.#way()
     const looped = this.loop && from === this.range[0] && to === this.range[1]
     sound.play({ at: frame / fps, rate: this.speed, from: from / fps, to: to / fps, looped })

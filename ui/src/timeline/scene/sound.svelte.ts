@@ -118,6 +118,7 @@ class Sound {
   stop(at: number) {
     const last = this.#transport
     this.#transport = null
+    this.ended = false
     if (last && this.#native) void this.#send.put({ ...last, at, epoch: ++this.#epoch, playing: false }).catch(() => {})
   }
   // The second of the film that is heard so many ms from now; null as long as nothing is known to move.

@@ -179,3 +179,4 @@ class Picture {
   }
 }
 export const picture = new Picture()
+playhead.ready = async start => picture.frame?.ready(start)
