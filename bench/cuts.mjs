@@ -1,5 +1,5 @@
-// Cut films as they are seen while they play: which pictures come, when, and which never should have. A bare page that plays
-// one of their recordings at the same place, in the same web view, tells what can be had.
+// Measures what is seen of cut films while they play: which pictures appear, when, and which are wrong. For comparison,
+// a page that contains nothing else plays one of the recordings at the same place, in the same web view.
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { atRest, cellsIn, numbered, rising, watch, worked } from './numbers.mjs'
@@ -7,7 +7,7 @@ import { atRest, cellsIn, numbered, rising, watch, worked } from './numbers.mjs'
 const fps = 30
 const long = 60 // frames of a piece
 
-// Pieces of recordings: which one, from which second, how fast.
+// Each piece has the index of its recording, the second at which it starts, its speed and perhaps its length in frames.
 const cases = {
   'a bare page': { pieces: [[0, 4, 1, 8 * long]], bare: true },
   'one film': { pieces: [[0, 4, 1, 8 * long]] },
@@ -48,13 +48,14 @@ function clipsOf({ pieces, transition }, clip, media) {
   })
 }
 
-// The frame of the film that a picture belongs to, the nearest to `about`; null if it isn't near.
+// Returns the frame of the film that shows this picture. If there are several, takes the one nearest to `about`.
+// Returns null if none is near.
 function frameOf({ recording, number }, { pieces }, about) {
   let start = 0
   let best = null
   for (const [of, from, speed, length = long] of pieces) {
     const frame = start + (number - from * fps) / speed
-    // Pictures are told by their beginning: one that is half as fast stands for two frames.
+    // At half speed, each picture is shown for two frames, and `frame` is the first of them.
     const isHere = of === recording && frame > start - 1 / speed && frame < start + length
     if (isHere && (best === null || Math.abs(frame - about) < Math.abs(best - about))) best = frame
     start += length
@@ -62,11 +63,11 @@ function frameOf({ recording, number }, { pieces }, about) {
   return best !== null && Math.abs(best - about) < 6 ? best : null
 }
 
-// `key`: when it was pressed, `from`: the frame at which the film stood.
+// `key` is the time at which the key was pressed, and `from` the frame that was shown until then.
 function judge(film, { shown, tone }, key, from) {
   const heard = tone.filter(({ time }) => time > key)
   const after = shown.filter(({ time }) => time > key)
-  // When the film's first frame was to be seen. Without sound the pictures themselves tell it.
+  // When the film's first frame should have appeared, according to the sound or, without any, the pictures.
   const begun = middle(
     film.bare
       ? after.slice(60, 400).map(({ time, number }) => time - (number / fps - film.pieces[0][1]) * 1000)
@@ -110,7 +111,7 @@ function judge(film, { shown, tone }, key, from) {
   }
 }
 
-// `tell` hears a case's name and its figures. `films` are recordings that are there already.
+// Calls `tell` with the name and the figures of each case. `films` are existing recordings to use.
 export async function playCuts({ folder, program, display, card, scene, clip, opened, names, films, tell }) {
   const run = text => program.ask({ do: 'script', text, window: 'main' })
   const keys = text => program.ask({ do: 'key', keys: text })

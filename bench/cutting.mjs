@@ -1,7 +1,7 @@
 // Measures how fast the editor of cut films is with many clips, and how well picture and sound are synchronised.
 //   node bench/cutting.mjs build/release/app/driver/page-server build/release/app/driver/app-driver [drag,layers,cuts,sound]
 // `drag` compares a drag among 2,000 clips with one among 20, while the same few are visible. `layers` plays five films
-// on top of each other, and one alone. `cuts` checks which pictures are seen while cut films play (see cuts.mjs): in all
+// on top of each other, and one alone. `cuts` checks which pictures appear while cut films play (see cuts.mjs): in all
 // cases, or only those in CASES, and with BUSY cores working on something else. `sound` takes SOUND_SECONDS (60), after
 // JUMP_SECONDS (0) of jumping through the film. `cuts` and `sound` need PulseAudio.
 import { execFileSync, spawn } from 'node:child_process'
