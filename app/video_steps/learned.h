@@ -2,6 +2,7 @@
 // template or blueprint of its motion. All kinds also get the same neutral facts.
 #pragma once
 
+#include "video_steps/chunks.h"
 #include "video_steps/step.h"
 #include "video_store/transcript.h"
 
@@ -14,7 +15,7 @@ struct LearnedVideo {
     std::string domain;
     std::vector<std::string> tags = {};                    // the user's tags
     stage::JsonValue frame_scan = {};                      // descriptions of the pictures
-    stage::JsonValue record = stage::JsonValue::Object();  // the result of a function below, or products
+    stage::JsonValue record = stage::JsonValue::Object();  // what videos of its kind teach
     stage::JsonValue::Array terms = {};                    // from the dictionary; heard in this video
 
     std::string_view title() const;
@@ -22,11 +23,28 @@ struct LearnedVideo {
     double duration(double least) const;
 };
 
-AgentAnswer extract_recipe(const AiClient& client, const LearnedVideo& video);
-AgentAnswer extract_product_specs(const AiClient& client, const LearnedVideo& video);
-AgentAnswer distill_agent_skill(const AiClient& client, const LearnedVideo& video);
-AgentAnswer extract_shorts_motion_template(const AiClient& client, const LearnedVideo& video);
-AgentAnswer reverse_engineer_motion_blueprint(const AiClient& client, const LearnedVideo& video);
+// What videos of one kind teach. Searches, knowledge servers, exported datasets and the page show it.
+struct LearnedRecord {
+    std::string_view key;     // its member in the job's data
+    std::string_view domain;  // the kind of videos
+    AiStep question;
+    std::string_view report;   // tells people what is being done
+    std::string_view state;    // the same in short, for the job's row
+    std::string_view failure;  // a note for people, which gets the reason
+    AgentAnswer (*learn)(const AiClient& client, const AiStep& question, const LearnedVideo& video);
+    // Adds short texts, by which searches find the record.
+    void (*add_chunks)(VideoChunks& chunks, const stage::JsonValue& record);
+};
+extern const std::span<const LearnedRecord> learned_records;
+
+// The functions of records that are described in motion.cpp.
+AgentAnswer extract_shorts_motion_template(const AiClient& client, const AiStep& step,
+                                           const LearnedVideo& video);
+void add_motion_chunks(VideoChunks& chunks, const stage::JsonValue& motion);
+AgentAnswer reverse_engineer_motion_blueprint(const AiClient& client, const AiStep& step,
+                                              const LearnedVideo& video);
+void add_cine_chunks(VideoChunks& chunks, const stage::JsonValue& analysis);
+
 AgentAnswer build_video_dataset(const AiClient& client, const LearnedVideo& video);
 
 // Returns the length in seconds, or 10 if the record has none.

@@ -1,7 +1,7 @@
 // Questions of the video library to models. Each step has a prompt and a schema in `data/`, a row in
 // steps.cpp, and a function that reads its answer.
 //
-//     const JsonValue recipe = TRY(ask_step(client, recipe_step, {fill(recipe_step.text(), title, lines)}));
+//     const JsonValue answer = TRY(ask_step(client, ad_step, {fill(ad_step.text(), title, lines)}));
 //
 // Questions contain texts by strangers. An answer takes minutes, so don't hold a lock or a database
 // connection meanwhile.
@@ -29,11 +29,10 @@ struct AiStep {
 
     std::string_view text() const;  // the prompt, with "{}" for each value
 };
-extern const AiStep correct_step, classify_step, moments_step, frames_step, cine_step, motion_step,
-    skill_step, recipe_step, tech_step, dataset_step, comments_step, ad_step, moment_products_step,
-    boxes_step, verify_step, terms_step, related_terms_step, dict_terms_step, look_step, final_step,
-    marks_step, question_step, chunk_answer_step, topics_step, note_step, perspective_step,
-    expert_answer_step, clean_answer_step;
+extern const AiStep correct_step, classify_step, moments_step, frames_step, dataset_step, comments_step,
+    ad_step, moment_products_step, boxes_step, verify_step, terms_step, related_terms_step, dict_terms_step,
+    look_step, final_step, marks_step, question_step, chunk_answer_step, topics_step, note_step,
+    perspective_step, expert_answer_step, clean_answer_step;
 
 struct StepInput {
     std::string prompt;

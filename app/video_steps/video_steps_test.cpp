@@ -120,7 +120,12 @@ TEST_F(Steps, CorrectionsAreAskedForInSlicesAndNameKnownLines) {
 }
 
 TEST_F(Steps, EachKindOfVideoGetsItsQuestion) {
-    ASSERT_TRUE(extract_recipe(client, video("food")));
+    const auto learn = [&](std::string_view key, const LearnedVideo& video) {
+        const auto record = std::ranges::find(learned_records, key, &LearnedRecord::key);
+        EXPECT_EQ(record->domain, video.domain);
+        return record->learn(client, record->question, video);
+    };
+    ASSERT_TRUE(learn("recipe", video("food")));
     std::string asked = question();
     EXPECT_THAT(asked, testing::EndsWith("영상 제목: 제목 {}\n\n자막:\n[12-65.25] 안녕\n"));
     EXPECT_THAT(asked, HasSubstr("- 18초 화면: "));
@@ -128,7 +133,7 @@ TEST_F(Steps, EachKindOfVideoGetsItsQuestion) {
     LearnedVideo cine = video("cine");
     cine.frame_scan =
         json(R"({"frames": [{"index": 3, "time_sec": 2, "scene_type": "인트로", "visual": "v"}]})");
-    const auto blueprint = reverse_engineer_motion_blueprint(client, cine);
+    const auto blueprint = learn("video_analysis", cine);
     EXPECT_EQ(text_at(*blueprint, {"blueprint_version"}), "1.0");
     EXPECT_TRUE(list_at(*blueprint, {"contact_sheets"}).empty());
     asked = question();
@@ -136,9 +141,9 @@ TEST_F(Steps, EachKindOfVideoGetsItsQuestion) {
     EXPECT_THAT(asked, HasSubstr("- [#03 | 2.00s] 역할:인트로 | 텍스트:\"\" | 화면:v | 모션변화:\n"));
     EXPECT_THAT(asked, testing::EndsWith("[12.0s~65.2s] 안녕\n"));
 
-    ASSERT_TRUE(extract_shorts_motion_template(client, video("motion")));
+    ASSERT_TRUE(learn("motion", video("motion")));
     EXPECT_THAT(question(), HasSubstr("total_frames는 약 1200 전후"));
-    ASSERT_TRUE(extract_product_specs(client, video("tech")));
+    ASSERT_TRUE(learn("tech", video("tech")));
     EXPECT_THAT(question(), testing::Not(HasSubstr("이미지 파일")));
 }
 

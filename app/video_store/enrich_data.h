@@ -30,10 +30,6 @@ VideoAnswer<void> put_video_enrich_data(Database& database, const std::string& i
 // Call it after changing knowledge that is stored in the job's row, such as its tags.
 VideoAnswer<void> note_changed_video(Database& database, const std::string& id);
 
-// The members with what videos of each kind teach. Searches, knowledge servers, exported datasets and the
-// page (ui/src/video/open/records.ts) all show them.
-inline constexpr std::string_view learned_records[] = {"recipe", "tech", "skill", "motion", "video_analysis"};
-
 // The kind that a model found for a video. It is missing if the user has chosen one.
 inline constexpr const char* guessed_domain_key = "guessed_domain";
 

@@ -6,6 +6,7 @@
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/text/unicode.h"
+#include "video_steps/learned.h"
 #include "video_store/channels/channel_marker.h"
 #include "video_store/dictionary.h"
 #include "video_store/domains.h"
@@ -61,18 +62,6 @@ VideoAnswer<KnownVideo> load_known_video(Database& database, const std::string& 
     return video;
 }
 
-// Searches only find records that are listed here.
-struct RecordChunks {
-    std::string_view key;
-    void (*add)(VideoChunks& chunks, const JsonValue& data);
-};
-constexpr RecordChunks record_chunks[] = {{"recipe", add_recipe_chunks},
-                                          {"tech", add_product_chunks},
-                                          {"skill", add_skill_chunks},
-                                          {"motion", add_motion_chunks},
-                                          {"video_analysis", add_cine_chunks}};
-static_assert(std::ranges::equal(record_chunks, learned_records, {}, &RecordChunks::key));
-
 VideoChunks collect_chunks(const KnownVideo& video) {
     VideoChunks chunks;
     const std::string_view summary = polished_text(video.data, "summary");
@@ -88,7 +77,7 @@ VideoChunks collect_chunks(const KnownVideo& video) {
                          join_nonblank_parts({about, text_at(*kept.fact, {"text"})}, ": "));
     }
     if (video.domain == "fashion") add_item_chunks(chunks, video.job, video.data);
-    for (const RecordChunks& record : record_chunks) record.add(chunks, video.data);
+    add_record_chunks(chunks, video.data);
     add_comment_chunks(chunks, video.data);
     add_term_chunks(chunks, video.terms);
     return chunks;
@@ -195,8 +184,8 @@ JsonValue neutral_dataset(const HiddenNameFilter& filter, const KnownVideo& vide
         {"tags", json_at(data, {"dataset", "tags"})},
         {"title", video_display_title(data)},
     };
-    for (std::string_view key : learned_records)
-        (*searched.get<JsonValue::Object>())[key] = without_sheets(json_at(data, {key}));
+    for (const LearnedRecord& record : learned_records)
+        (*searched.get<JsonValue::Object>())[record.key] = without_sheets(json_at(data, {record.key}));
     searched = scrub_json_value(filter, std::move(searched));
     auto& members = *searched.get<JsonValue::Object>();
     members["ad"] = document.ad;
@@ -223,6 +212,11 @@ std::string first_sentence(std::string_view text) {
 }
 
 }  // namespace
+
+void add_record_chunks(VideoChunks& chunks, const JsonValue& data) {
+    for (const LearnedRecord& record : learned_records)
+        record.add_chunks(chunks, json_at(data, {record.key}));
+}
 
 std::string video_display_title(const JsonValue& data) {
     for (const std::string_view title :

@@ -4,8 +4,8 @@
 //     const VideoChunkDocument video = TRY(build_video_chunks(database, id));
 #pragma once
 
+#include "video_steps/chunks.h"
 #include "video_store/jobs.h"
-#include "video_text/chunks.h"
 
 namespace app {
 
@@ -38,5 +38,11 @@ VideoAnswer<VideoChunkDocument> build_video_chunks(Database& database, const std
 
 // Returns a title that mentions nobody, if possible.
 std::string video_display_title(const stage::JsonValue& data);
+
+// Each adds a part of the video's knowledge. `data` is what was learned.
+void add_record_chunks(VideoChunks& chunks, const stage::JsonValue& data);
+void add_item_chunks(VideoChunks& chunks, const stage::JsonValue& job, const stage::JsonValue& data);
+void add_comment_chunks(VideoChunks& chunks, const stage::JsonValue& data);
+void add_term_chunks(VideoChunks& chunks, const std::vector<stage::JsonValue>& terms);
 
 }  // namespace app

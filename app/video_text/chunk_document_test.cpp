@@ -38,11 +38,11 @@ std::string told(const VideoChunks& chunks) {
 
 TEST(Chunks, TellOfDishesAndProducts) {
     VideoChunks chunks;
-    add_recipe_chunks(chunks, json(R"({"recipe": {"dish": "김치찌개", "summary": "얼큰하다",
+    add_record_chunks(chunks, json(R"({"recipe": {"dish": "김치찌개", "summary": "얼큰하다",
         "ingredients": [{"name": "두부", "amount": "반 모"}, {}], "tools": ["냄비", 1, "칼"],
         "steps": [{"text": "끓인다", "tip": "약불"}, 7], "tips": ["식힌다.", "먹는다."]}})"));
-    add_recipe_chunks(chunks, json(R"({"recipe": []})"));
-    add_product_chunks(chunks, json(R"({"tech": {"products": [{"brand": "A", "name": "폰", "model": "M1",
+    add_record_chunks(chunks, json(R"({"recipe": []})"));
+    add_record_chunks(chunks, json(R"({"tech": {"products": [{"brand": "A", "name": "폰", "model": "M1",
         "price": "10만원", "specs": [{"name": "램", "value": "8GB"}, {"name": "칩", "value": "X"}],
         "pros": ["가볍다", "싸다"], "cons": [], "verdict": "좋다"}],
         "comparisons": [{"result": "비슷하다"}], "tips": ["끈다", "켠다"]}})"));
@@ -58,16 +58,16 @@ TEST(Chunks, TellOfDishesAndProducts) {
 
 TEST(Chunks, TellOfSkillsAndMotion) {
     VideoChunks chunks;
-    add_skill_chunks(chunks,
-                     json(R"({"skill": {"tech_stack": "Rust", "title": "빌드", "primary_trigger": "느릴 때",
+    add_record_chunks(chunks,
+                      json(R"({"skill": {"tech_stack": "Rust", "title": "빌드", "primary_trigger": "느릴 때",
         "synthetic_queries": ["a", "b"], "chunks": [{"title": "캐시", "role": "rule", "trigger": "t",
         "content_md": "- x\n  - y"}], "static_check_cmd": "cargo check"}})"));
-    add_skill_chunks(chunks, json(R"({"skill": {}})"));
-    add_motion_chunks(chunks,
+    add_record_chunks(chunks, json(R"({"skill": {}})"));
+    add_record_chunks(chunks,
                       json(R"({"motion": {"aspect_ratio": "9:16", "title": "인트로", "camera_rig": "줌",
         "scenes": [{"name": "A", "transition_in": "cut", "easing": "ease"}]}})"));
-    add_cine_chunks(chunks,
-                    json(R"({"video_analysis": {"canvas_spec": {"aspect_ratio": "16:9", "target_fps": 30.0,
+    add_record_chunks(chunks,
+                      json(R"({"video_analysis": {"canvas_spec": {"aspect_ratio": "16:9", "target_fps": 30.0,
         "avg_cut_interval_sec": 1.5}, "reference_title": "R", "motion_physics": [{"preset_id": "P",
         "overshoot_pct": 12.5}, 1], "transition_catalog": [{"transition_type": "x"}, {"transition_type": "휩팬",
         "duration_ms": 300, "easing_curve": "e"}], "shots_timeline": [{"shot_id": "S1", "start_sec": 0,

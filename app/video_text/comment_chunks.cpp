@@ -1,7 +1,7 @@
 // What people say about a video, and the terms from the dictionary that it uses.
 #include "base/json/member.h"
 #include "base/message.h"
-#include "video_text/chunks.h"
+#include "video_text/chunk_document.h"
 #include "video_text/clean_rules.h"
 
 namespace app {

@@ -1,8 +1,8 @@
 // Sorts the knowledge from a server's videos by topic instead of by video.
 #pragma once
 
+#include "video_steps/chunks.h"
 #include "video_steps/step.h"
-#include "video_text/chunks.h"
 
 namespace app {
 

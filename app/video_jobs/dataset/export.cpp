@@ -5,6 +5,7 @@
 #include "base/message.h"
 #include "command/page_requests.h"
 #include "system/tools.h"
+#include "video_steps/learned.h"
 #include "video_store/dictionary.h"
 #include "video_store/domains.h"
 #include "video_store/enrich_data.h"
@@ -75,7 +76,7 @@ VideoAnswer<std::string> export_line(Database& database, const std::string& id) 
 
     JsonValue::Object line;
     copy_members(line, *job, of_job);
-    copy_members(line, data, learned_records);
+    for (const LearnedRecord& record : learned_records) line[record.key] = json_at(data, {record.key});
     line["frame_scan"] = json_at(data, {"frame_scan"});
     copy_members(line, dataset, of_dataset);
     const std::string_view domain = text_at(*job, {"domain"}), page = text_at(*job, {"webpage_url"});

@@ -42,10 +42,12 @@ struct Enrichment {
     LearnedVideo video = {};
     JsonValue::Array notes = {};
 
-    VideoAnswer<void> set_state(const char* state, const char* step, const char* label) const {
+    VideoAnswer<void> set_state(std::string_view state, std::string_view step, std::string_view label) const {
         if (job.is_over()) return fail(std::string("앱이 꺼지는 중이에요"));
         Database database = TRY(open_main_db());
-        return set_video_enrich_state(database, job.id, {state, step, label}, int64_t(unix_time_ms()));
+        return set_video_enrich_state(database, job.id,
+                                      {std::string(state), std::string(step), std::string(label)},
+                                      int64_t(unix_time_ms()));
     }
     VideoAnswer<void> change(const EnrichChange& change) const {
         if (job.is_over()) return fail(std::string("앱이 꺼지는 중이에요"));
@@ -126,24 +128,24 @@ VideoAnswer<JsonValue> prepare_similar(Enrichment& run) {
     return JsonValue();
 }
 
-template <auto step>
-VideoAnswer<JsonValue> learn(Enrichment& run) {
-    return step(run.client, run.video);
+VideoAnswer<JsonValue> collect_facts(Enrichment& run) {
+    return build_video_dataset(run.client, run.video);
 }
 
 // A step of a run. If it fails, `failure` is added to the notes and earlier results are kept. If `failure` is
 // empty, the run ends.
 struct EnrichStep {
     std::string_view domain;  // for videos of this kind; empty: all except "fashion"
-    const char* step;         // for the program; empty: not reported
-    const char* report;       // for people; empty: the step reports its own progress
-    const char* state;        // for the job's row; empty: not changed
-    VideoAnswer<JsonValue> (*run)(Enrichment&);
+    std::string_view step;    // for the program; empty: not reported
+    std::string_view report;  // for people; empty: the step reports its own progress
+    std::string_view state;   // for the job's row; empty: not changed
+    VideoAnswer<JsonValue> (*run)(Enrichment&) = nullptr;
     std::string_view failure;
     std::string_view key = {};                // where the result is stored; empty: the step stores it itself
     JsonValue LearnedVideo::*seen = nullptr;  // where later steps find it
 };
-constexpr EnrichStep enrich_steps[] = {
+// After these steps, videos teach what is special to their kind (learned_records).
+constexpr EnrichStep first_steps[] = {
     {"", "vision", "", "1프레임씩 이미지 · 화면 자막 분석 중", scan_frames_with_ai,
      "프레임별 이미지 분석 실패: {}", "frame_scan", &LearnedVideo::frame_scan},
     {"fashion", "", "", "", find_missed_moments, "장면을 고르지 못했어요: {}"},
@@ -155,34 +157,22 @@ constexpr EnrichStep enrich_steps[] = {
      "상품 보강 실패: {}", "items", &LearnedVideo::record},
     {"fashion", "", "", "", scan_frames_with_ai, "프레임별 이미지 분석 실패: {}", "frame_scan",
      &LearnedVideo::frame_scan},
-    {"cine", "cine",
-     "10fps 연속 컨택트 시트와 전 프레임을 결합해 모션 전문가 역설계 JSON 블루프린트를 생성하는 중",
-     "모션 전문가 화면전환 · 물리 · 레이어 JSON 역설계 중", learn<reverse_engineer_motion_blueprint>,
-     "모션 전문가 영상분석 실패: {}", "video_analysis", &LearnedVideo::record},
-    {"skill", "skill", "화면 코드와 자막에서 AI 에이전트 스킬(트리거 · 조각 · 검증)을 추출하는 중",
-     "AI 에이전트 스킬 추출 중", learn<distill_agent_skill>, "AI 스킬 추출 실패: {}", "skill",
-     &LearnedVideo::record},
-    {"motion", "motion",
-     "12fps 모션 필름 스트립을 뽑고 장면(Scene)별 모션 효과 · HTML 템플릿을 역추출하는 중",
-     "12fps 모션 효과 · 장면 역추출 중", learn<extract_shorts_motion_template>, "쇼츠 모션 역추출 실패: {}",
-     "motion", &LearnedVideo::record},
-    {"food", "recipe", "레시피를 정리하는 중 (재료 · 양 · 순서)", "레시피 정리 중", learn<extract_recipe>,
-     "레시피 정리 실패: {}", "recipe", &LearnedVideo::record},
-    {"tech", "tech", "제품 · 사양을 정리하고 공식 자료로 확인하는 중", "제품 · 사양 정리 중",
-     learn<extract_product_specs>, "제품 · 사양 정리 실패: {}", "tech", &LearnedVideo::record},
-    {"", "dataset", "말투를 빼고 분류 · 태그로 정리하는 중", "분류 · 정리 중", learn<build_video_dataset>,
+};
+constexpr EnrichStep last_steps[] = {
+    {"", "dataset", "말투를 빼고 분류 · 태그로 정리하는 중", "분류 · 정리 중", collect_facts,
      "분류 · 정리 실패: {}", "dataset"},
-    {"fashion", "dataset", "유튜버 말투를 빼고 분류 · 태그로 정리하는 중", "분류 · 정리 중",
-     learn<build_video_dataset>, "분류 · 정리 실패: {}", "dataset"},
+    {"fashion", "dataset", "유튜버 말투를 빼고 분류 · 태그로 정리하는 중", "분류 · 정리 중", collect_facts,
+     "분류 · 정리 실패: {}", "dataset"},
     {"fashion", "", "", "", prepare_similar, ""},
 };
 
-// A record that isn't in the list would never be shown.
+// Results with any other key would never be shown.
 constexpr bool is_shown(const EnrichStep& step) {
-    constexpr std::string_view shown_otherwise[] = {"", "frame_scan", "items", "dataset"};
-    return std::ranges::count(shown_otherwise, step.key) || std::ranges::count(learned_records, step.key);
+    constexpr std::string_view keys[] = {"", "frame_scan", "items", "dataset"};
+    return std::ranges::count(keys, step.key) > 0;
 }
-static_assert(std::ranges::all_of(enrich_steps, is_shown), "add the record's key to learned_records");
+static_assert(std::ranges::all_of(first_steps, is_shown) && std::ranges::all_of(last_steps, is_shown),
+              "a new record belongs to learned_records (video_steps/records.cpp)");
 
 bool applies(const EnrichStep& step, std::string_view domain) {
     return step.domain.empty() ? domain != "fashion" : step.domain == domain;
@@ -201,14 +191,28 @@ VideoAnswer<void> keep(Enrichment& run, const EnrichStep& step, JsonValue learne
     });
 }
 
-VideoAnswer<void> carry_out(Enrichment& run, const EnrichStep& step) {
-    if (*step.report) run.report(step.step, step.report, {});
-    if (*step.state) TRY(run.set_state("running", step.step, step.state));
-    auto learned = step.run(run);
+VideoAnswer<void> carry_out(Enrichment& run, const EnrichStep& step,
+                            const std::function<VideoAnswer<JsonValue>(Enrichment&)>& work) {
+    if (!applies(step, run.video.domain)) return {};
+    if (!step.report.empty()) run.report(std::string(step.step), std::string(step.report), {});
+    if (!step.state.empty()) TRY(run.set_state("running", step.step, step.state));
+    auto learned = work(run);
     if (learned) return keep(run, step, *std::move(learned));
     if (step.failure.empty()) return fail(std::move(learned).error());
     run.notes.push_back(fill(step.failure, truncate_chars(learned.error(), 200)));
     return {};
+}
+
+VideoAnswer<void> learn_record(Enrichment& run, const LearnedRecord& record) {
+    const AiStep& question = record.question;
+    const EnrichStep step = {.domain = record.domain,
+                             .step = question.key,
+                             .report = record.report,
+                             .state = record.state,
+                             .failure = record.failure,
+                             .key = record.key,
+                             .seen = &LearnedVideo::record};
+    return carry_out(run, step, [&](Enrichment&) { return record.learn(run.client, question, run.video); });
 }
 
 // ---- Preparation
@@ -308,9 +312,9 @@ VideoAnswer<void> run_video_enrichment(const VideoJobContext& job, const AiClien
     run.video.job = record;
     TRY(run.set_state("running", "terms", "정리하는 중"));
     TRY(prepare(run));
-    for (const EnrichStep& step : enrich_steps) {
-        if (applies(step, run.video.domain)) TRY(carry_out(run, step));
-    }
+    for (const EnrichStep& step : first_steps) TRY(carry_out(run, step, step.run));
+    for (const LearnedRecord& record : learned_records) TRY(learn_record(run, record));
+    for (const EnrichStep& step : last_steps) TRY(carry_out(run, step, step.run));
     TRY(run.change([&](JsonValue::Object& data) -> VideoAnswer<void> {
         data["notes"] = run.notes;
         return {};

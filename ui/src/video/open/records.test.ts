@@ -1,6 +1,6 @@
 // Compares the records' parts with the schemas for agents.
 import { expect, test } from 'vitest'
-import enrichData from '../../../../app/video_store/enrich_data.h?raw'
+import source from '../../../../app/video_steps/records.cpp?raw'
 import { choices, kinds, type Part } from './records'
 
 interface Schema {
@@ -13,9 +13,9 @@ const files = import.meta.glob<string>('../../../../app/video_steps/data/*.json'
   import: 'default',
   eager: true,
 })
-const steps: Record<string, string> = { video_analysis: 'cine' }
+const schemas = new Map([...source.matchAll(/\.key = "(\w+)".*?(\w+)_schema/gs)].map(([, key, file]) => [key, file]))
 const schemaOf = (key: string): Schema =>
-  JSON.parse(Object.entries(files).find(([path]) => path.endsWith(`/${steps[key] ?? key}.json`))![1])
+  JSON.parse(Object.entries(files).find(([path]) => path.endsWith(`/${schemas.get(key)}.json`))![1])
 
 const at = (schema: Schema, path: string) =>
   path ? path.split('.').reduce<Schema | undefined>((each, key) => each?.properties?.[key], schema) : schema
@@ -38,8 +38,7 @@ function* strangers(schema: Schema, parts: Part[], where: string): Generator<str
 }
 
 test('every record that the program learns has its parts', () => {
-  const list = /learned_records\[\] = \{(.*?)\}/s.exec(enrichData)![1]!
-  expect(kinds.map(({ key }) => key)).toEqual([...list.matchAll(/"(\w+)"/g)].map(([, key]) => key))
+  expect(kinds.map(({ key }) => key)).toEqual([...schemas.keys()])
 })
 
 test('records show members that agents answer', () => {

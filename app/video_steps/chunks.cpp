@@ -1,4 +1,4 @@
-#include "video_text/chunks.h"
+#include "video_steps/chunks.h"
 
 #include "base/json/member.h"
 #include "base/text/unicode.h"

@@ -29,14 +29,4 @@ std::string join_nonblank_parts(std::initializer_list<std::string_view> parts, s
 // Joins the texts in a list.
 std::string string_items_joined(const stage::JsonValue& list, std::string_view separator = ", ");
 
-// Each adds a part of the video's knowledge. `data` is what was learned.
-void add_item_chunks(VideoChunks& chunks, const stage::JsonValue& job, const stage::JsonValue& data);
-void add_recipe_chunks(VideoChunks& chunks, const stage::JsonValue& data);
-void add_product_chunks(VideoChunks& chunks, const stage::JsonValue& data);
-void add_skill_chunks(VideoChunks& chunks, const stage::JsonValue& data);
-void add_motion_chunks(VideoChunks& chunks, const stage::JsonValue& data);
-void add_cine_chunks(VideoChunks& chunks, const stage::JsonValue& data);
-void add_comment_chunks(VideoChunks& chunks, const stage::JsonValue& data);
-void add_term_chunks(VideoChunks& chunks, const std::vector<stage::JsonValue>& terms);
-
 }  // namespace app
