@@ -166,7 +166,7 @@ function refuseText() {
 const isTaken = parent !== top && location.ancestorOrigins?.[0] === 'null'
 
 // `name` says what runs here, as the subject of error messages.
-// Those for which `isUrgent` holds don't wait for the ones before.
+// Questions for which `isUrgent` returns true don't wait for earlier ones.
 export function answerPage<Asked extends object>(
   name: string,
   answer: (asked: Asked) => Promise<unknown>,

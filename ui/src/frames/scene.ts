@@ -192,8 +192,9 @@ export class SceneFrame {
     return () => cancelAnimationFrame(next)
   }
 
-  // Resolves once the films stand where playing is to begin, or can't be waited for any longer.
+  // Moves the films to where playing begins. Resolves once they stand there, or can't be waited for any longer.
   ready = async (ready: Start) => {
+    if (ready.plays) this.#wanted = undefined // playing doesn't wait for a picture that isn't asked for yet
     await this.sandbox.ask({ ready: plain(ready) }, longestStart).catch(() => {})
   }
 

@@ -23,7 +23,6 @@ const maxLayers = 80
 const maxWait = 8000 // ms, for films and pictures
 const maxNext = 3 // films that stand ready behind the next cuts
 const maxStart = 2000 // ms for which playing waits for its films
-const rest = 150 // ms after which a scene no longer moves
 const usualFont = 'Pretendard, system-ui, sans-serif'
 const fill = 'position: absolute; inset: 0'
 
@@ -210,10 +209,11 @@ export class Picture {
       )
     if (speed) await this.#build(asked)
     else {
-      if (asked.playable) this.#stand(asked)
-      const begins = new Promise<boolean>(done => (this.#begins = () => done(true))),
-        isThere = patient(Promise.all([...loading, ...decoding(own)]), maxWait)
-      if (!(await Promise.race([begins, isThere]))) this.#hideBut(own)
+      const drawn = this.#pictures,
+        isThere = patient(Promise.all([...loading, ...decoding(own)]), maxWait).then(() => {
+          if (drawn === this.#pictures) this.#hideBut(own)
+        })
+      await Promise.race([isThere, new Promise<void>(done => (this.#plays = done))])
     }
     this.#forget()
     return problems
@@ -351,27 +351,21 @@ export class Picture {
     if (next) void (await this.layerOf(next)).media?.show(next, 0, scene, true, size)
   }
 
-  // Whoever plays from here finds the films standing there.
-  #stand(start: Start) {
-    const pictures = this.#pictures,
-      { scene } = this
-    wait(() => {
-      if (pictures === this.#pictures && scene === this.scene) this.#prepare(start)
-    }, rest)
-  }
-  #prepare({ frame, loop }: Start): boolean {
-    const { scene, media } = this,
-      takes = takesAt(scene, frame, media, 1)
-    this.#films.prepare([], [...takes, ...takesBehind(scene, frame, media, 1, maxNext, loop).takes])
-    return this.#films.stand(takes)
-  }
-
-  // Resolves once the films stand there. Then nobody waits for exact pictures any more that are still on their way.
-  #begins = () => {}
+  // Moves the films to where playing begins. Resolves once they stand there, or can't be waited for any longer.
+  #start: Start | undefined
+  #plays = () => {}
   async ready(start: Start) {
-    for (const end = realNow() + maxStart; !this.#prepare(start) && realNow() < end;)
+    const { scene, media } = this,
+      { frame, loop, plays } = start,
+      now = takesAt(scene, frame, media, 1),
+      next = takesBehind(scene, frame, media, 1, maxNext, loop).takes,
+      soon = next.filter(take => take.frame > frame && take.frame < frame + scene.fps / 2),
+      latest = realNow() + maxStart
+    this.#start = start
+    this.#films.prepare([], [...now, ...next])
+    while (this.#start === start && !this.#films.stand([...now, ...soon]) && realNow() < latest)
       await new Promise(done => wait(done, 10))
-    this.#begins()
+    if (plays) this.#plays()
   }
 }
 

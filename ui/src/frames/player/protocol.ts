@@ -8,7 +8,7 @@ export interface Questions {
   mount: [Mount, Problem[]] // a scene in the place of the one before
   change: [Change, Problem[]]
   draw: [Draw, Problem[]] // answered once the picture stands; what lies around it may then be captured
-  ready: [Start, void] // answered, before all that was asked earlier, once the films stand where playing begins
+  ready: [Start, void] // moves the films to where playing begins. Doesn't wait for earlier questions
   pick: [Pick, Spot[]] // what lies under a point, the topmost first
   boxes: [Spot[], (Box | null)[]] // where they were drawn last; null: nowhere
   elements: [Elements, ElementPage | ElementDetail | Field[]] // by `query`, by `id`, by `keys`
@@ -48,12 +48,12 @@ export interface Draw {
   size?: number // pixels of the display for one of the scene; 1 unless told. Films and space are drawn no finer
   only?: string[] // clips: all others are left out
   loop?: Range // that is played again and again
-  playable?: boolean // it may be played from there next: once nothing moves any more, its films take their places
 }
 export type Range = [from: number, to: number]
 export interface Start {
   frame: number
   loop?: Range
+  plays?: boolean // now, so that nobody waits for exact pictures any longer
 }
 
 // `code_js`, and the script of a template, come with the question in every loop and function.

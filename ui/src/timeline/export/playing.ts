@@ -76,6 +76,11 @@ export function playFilm({ page, mount, sounds, files }: Film) {
 
   let at = 0, // seconds
     playing = false
+  async function stand() {
+    const frame = Math.floor(at * fps)
+    await ask({ draw: { frame, speed: 0 } })
+    void ask({ ready: { frame } })
+  }
   async function play() {
     playing = true
     if (!audio) await load((audio = new AudioContext()))
@@ -93,7 +98,7 @@ export function playFilm({ page, mount, sounds, files }: Film) {
       await ask({ draw: { frame: at * fps, speed: 1 } })
       await new Promise(requestAnimationFrame)
     }
-    await ask({ draw: { frame: Math.floor(at * fps), speed: 0, playable: true } })
+    await stand()
   }
   function pause() {
     playing = false
@@ -105,7 +110,7 @@ export function playFilm({ page, mount, sounds, files }: Film) {
   const open = async () => {
     frame.contentWindow!.postMessage('html-port', '*', [port2])
     await ask({ mount })
-    await ask({ draw: { frame: 0, speed: 0, playable: true } })
+    await stand()
     document.documentElement.dataset.ready = ''
   }
   // Made here, for in a large file one that stood before this script would have loaded long ago.

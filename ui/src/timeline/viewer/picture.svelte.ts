@@ -148,9 +148,15 @@ class Picture {
     this.#show()
     this.#soon()
   }
+  #rest: ReturnType<typeof setTimeout> | undefined
   #show() {
     const { frame, loop, range } = playhead
-    this.frame?.show(frame, { playable: true, ...(loop && { loop: range }) })
+    this.frame?.show(frame)
+    // Whoever plays from here finds the films standing there.
+    clearTimeout(this.#rest)
+    this.#rest = setTimeout(() => {
+      if (!playhead.playing) void this.frame?.ready({ frame, ...(loop && { loop: range }) })
+    }, 150)
   }
 
   // Where the selected clips were drawn. Asked behind the picture that shows them, once nothing moves.
@@ -169,7 +175,7 @@ class Picture {
         playhead.frame < clip.end_frame,
     )
     if (!frame || playhead.playing || !wanted.length) return void (this.boxes = new Map())
-    await frame.draw(playhead.frame, { playable: true }).catch(() => {})
+    await frame.draw(playhead.frame).catch(() => {})
     const boxes = await frame.boxes(wanted.map(({ id }) => ({ clip: id }))).catch(() => [])
     this.boxes = new Map(wanted.flatMap(({ id }, at) => (boxes[at] ? [[id, boxes[at]]] : [])))
   }
@@ -179,4 +185,4 @@ class Picture {
   }
 }
 export const picture = new Picture()
-playhead.ready = async start => picture.frame?.ready(start)
+playhead.ready = async start => picture.frame?.ready({ ...start, plays: true })
