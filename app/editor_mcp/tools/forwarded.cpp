@@ -22,8 +22,8 @@ namespace {
 enum class Version : uint8_t { Never, Only, Except };
 struct Forwarded {
     std::string_view name;
-    int seconds = 60;
-    Version version = Version::Never;
+    int seconds;  // how long the page may take
+    Version version;
     std::initializer_list<std::string_view> actions = {};
 
     bool keeps_version(std::string_view action) const {
@@ -43,9 +43,9 @@ const Forwarded tools[] = {
      600,
      Version::Except,
      {"list", "cues", "beats", "voices", "recipes", "favorite", "generate", "save_recipe"}},
-    {"render_video"},
+    {"render_video", 60, Version::Never},
     {"run_command", 60, Version::Except, {""}},
-    {"use_template", 600},
+    {"use_template", 600, Version::Never},
 };
 constexpr int building_seconds = 600;
 

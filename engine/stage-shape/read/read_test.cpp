@@ -1,6 +1,10 @@
 // Tests which parts are refused, and with which message.
 #include <gmock/gmock.h>
 
+#include <functional>
+#include <set>
+
+#include "base/message.h"
 #include "stage-shape/read/reader.h"
 #include "stage-shape/testing.h"
 
@@ -261,6 +265,58 @@ TEST(ReadShape, PaintStrokes) {
         {part("shape_freehand tool=clone"), id + "ID가 비어 있다"},
     };
     check(cases);
+}
+
+// Calls `visit` for the part and everything in it.
+void each_part(PartNode& node, const std::function<void(PartNode&)>& visit) {
+    visit(node);
+    for (PartNode& child : node.children) each_part(child, visit);
+}
+
+// A property that can be left out isn't read, so it is a control without effect.
+TEST(ReadShape, EveryPropertyIsRead) {
+    std::set<std::string> unread;
+    for (const PartKindDef& kind : build_shape_part_kinds())
+        for (const PropDef& prop : kind.props) unread.insert(fill("{}.{}", kind.name, prop.name));
+
+    const PartNode rect = part("shape_rect", {part("shape_transform")});
+    Parts samples = {
+        part("shape_group"),
+        part("shape_clip", {rect}),
+        shape({rect, part("shape_ellipse"), part("shape_polygon"), part("shape_star"), part("shape_bezier"),
+               part("shape_expression id=e3 samples=3")}),
+        shape({part("shape_stroke sides=true", {dash("", {1}), part("shape_width"), part("shape_feather")}),
+               part("shape_stroke", {part("shape_profile")})}),
+        part("shape_mesh image=photo"),
+        part("shape_mesh image=photo", {part("shape_slice", {part("shape_guide source=30 target=40")})}),
+        part("shape_mesh image=photo", {part("shape_vertex id=a"), part("shape_vertex id=b"),
+                                        part("shape_vertex id=c"), part("shape_triangle a=a b=b c=c")}),
+        part("shape_freehand path=1,1"),
+        part("shape_freehand path=1,1 tool=clone image=photo"),
+    };
+    for (const char* brush :
+         {"shape_solid", "shape_linear", "shape_radial", "shape_radial focus_mode=highlight", "shape_conic",
+          "shape_diamond", "shape_pattern image=photo"})
+        samples.push_back(shape({part("shape_fill", {part(brush)})}));
+    for (const char* op : {"trim", "repeat", "round_alternating", "offset", "offset_copies", "merge",
+                           "pucker", "twist", "zigzag", "wiggle", "wiggle_transform"})
+        samples.push_back(shape({part(fill("shape_{}", op))}));
+    samples.push_back(shape({part("shape_round method=figma", {part("shape_round_radius")})}));
+
+    for (PartNode& sample : samples) {
+        ASSERT_EQ(read({sample}), "");
+        each_part(sample, [&](PartNode& node) {
+            const PropMap all = node.props;
+            for (const auto& [name, value] : all) {
+                node.props.erase(name);
+                const bool is_needed = !read_shape_tree(resources(), {&sample, 1}) ||
+                                       (node.kind == "shape_expression" && !read_expression_path(node));
+                if (is_needed) unread.erase(fill("{}.{}", node.kind, name));
+                node.props = all;
+            }
+        });
+    }
+    EXPECT_THAT(unread, ::testing::IsEmpty());
 }
 
 TEST(ReadShape, Transform) {

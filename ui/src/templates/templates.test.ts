@@ -1,10 +1,11 @@
 import { describe, expect, test } from 'vitest'
+import { tools } from '../../../app/editor_mcp/timeline_tools.json'
 import { modules } from '../frames/modules'
 import type { Scene } from '../timeline/scene/scene'
 import { asksOf, buildTemplate } from './build'
 import { templates } from './films'
 import { launch } from './films/launch'
-import { beats, forms, sound, template, words, type Ratio } from './form'
+import { beats, forms, sound, template, words, type Ratio, type Template } from './form'
 import { part, photo, shape, text } from './pieces'
 import { around } from './place'
 import { trialKits, sets, wordsOf } from './trial'
@@ -62,6 +63,20 @@ const make = (values: Record<string, unknown> = {}, from = small) =>
   buildTemplate(from, { said: readValues(from, values), ratio: '1:1', kit: usualKit })
 const screens = ({ screens }: Scene) =>
   screens.map(({ name, start_frame, end_frame }) => [name, start_frame, end_frame])
+
+test('each is in the list, and agents know it', () => {
+  const files = import.meta.glob<Record<string, Template>>(['./films/*.ts', '!./films/{index,*.test}.ts'], {
+    eager: true,
+  })
+  const ids = templates.map(({ id }) => id).sort()
+  expect(
+    Object.values(files)
+      .flatMap(file => Object.values(file).map(({ id }) => id))
+      .sort(),
+  ).toEqual(ids)
+  const tool = tools.find(({ name }) => name === 'use_template')!
+  expect([...tool.properties.template!.enum].sort()).toEqual(ids)
+})
 
 test('a place that is not mentioned shows its sample, an empty one nothing', () => {
   const said = readValues(small, { two: ['가', ' 나 '], 끝말: '  ' })

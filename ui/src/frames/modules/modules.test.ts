@@ -20,6 +20,12 @@ test('the modules that others know by name', () => {
   )
 })
 
+test('each is in the list', () => {
+  const files = import.meta.glob<Record<string, unknown>>('./*/*.ts', { eager: true })
+  const written = Object.values(files).flatMap(file => Object.values(file).flat() as { id?: string }[])
+  expect(written.flatMap(({ id }) => id ?? []).sort()).toEqual(modules.map(({ id }) => id).sort())
+})
+
 test('each is found by an English word, too', () => {
   expect(modules.filter(({ tags }) => !tags.some(tag => /^[a-z]/.test(tag))).map(({ id }) => id)).toEqual([])
 })

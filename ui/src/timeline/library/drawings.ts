@@ -34,12 +34,16 @@ const drawings: Record<string, string> = {
   field: '<rect x="14" y="21" width="68" height="18" rx="9" class="l"/><path d="M24,30H56M62,25.5V34.5" class="l"/>',
   button:
     '<rect x="22" y="19" width="52" height="18" rx="5" class="f" opacity=".75"/><path d="M58,30L69,41L63,42L60,48Z" class="f" stroke="var(--well)" stroke-width="1.4"/>',
+  'typed-button':
+    '<path d="M24,18H54M60,12V24" class="l"/><rect x="24" y="31" width="48" height="16" rx="5" class="f" opacity=".75"/>',
   phone:
     '<rect x="35" y="8" width="26" height="44" rx="5" class="l"/><path d="M44,12H52M40,22H56M40,28H51" class="l"/><rect x="40" y="40" width="16" height="6" rx="2" class="f"/>',
   'notice-card':
     '<rect x="14" y="18" width="68" height="24" rx="5" class="l"/><rect x="20" y="24" width="12" height="12" rx="3" class="f"/><path d="M38,27H64M38,34H74" class="l"/>',
   ticket:
     '<path d="M14,16H82V25A5,5 0 0 0 82,35V44H14V35A5,5 0 0 0 14,25Z" class="l"/><path d="M62,18V42" class="l" stroke-dasharray="2 3"/><path d="M23,25H50M23,33H42" class="l"/>',
+  'ticket-stub':
+    '<g transform="rotate(7 48 30)"><path d="M35,11H63V49H35L38,45L35,41L38,37L35,33L38,29L35,25L38,21L35,17Z" class="l"/><circle cx="50" cy="23" r="5" class="f"/><path d="M44,36H57" class="l"/></g>',
   checklist: [18, 30, 42]
     .map(
       (y, at) =>

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { modules } from '../../frames/modules'
 import type { TimelineModule } from '../scene/modules'
+import { drawingOf } from './drawings'
 import { first, shelvesOf } from './shelf'
 
 const module = (id: string, kind: string, more: Partial<TimelineModule> = {}): TimelineModule => ({
@@ -40,4 +41,9 @@ test('liked, recent, own, then by topic; words look everywhere', () => {
   const shaky = shelvesOf(modules as TimelineModule[], { ...wish, words: 'Camera shake' })
   expect(shaky[0]!.modules.map(({ id }) => id)).toEqual(['cam-handheld'])
   expect(first(all, wish).map(({ id }) => id)).toEqual(['손에 들기', '이름표', '글', '내 것'])
+})
+
+test('each built-in module has a drawing of its own', () => {
+  const drawing = (id: string, kind: string) => drawingOf(module(id, kind))
+  expect(modules.filter(({ id, kind }) => drawing(id, kind) === drawing('', kind)).map(({ id }) => id)).toEqual([])
 })
