@@ -29,7 +29,7 @@ using EffectSettings = std::vector<EffectSetting>;  // all other parameters have
 struct EffectPreset {
     std::string_view name;
     EffectSettings settings;
-    // What the preset is demonstrated on: numbers for the picture and for what is behind it, and the moment.
+    // An example of the preset: numbers of a sample picture and of the one behind it, and the moment.
     uint8_t subject = 0;
     uint8_t backdrop = 255;  // 255: nothing
     uint64_t frame = 0;

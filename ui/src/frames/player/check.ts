@@ -1,4 +1,4 @@
-// Runs a module beside the scene, at a few moments, and tells what goes wrong and what doesn't show.
+// Tries a module out at a few frames, without showing it, and reports errors and code that has no effect.
 import type { Clip, Scene } from '../../timeline/scene/scene'
 import { failed, forgetFailure, wait } from '../inside'
 import type { Host } from './host'
@@ -8,14 +8,14 @@ import { Picture } from './picture'
 import type { Check, Checked, Problem, Warning } from './protocol'
 import { cleanMarkup, cleanSheet } from './template/clean'
 
-const usual = [0, 1, 30, 60, 120, 180] // and the last
+const usual = [0, 1, 30, 60, 120, 180] // the last frame is always tried, too
 const maxFrames = 60
 
-// Styles that were set again stand in another order.
+// Sorts the styles, because their order changes when they are set again.
 const lookOf = (root: Element) =>
   root.innerHTML.replace(/ style="([^"]*)"/g, (_, style: string) => style.split(/;\s*/).sort().join(';'))
 
-// What a function's body doesn't know by its bare name, it may know as a member.
+// If an unknown name is a member of `libs` or `host`, the message says so.
 function plainly(message: string, host?: Host): string {
   const [, one, other] = message.match(/^(?:Can't find variable: (\w+)|(\w+) is not defined)$/) ?? []
   const name = one ?? other
@@ -76,7 +76,7 @@ export async function check(
           '카메라는 화면을 움직일 뿐 아무것도 그리지 않습니다. 여기에 넣은 것은 보이지 않으니 다른 모듈에 넣으세요',
       })
     }
-    // What was asked of the network is refused a moment later.
+    // Refused network requests are only reported a moment later.
     await new Promise(done => wait(done, 60))
     if (!problems.length && failed() !== undefined)
       problems.push({ phase: 'mount', pane: 'js', line: null, message: failed()! })
