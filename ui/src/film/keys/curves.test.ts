@@ -3,7 +3,7 @@ import { between, handlesOf, interpOf, interps, newInterp, valueAt } from './cur
 import type { Interp, Key } from '../document/document'
 
 const key = (time: number, value: number, interp: Interp = { type: 'linear' }): Key => ({ time, value, interp })
-// The program's own values after a quarter of the 2 s from 0 to 100.
+// What the program returns after the first quarter of a movement from 0 to 100, which takes 2 s.
 test.each<[Interp, number]>([
   [{ type: 'hold' }, 0],
   [{ type: 'linear' }, 25],
