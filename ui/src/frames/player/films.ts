@@ -1,34 +1,33 @@
-// Recordings while the scene plays. A `<video>` takes up to a second to jump, so each stands on the picture with which it is
-// needed next long before that. What else it paints is never seen.
+// Plays recordings during playback. A `<video>` can take a second to seek, so each one is moved to the picture it will be
+// needed for well in advance, and stays hidden until then.
 import type { Clip, MediaParams, Scene } from '../../timeline/scene/scene'
 import { cancel, realNow, wait } from '../inside'
 import { closeLayer, enlarged, giveTo, openLayer, type Layer } from './layer'
 import { leadsTo, type Take } from './takes'
 
-const mostFilms = 6 // that are open: one of 1920 x 1080 takes 100 MB
-const together = 2 // that are moved at once
+const mostFilms = 6 // open at once: a film of 1920 x 1080 takes 100 MB
+const together = 2 // films that may seek at the same time
 
-// Seconds that a film may be away from the moment that is wanted
-const soon = 0.05 // it waits for it
-const missed = 0.02 // nobody sees that
-const audible = 0.25 // then another one is sent ahead, which holds up all others for a while
-const late = 0.5 // it begins late rather than not at all
-const ahead = 5 // where one stands that was sent ahead
+// Seconds between the picture of a film and the wanted one
+const soon = 0.05 // ahead: the film waits for its moment
+const missed = 0.02 // behind: too little to be noticed
+const late = 0.2 // behind: too much to be shown, so another film is sent ahead
+const ahead = 5 // the farthest that a film is sent ahead
 
-const sooner = 0.03 // seconds that a film's pictures are seen than what is drawn around them
-const onward = 0.04 // that a film goes on when it is stopped: it paints one more picture
-const stale = 1000 // ms without a new picture
+const sooner = 0.03 // seconds by which a film's pictures reach the display before the page around them
+const onward = 0.04 // seconds that a film still plays after it was paused
+const stale = 1000 // ms without a new picture after which a film counts as stuck
 
 class Film {
   readonly video = document.createElement('video')
   rate = 1
-  #rate = 1 // that its decoder is set to
-  take: Take | undefined // that it showed last
-  stands: number | null = null // on the picture of this second
-  goal: number | null = null // or is moved there
+  #rate = 1 // the decoder's current speed
+  take: Take | undefined // the last one it played
+  stands: number | null = null // the second at which it is paused
+  goal: number | null = null // the second to which it is seeking
   broken = false
-  #told = NaN // by its newest picture, which may count from elsewhere
-  #painted = 0 // ms, when
+  #told = NaN // time of its newest picture
+  #painted = 0 // ms, when that picture came
   #timer: ReturnType<typeof wait> | undefined
 
   constructor(
@@ -49,7 +48,7 @@ class Film {
       if (!this.broken) this.#watch()
     })
 
-  // Seconds until its picture is to be seen, less than 0 if it should have been.
+  // Returns the seconds until its current picture is due. Negative if the film is late.
   until({ second, rate }: Take): number {
     const { video, goal, stands } = this
     return ((goal ?? stands ?? video.currentTime) - Math.min(second, video.duration || Infinity)) / rate
@@ -67,7 +66,7 @@ class Film {
     )
   }
 
-  // It may begin late.
+  // Whether it is paused or seeking close enough to start with this take, if need be a little late.
   waitsFor(take: Take): boolean {
     const until = this.until(take)
     return (
@@ -79,18 +78,18 @@ class Film {
     )
   }
 
-  // How far it is from that moment; Infinity if it doesn't show it. One that plays goes on as late as it is, but never behind a
-  // cut where something was cut out.
+  // Returns by how many seconds it would miss the wanted picture, or Infinity if it can't show it. A film that is playing
+  // can go on across a cut only if nothing was cut out there.
   misses(take: Take, fps: number): number {
     if (this.url !== take.url || this.rate !== take.rate || this.goal !== null || this.broken) return Infinity
     const until = this.until(take)
     if (this.stands !== null) return this.waitsFor(take) ? Math.abs(until) : Infinity
     const isStuck = !this.video.paused && realNow() - this.#painted > stale
     if (isStuck || !this.take || !leadsTo(this.take, take, fps) || Math.abs(until) > take.late) return Infinity
-    return Math.abs(until) < audible ? 0 : Math.abs(until)
+    return Math.abs(until) < late ? 0 : Math.abs(until)
   }
 
-  // Ends when its picture is painted, or when it is moved elsewhere.
+  // Resolves when the picture is painted, or when the film is moved elsewhere.
   #moves = 0
   async move({ second, rate, shift }: Take) {
     const { video } = this,
@@ -102,7 +101,7 @@ class Film {
     if (video.readyState < 2) await heard(video, 'loadeddata')
     if (isOver()) return
     if (rate !== this.#rate) {
-      // The decoder takes another speed only when it plays, and begins anew with it.
+      // The decoder changes its speed only while it plays, and starts over when it does.
       this.#rate = video.playbackRate = rate
       await video.play().catch(() => {})
       video.pause()
@@ -111,7 +110,8 @@ class Film {
     this.#told = NaN
     video.currentTime = second + shift
     while (video.seeking && !isOver()) await heard(video, 'seeked')
-    // The picture before may still be on its way to the display, and some browsers don't tell of one that is there already.
+    // The previous picture may still be on its way to the display. Some browsers don't report a picture that is already shown,
+    // hence the limit.
     for (let left = 50; left > 0 && !isOver() && !(Math.abs(this.#told - second) < late); --left)
       await new Promise(done => wait(done, 10))
     if (isOver()) return
@@ -119,8 +119,8 @@ class Film {
     this.goal = null
   }
 
-  // So that it shows `take` when what is drawn now is seen, and nothing from its end on. It is told anew with each picture.
-  // One that is told to play while it moves would stand still for ever.
+  // Called for every drawn picture. Starts the film in time for `take`, and pauses it before the take's end. Must not be
+  // called during a seek: the film would never start.
   play(take: Take) {
     const { video, rate } = this,
       left = ((take.end ?? Infinity) - video.currentTime - onward) / rate
@@ -159,12 +159,12 @@ const heard = (video: HTMLVideoElement, event: string) =>
 export class Films {
   #films: Film[] = []
   #seen = new Set<Film>()
-  #takes = 0.3 // seconds that it takes to move one
+  #takes = 0.3 // seconds that a seek is expected to take
   #unplayable = new Set<string>()
 
   constructor(private plane: HTMLElement) {}
 
-  // The layers of those that show what is to be seen now, and play. All others stop.
+  // Plays the films that can show the given takes, stops all others, and returns the layers of those that play.
   play(takes: readonly Take[], scene: Scene): Map<Clip, Layer> {
     const layers = new Map<Clip, Layer>()
     this.#seen = new Set()
@@ -185,11 +185,11 @@ export class Films {
     film.video.style.scale = `${enlarged(film.layer)}`
     return film.layer
   }
-  // Whether each has a film that stands on its picture, as far as there can be one.
+  // Whether a film is paused at the start of each take. Files that can't be played don't count.
   stand = (takes: readonly Take[]) =>
     takes.every(take => this.#unplayable.has(take.url) || this.#films.some(film => film.standsAt(take)))
 
-  // Each on this one picture.
+  // Shows a single picture of each film.
   async showStills(takes: readonly Take[], scene: Scene): Promise<[Clip, Layer][]> {
     return Promise.all(
       takes.map(async take => {
@@ -203,11 +203,12 @@ export class Films {
     )
   }
 
-  // Its sound is heard apart from it: then another one takes over as soon as it can.
+  // Whether its film lags behind the sound, which is played separately. Then another film takes over as soon as it can.
   isLate = (take: Take) =>
-    [...this.#seen].some(film => film.layer.clip === take.clip && Math.abs(film.until(take) + sooner) > audible)
+    [...this.#seen].some(film => film.layer.clip === take.clip && Math.abs(film.until(take) + sooner) > late)
 
-  // A film that is hidden in any other way never plays again once it was moved. What is shown stays where it is.
+  // Hides films by their opacity: hidden in any other way, they wouldn't play again after a seek. Films that are shown aren't
+  // moved.
   showOnly(shown: ReadonlySet<Layer>) {
     for (const film of this.#films) {
       const isShown = shown.has(film.layer)
@@ -217,7 +218,8 @@ export class Films {
     }
   }
 
-  // Each stands where it is needed next: `late` ones are already, and get one that waits a little ahead.
+  // Moves free films to where they are needed next. The takes in `late` should already be visible, so their films are sent a
+  // little ahead and wait there.
   #wanted: [late: readonly Take[], next: readonly Take[]] = [[], []]
   prepare(late: readonly Take[], next: readonly Take[]) {
     this.#wanted = [late, next]
@@ -234,7 +236,7 @@ export class Films {
       },
       missing = [
         ...late
-          // One that will come too late tells how long it takes.
+          // A film that is still seeking counts even if it will be late: the time it takes improves the next estimate.
           .filter(take => !claim(take, (until, moves) => until > (moves ? -ahead : -soon) && until < ahead))
           .map(take => ({ ...take, second: take.second + this.#takes * take.rate })),
         ...next.filter(take => !claim(take, until => until > -missed && until < soon)),

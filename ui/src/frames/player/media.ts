@@ -1,5 +1,4 @@
-// Pictures of the project, and the exact ones of its films, which the media server makes. While the scene plays, films play
-// by themselves where they can (films.ts).
+// Shows images, and single pictures of films, which the media server makes. During playback films.ts plays films where it can.
 import type { Clip, MediaParams } from '../../timeline/scene/scene'
 import { wait } from '../inside'
 import type { Area } from './places'
@@ -7,7 +6,7 @@ import type { Media } from './protocol'
 import { sourceTime } from './source'
 import { hasPictures } from './takes'
 
-// The same mapping of time is one stream of the media server.
+// The media server keeps one stream per time mapping, which this number identifies.
 function hash(text: string): number {
   let sum = 0
   for (const letter of text) sum = (Math.imul(sum, 31) + letter.codePointAt(0)!) >>> 0
@@ -16,11 +15,11 @@ function hash(text: string): number {
 
 export class StillPicture {
   #image = document.createElement('img')
-  #at = NaN // the frame of its clip that is seen
+  #at = NaN // the clip's frame that is shown
   #wanted = ''
   #coming: Promise<void> = Promise.resolve()
   #loading = false
-  #failed = false // the wanted one didn't come
+  #failed = false // the wanted picture couldn't be loaded
 
   constructor(
     readonly layer: HTMLElement,
@@ -54,7 +53,7 @@ export class StillPicture {
     return `${url}?t=${sourceTime(clip, at / fps, 1 / fps).toFixed(6)}&${how}&k=${mapping}${reverse ? '&rev=1' : ''}`
   }
 
-  // The picture before stays until the new one is there. `again`: one that didn't come is asked for once more.
+  // The previous picture stays until the new one is loaded. `again` retries a picture that failed.
   #load(address: string, at: number, again: boolean): Promise<void> {
     if (this.#wanted !== address || (again && this.#failed)) {
       this.#wanted = address
@@ -85,7 +84,7 @@ export class StillPicture {
     this.#at = at
   }
 
-  // Where it is seen in a box of this size.
+  // Returns the part of a box of this size that the picture covers.
   areaIn(width: number, height: number): Area {
     const { naturalWidth, naturalHeight, style } = this.#image,
       part = Math.min(width / naturalWidth, height / naturalHeight),
@@ -96,7 +95,7 @@ export class StillPicture {
     return { left: x, top: y, right: width - x, bottom: height - y }
   }
 
-  // Whether its picture belongs to this frame of the clip, or is as near as there will be one.
+  // Whether the loaded picture is close enough to this frame of the clip, or no better one will come.
   isNear(at: number, fps: number) {
     const away = this.media.kind === 'image' ? 0 : Math.abs(at - this.#at)
     return this.#failed || (!Number.isNaN(this.#at) && away < fps / 2)

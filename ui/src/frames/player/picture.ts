@@ -359,11 +359,11 @@ export class Picture {
       { frame, loop, plays } = start,
       now = takesAt(scene, frame, media, 1),
       next = takesBehind(scene, frame, media, 1, maxNext, loop).takes,
-      soon = next.filter(take => take.frame > frame && take.frame < frame + scene.fps / 2),
+      first = [...now, ...next.filter(take => take.frame > frame && take.frame < frame + scene.fps / 2)],
       latest = realNow() + maxStart
     this.#start = start
-    this.#films.prepare([], [...now, ...next])
-    while (this.#start === start && !this.#films.stand([...now, ...soon]) && realNow() < latest)
+    this.#films.prepare([], plays ? first : [...now, ...next])
+    while (this.#start === start && !this.#films.stand(first) && realNow() < latest)
       await new Promise(done => wait(done, 10))
     if (plays) this.#plays()
   }

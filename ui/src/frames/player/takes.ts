@@ -1,4 +1,4 @@
-// Which second of which recording is to be seen while the scene plays: now, and from each cut on that comes.
+// Finds out which second of which recording is visible during playback, now and after each of the next cuts.
 import type { Clip, MediaParams, Scene } from '../../timeline/scene/scene'
 import { withoutCovered } from './covered'
 import { seenAt } from './order'
@@ -7,28 +7,28 @@ import { sourceTime } from './source'
 
 export interface Take {
   clip: Clip
-  frame: number // at which
+  frame: number // of the scene, at which `second` is visible
   url: string
   second: number
-  rate: number // seconds of it in one second
-  shift: number // seconds from there to shortly before the frame's middle: exact pictures are the last that begin before it
-  late: number // seconds: then exact pictures do better than a film that comes behind, if there are any
-  end?: number // the second from which on it isn't seen any more
+  rate: number // seconds of the recording per second of playback
+  shift: number // seconds from `second` to just before the middle of the frame, which decides on the exact picture, too
+  late: number // seconds: if a film lags more than this, exact pictures are shown instead, if there are any
+  end?: number // the second at which it disappears
 }
 export interface Next {
   takes: Take[]
-  edge: number // the frame at which something changes next
-  ending: Take[] // what isn't seen any more from there on
+  edge: number // the next frame at which a film appears or disappears
+  ending: Take[] // those that disappear there
 }
 
-const fewest = 0.0625 // of the rates that films play at
+const fewest = 0.0625 // the slowest and fastest rates that a `<video>` plays at
 const most = 16
-const maxEdges = 32 // that are looked at: of a film in thousands of adjoining pieces none needs anything
+const maxEdges = 32 // to look ahead: a recording may be split into thousands of adjoining pieces
 
-// A film within a page of its own comes without its exact pictures.
+// Exported pages contain their films, but no media server that makes exact pictures.
 export const hasPictures = ({ kind, url }: Media) => kind !== 'video' || url.startsWith('http')
 
-// None for what a film can't play by itself.
+// Returns nothing if a `<video>` can't play the clip, for example backwards.
 export function takeOf(
   clip: Clip,
   frame: number,
@@ -43,7 +43,7 @@ export function takeOf(
   return take(clip, frame, fps, film, rate)
 }
 
-// A film without exact pictures is moved to this frame.
+// Returns the take for a single picture if the film has no exact pictures.
 export function stillOf(clip: Clip, frame: number, { fps }: Scene, media: Record<string, Media>): Take | undefined {
   const film = filmOf(clip, media)
   if (film && !hasPictures(film)) return take(clip, frame, fps, film, 1)
@@ -60,10 +60,10 @@ const take = (clip: Clip, frame: number, fps: number, film: Media, rate: number)
   rate,
   second: sourceTime(clip, (frame - clip.start_frame) / fps, 1 / fps),
   shift: (0.4 * rate) / fps,
-  late: hasPictures(film) ? 0.5 : Infinity,
+  late: hasPictures(film) ? 0.2 : Infinity,
 })
 
-// Whether a film that plays `before` comes to `take` by itself, also behind a cut.
+// Whether a film that plays `before` reaches `take` just by playing on, even across a cut.
 export const leadsTo = (before: Take, take: Take, fps: number) => {
   const { url, rate, second, frame } = before
   return (
@@ -78,15 +78,15 @@ export function takesAt(scene: Scene, frame: number, media: Record<string, Media
   return seen.flatMap(({ clip }) => takeOf(clip, frame, scene, media, speed) ?? [])
 }
 
-// Where films may begin or end to be seen.
+// Frames at which a clip may appear or disappear.
 const edgesOf = ({ start_frame, end_frame, fade_in = 0, fade_out = 0, transition_in }: Clip) => {
   const length = transition_in?.frames ?? 0,
     begin = start_frame - Math.floor(length / 2)
   return [begin, begin + length, start_frame + fade_in, end_frame - fade_out, end_frame]
 }
 
-// Those that begin next, the first one first. What goes on in its recording behind a cut begins nothing. `loop`: the range
-// that is played again and again.
+// Returns the takes that begin next, in order. A recording that simply continues after a cut isn't among them. `loop` is the
+// range that is repeated.
 export function takesBehind(
   scene: Scene,
   frame: number,
