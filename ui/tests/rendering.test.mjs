@@ -303,16 +303,20 @@ test('from the editor', { timeout: 180000 }, async () => {
     'yuv420p',
     film,
   )
-  const [{ id }] = await call('editor_media_import', { projectId: project, paths: [film] })
+  const blue = join(program.data, 'blue.mp4')
+  ffmpeg('-f', 'lavfi', '-i', `color=blue:size=${width}x${height}:rate=30:duration=1`, '-pix_fmt', 'yuv420p', blue)
+  const [first, second] = await call('editor_media_import', { projectId: project, paths: [film, blue] })
   const { composition } = scene(60)
   const [clip] = composition.tracks
-  const tracks = ['media', 'audio'].map(kind => ({
+  const part = (id, kind, media, start_frame, end_frame) => ({
     ...clip,
-    id: kind,
-    kind,
-    module_id: kind,
-    params: { media_id: id },
-  }))
+    ...{ id, kind, module_id: kind, start_frame, end_frame, params: { media_id: media.id } },
+  })
+  const tracks = [
+    part('first', 'media', first, 0, 30),
+    part('second', 'media', second, 30, 60),
+    part('sound', 'audio', first, 0, 60),
+  ]
   const cut = { ...composition, version: 1, job_id: project, title: '첫 배', guides: {}, screens: [], tracks }
   await call('editor_project_save', { id: project, spec: cut, manual: true })
   await call('editor_render_clear')
@@ -336,6 +340,13 @@ test('from the editor', { timeout: 180000 }, async () => {
   )
   const told = execFileSync('ffprobe', ['-v', 'error', '-show_streams', jobs[1].path], { encoding: 'utf8' })
   assert.match(told, /codec_name=h264[^]*nb_frames=60[^]*codec_name=aac/)
+  const leftEdge = ['-vf', 'crop=9:9:20:180,scale=1:1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
+  const colours = ffmpeg('-i', jobs[1].path, ...leftEdge)
+  const isBlue = Array.from({ length: 60 }, (_, frame) => colours[frame * 3 + 2] > 200)
+  assert.deepEqual(
+    isBlue,
+    isBlue.map((_, frame) => frame >= 30),
+  )
 
   // Exports a single file that any browser can play.
   const html = join(dirname(jobs[1].path), '첫 배.html')
@@ -359,18 +370,8 @@ test('from the editor', { timeout: 180000 }, async () => {
   await page.waitForFunction(() => 'ready' in document.documentElement.dataset)
   const seen = join(program.data, 'seen.png')
   await page.screenshot({ path: seen })
-  const [red, green, blue] = ffmpeg(
-    '-i',
-    seen,
-    '-vf',
-    'crop=9:9:20:180,scale=1:1',
-    '-f',
-    'rawvideo',
-    '-pix_fmt',
-    'rgb24',
-    '-',
-  )
-  assert.ok(red > 200 && green < 60 && blue < 60) // the left edge of the film
+  const [r, g, b] = ffmpeg('-i', seen, ...leftEdge)
+  assert.ok(r > 200 && g < 60 && b < 60)
 })
 
 test('a program that ends in the middle leaves no half film', { timeout: 120000 }, async () => {

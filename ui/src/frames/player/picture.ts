@@ -210,7 +210,8 @@ export class Picture {
     if (speed) await this.#build(asked)
     else {
       const drawn = this.#pictures,
-        isThere = patient(Promise.all([...loading, ...decoding(own)]), maxWait).then(() => {
+        inTime = patient(Promise.all([...loading, ...decoding(own)]), maxWait),
+        isThere = Promise.all([inTime, ...(asked.exact ? loading : [])]).then(() => {
           if (drawn === this.#pictures) this.#hideBut(own)
         })
       await Promise.race([isThere, new Promise<void>(done => (this.#plays = done))])

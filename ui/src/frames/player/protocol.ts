@@ -48,6 +48,7 @@ export interface Draw {
   size?: number // pixels of the display for one of the scene; 1 unless told. Films and space are drawn no finer
   only?: string[] // clips: all others are left out
   loop?: Range // that is played again and again
+  exact?: boolean // waits for films and pictures however long they take; otherwise the previous picture may be shown
 }
 export type Range = [from: number, to: number]
 export interface Start {
