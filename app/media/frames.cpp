@@ -1,5 +1,6 @@
 #include "media/frames.h"
 
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -95,9 +96,13 @@ class PictureReader {
             buffer_.append(reinterpret_cast<const char*>(piece), *size);
         }
     }
-    bool succeeded() {
-        const auto end = child_.wait();
-        return end && end->succeeded();
+    // Waits for ffmpeg's end and returns its status like waitpid.
+    int status() {
+        if (!status_) {
+            const auto end = child_.wait();
+            status_ = end ? end->status : W_EXITCODE(1, 0);
+        }
+        return *status_;
     }
 
   private:
@@ -105,6 +110,7 @@ class PictureReader {
         : child_(std::move(child)),
           ending_(form == PictureForm::Png ? "IEND\xae\x42\x60\x82"sv : "\xff\xd9"sv) {}
     ChildProcess child_;
+    std::optional<int> status_;
     std::string_view ending_;  // the bytes that end each picture
     std::string buffer_;
 };
@@ -128,12 +134,18 @@ class FrameStream {
         if (const auto at = window_.find(wanted); reader_ && at != window_.end()) return at->second;
         const bool follows = reader_ && wanted >= next_ && (wanted - next_ < max_forward || ended_);
         if (!follows && !restart(job, grid, wanted)) return nullptr;
-        while (!ended_ && next_ <= wanted) {
-            FramePicture frame = reader_->next();
-            frame ? keep(std::move(frame)) : void(ended_ = true);
+        // If ffmpeg was killed, for example because memory ran out, the film goes on after its last picture.
+        for (bool again = false; !ended_ && next_ <= wanted;) {
+            if (FramePicture frame = reader_->next()) {
+                keep(std::move(frame));
+            } else if (!WIFSIGNALED(reader_->status())) {
+                ended_ = true;
+            } else if (std::exchange(again, true) || !restart(job, grid, wanted)) {
+                return reader_.reset(), nullptr;
+            }
         }
         if (window_.empty()) {
-            FramePicture last = reader_->succeeded() ? last_frame(job, grid.height) : nullptr;
+            FramePicture last = reader_->status() == 0 ? last_frame(job, grid.height) : nullptr;
             if (!last) return reader_.reset(), nullptr;
             keep(std::move(last));
         }

@@ -3,6 +3,7 @@
 
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
+#include <signal.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -209,6 +210,31 @@ TEST_F(Media, TonesPhonesFilmsDownAsFilmsOfTheProgramDo) {
     std::vector<uint8_t> shown(4);
     stage::hdr_to_rgba(white, "arib-std-b67", shown);
     EXPECT_NEAR(light_at(*job, 0), shown[0], 3);
+    clear_frame_streams();
+}
+
+// Linux may do that when memory runs out. The film mustn't freeze then.
+TEST_F(Media, GoesOnAfterFfmpegWasKilled) {
+    make({"-f", "lavfi", "-i",
+          "color=black:s=640x360:r=10:d=8,format=gray,geq=lum='if(lt(Y,32),N*3,random(0)*255)'", "-pix_fmt",
+          "yuv420p", "-qp", "10", "killed.mp4"});
+    const MediaJobPtr job = register_media_job("m7_0", folder / "killed.mp4", 8);
+    const auto light = [&](double time) {
+        const FramePicture frame = editor_frame_at_time(*job, {.time = time, .fps = 10});
+        const auto still = stage::decode_jpeg(frame ? *frame : "");
+        return still ? still->pixels[0] : -1;
+    };
+    const int first = light(0);
+    int killed = 0;
+    for (const auto& process : fs::directory_iterator("/proc")) {
+        std::ifstream stat(process.path() / "stat");
+        std::string name, state;
+        pid_t id = 0, parent = 0;
+        if (stat >> id >> name >> state >> parent && parent == getpid() && name == "(ffmpeg)")
+            killed += kill(id, SIGKILL) == 0;
+    }
+    ASSERT_GE(killed, 1);
+    EXPECT_NEAR(light(7) - first, 70 * 3, 12);
     clear_frame_streams();
 }
 
