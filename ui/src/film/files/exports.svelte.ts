@@ -18,13 +18,6 @@ export interface Job {
   written: number
   duration: number
 }
-export interface Folder {
-  custom: boolean
-  folder: string
-  project: string
-  suggestion: string | null
-  unavailable: boolean
-}
 export interface ExportSettings {
   name: string
   format: string
@@ -89,6 +82,5 @@ class Exports {
     )
   reveal = (job: number) =>
     call('stage_output', { action: 'reveal', jobId: job }).catch(failure => floating.complain(refusal(failure).message))
-  folder = (action: 'info' | 'choose' | 'reset', name?: string) => call<Folder | null>('stage_output', { action, name })
 }
 export const exports = new Exports()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fileStem, sizes } from './exporting'
+import { fileStem, firstFree, sizes } from './exporting'
 
 test('sizes keep the shape and are even', () => {
   expect(sizes({ width: 1920, height: 1080 })).toEqual([
@@ -15,3 +15,10 @@ test('sizes keep the shape and are even', () => {
   )
 })
 test('names', () => expect(fileStem(' 밤: 오는/동안? ')).toBe('밤 오는 동안'))
+test('names that are taken count up', async () => {
+  const free = (name: string, ...taken: string[]) => firstFree(name, async name => !taken.includes(name))
+  expect(await free('밤')).toBe('밤')
+  expect(await free('밤', '밤', '밤 (2)')).toBe('밤 (3)')
+  expect(await free('밤 (2)', '밤 (2)')).toBe('밤 (3)')
+  expect(await free('여행 (2024)', '여행 (2024)')).toBe('여행 (2024) (2)')
+})

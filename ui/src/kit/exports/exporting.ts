@@ -22,3 +22,11 @@ export const fileStem = (name: string) =>
     .replace(/[\\/:<>"|?*]+/g, ' ')
     .replace(/\s+/g, ' ')
     .trim()
+
+// Returns the first free name of "film", "film (2)", "film (3)" and so on. "film (2)" continues with "film (3)".
+export async function firstFree(name: string, isFree: (name: string) => Promise<boolean>): Promise<string> {
+  const [, stem, number = '1'] = /^(.*?)(?: \((\d{1,3})\))?$/.exec(name)!
+  let last = Number(number)
+  while (!(await isFree(name))) name = `${stem} (${++last})`
+  return name
+}
