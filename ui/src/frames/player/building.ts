@@ -1,4 +1,4 @@
-// A clip's module begins to play, and hears of its values.
+// Starts a clip's module and passes it new values.
 import type { Clip, Scene } from '../../timeline/scene/scene'
 import { begin, failed, forgetFailure, ranTooLong, settle } from '../inside'
 import { valuesAt } from './curves'
@@ -62,7 +62,7 @@ export async function buildModule(
     phase = 'params'
     tellValues(layer, 0)
     phase = 'mount'
-    await settle() // a promise that was refused tells it then
+    await settle() // until rejected promises are reported
     if (failed() !== undefined) throw new Error(failed())
   } catch (fault) {
     if ((fault as Error)?.name === 'SyntaxError') phase = 'syntax'

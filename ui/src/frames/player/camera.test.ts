@@ -8,7 +8,7 @@ test('the scale that hides the edges', () => {
   expect(wide({ x: -80, y: 45 })).toBeCloseTo(1.1)
   expect(wide({ x: 80, zoom: 1.1 })).toBeCloseTo(1)
   expect(wide({ rz: 90 })).toBeCloseTo(16 / 9)
-  // A half turned to the side, seen from 2240 px: its far edge is 800 px wide of the middle only when it is larger.
+  // Turned by 30° and seen from 2240 px away, the picture's far edge only reaches 800 px from the middle if it is enlarged.
   const angle = Math.PI / 6
   const far = 800 / (Math.cos(angle) - (800 / 2240) * Math.sin(angle)) / 800
   expect(wide({ ry: 30 })).toBeGreaterThanOrEqual(far - 1e-9)

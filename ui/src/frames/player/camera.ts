@@ -1,20 +1,20 @@
-// Cameras draw nothing: they say how the whole picture lies, is turned and blurred.
+// Cameras draw nothing. They move, turn and blur the whole picture.
 
 export interface Pose {
-  x: number // pixels that the picture is moved by
+  x: number // pixels
   y: number
   zoom: number
   rx: number // degrees
   ry: number
   rz: number
   blur: number // pixels
-  depth: number // 0 to 1: how much further what lies above moves
-  motion: number // 0 to 1: how much moving blurs
-  cover: number // scale at which no edge shows
+  depth: number // 0 to 1: how much more the layers in front move
+  motion: number // 0 to 1: strength of the motion blur
+  cover: number // scale at which no edge of the picture is visible
 }
 const still: Pose = { x: 0, y: 0, zoom: 1, rx: 0, ry: 0, rz: 0, blur: 0, depth: 0, motion: 0, cover: 1 }
 
-// Each has what it moves, and the rest from `still`.
+// Values that a camera doesn't set are taken from `still`.
 export function readPose(given: unknown): Pose {
   const pose = { ...still }
   for (const name of Object.keys(pose) as (keyof Pose)[]) {
@@ -37,7 +37,7 @@ export function joinPoses(poses: Pose[]): Pose {
 const eye = (width: number, height: number) => 1.4 * Math.max(width, height)
 const radians = Math.PI / 180
 
-// The scale at which the picture, so turned and moved, still fills the canvas; also when it moves the other way.
+// Returns the scale at which the picture still fills the canvas in this pose, and in poses that move it the other way.
 export function cover(width: number, height: number, given: unknown): number {
   const { x, y, zoom, rx, ry, rz } = readPose(given),
     distance = eye(width, height)
@@ -54,7 +54,7 @@ export function cover(width: number, height: number, given: unknown): number {
       Math.sin(angle * radians),
       Math.cos(angle * radians),
     ]) as [number, number, number, number, number, number]
-    // Where the picture's own axes go to.
+    // The directions of the picture's own axes.
     const right = [cy * cz, cx * sz + sx * sy * cz, sx * sz - cx * sy * cz] as const,
       down = [-cy * sz, cx * cz - sx * sy * sz, sx * cz + cx * sy * sz] as const
     for (const [px, py] of [
@@ -74,7 +74,7 @@ export function cover(width: number, height: number, given: unknown): number {
   return needed / zoom
 }
 
-// ---- As style sheets say it
+// ---- As styles
 
 export function poseTransform({ x, y, zoom, rx, ry, rz, cover }: Pose, width: number, height: number): string {
   if (!x && !y && !rx && !ry && !rz && zoom * cover === 1) return ''
@@ -82,13 +82,13 @@ export function poseTransform({ x, y, zoom, rx, ry, rz, cover }: Pose, width: nu
   return `${turned}translate(${x}px, ${y}px) rotateX(${rx}deg) rotateY(${ry}deg) rotateZ(${rz}deg) scale(${zoom * cover})`
 }
 
-// Of one layer, beyond what the whole picture does. What lies below the main layers moves less than it.
+// Moves a single layer in addition to the whole picture. Layers below the main ones move less than the picture.
 export function parallax({ x, y, zoom, depth }: Pose, layer: number): string {
   const more = depth * Math.min(1, Math.max(-0.5, (layer - 2) / 4))
   return more && (x || y || zoom !== 1) ? `translate(${x * more}px, ${y * more}px) scale(${zoom ** more})` : ''
 }
 
-// How far the picture moves while the shutter is open, in each direction.
+// Returns how far the picture moves in each direction while the shutter is open.
 export const smear = (before: Pose, after: Pose): [x: number, y: number] => {
   const size = ({ motion }: Pose, way: number) => Math.min(60, (motion * Math.abs(way)) / 2)
   return [size(after, after.x - before.x), size(after, after.y - before.y)]

@@ -40,7 +40,7 @@ export async function check(
   const { scene, media, patience } = beside,
     tried: Scene = { ...scene, total_frames: length, tracks: [clip] },
     picture = new Picture({ scene: tried, modules: [module], media, shading: 'render', patience })
-  picture.stage.style.opacity = '0' // nobody is to see it
+  picture.stage.style.opacity = '0' // not visible to the user
   const wanted = frames?.length
     ? frames.slice(0, maxFrames).map(frame => Math.min(length - 1, Math.max(0, frame)))
     : [...new Set([...usual, at].filter(frame => frame < length - 1)), length - 1].sort((a, b) => a - b)

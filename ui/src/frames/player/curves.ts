@@ -1,4 +1,4 @@
-// The values of a module at a time: its own, those of the clip, and the curves of both.
+// The values of a module at a given time, from the module, the clip, and the curves of both.
 import type { KeyCurve, CurvePoint, Motion } from '../../timeline/scene/scene'
 import type { Module } from './protocol'
 
@@ -8,7 +8,7 @@ const channels = [16, 8, 0]
 const mix = (a: number, b: number, k: number) => a + (b - a) * k
 const hex = (color: number) => `#${color.toString(16).padStart(6, '0').toUpperCase()}`
 
-// Times are seconds.
+// All times are in seconds.
 function curveAt({ dataType, points }: KeyCurve, time: number): unknown {
   const told = ({ value, data }: CurvePoint) =>
     dataType === 'number' ? value : dataType === 'color' ? hex(value) : (data ?? value)
@@ -29,11 +29,11 @@ const curvesOf = (set: unknown): KeyCurve[] => {
 }
 
 export interface ValueSet {
-  still: Values // what the editor set
+  still: Values // set in the editor
   moving: KeyCurve[]
 }
 
-// A clip's curve takes the place of its module's, also one without points: that value stands still.
+// A clip's curve replaces its module's curve. If it has no points, the value doesn't change over time.
 export function valuesOf(module: Module | undefined, params: Values): ValueSet {
   const still: Values = {}
   for (const { key, default_value } of module?.params_schema ?? [])
@@ -44,7 +44,7 @@ export function valuesOf(module: Module | undefined, params: Values): ValueSet {
     ...curvesOf(still.__mivexMotion).filter(({ kind, id }) => !own.some(one => one.kind === kind && one.id === id)),
     ...own,
   ].filter(({ kind, points }) => kind === 'param' && points?.length)
-  // Of the editor's own only the seed of a procedural block is its module's business.
+  // Names that begin with "__" are the editor's own. Modules only get the seed of a procedural block.
   for (const name of Object.keys(still)) if (name.startsWith('__') && name !== '__mivexBlock') delete still[name]
   return { still, moving }
 }

@@ -1,4 +1,4 @@
-// How one clip gives way to the next. Each row says, at a part of the way, how the leaving and the arriving clip look.
+// Transitions between clips. Each row returns the looks of the leaving and the arriving clip at a point of the transition.
 import type { Transition } from '../../timeline/scene/scene'
 import type { Cut } from './order'
 
@@ -53,10 +53,10 @@ const kinds: Record<Transition['kind'], Ways> = {
   },
 }
 
-// These leave what lies behind them to be seen.
+// In these transitions, the leaving clip has to fade out unless the arriving one covers it.
 const fades = new Set<Transition['kind']>(['dissolve', 'slide', 'iris', 'zoom-in', 'zoom-out', 'blur'])
 
-// `unit`: a hundredth of the picture's shorter side. `covered`: what arrives hides what leaves; else that has to go itself.
+// `unit` is a hundredth of the picture's shorter side. `covered` means that the arriving clip hides the leaving one.
 export function lookOf({ transition, progress, arrives }: Cut, unit: number, covered: boolean): CutLook {
   const [leaving, arriving] = (kinds[transition.kind] ?? kinds.dissolve)(progress, transition.dir, unit)
   if (arrives) return arriving

@@ -1,4 +1,4 @@
-// Tells what lies within a clip, and which values can be laid over it.
+// Lists the elements of a clip, and the values that can be changed for each.
 import type { Layer } from './layer'
 import { fieldsOf, readKey } from './overlay'
 import { allParts, findPart, isShape, isSpace, ownText, type Found, type Part } from './parts'

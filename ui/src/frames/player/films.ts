@@ -207,8 +207,7 @@ export class Films {
   isLate = (take: Take) =>
     [...this.#seen].some(film => film.layer.clip === take.clip && Math.abs(film.until(take) + sooner) > late)
 
-  // Hides films by their opacity: hidden in any other way, they wouldn't play again after a seek. Films that are shown aren't
-  // moved.
+  // Hides films by their opacity, because after a seek, films that are hidden in another way don't start to play.
   showOnly(shown: ReadonlySet<Layer>) {
     for (const film of this.#films) {
       const isShown = shown.has(film.layer)

@@ -1,4 +1,4 @@
-// Modules for tests, as people and models write them: each form twice.
+// Modules for tests, in both forms: as templates and as code.
 import type { Field, Module } from './protocol'
 
 const field = (key: string, field_type: Field['field_type'], default_value: Field['default_value']): Field => ({
@@ -26,7 +26,7 @@ const code = (id: string, kind: string, params_schema: Field[], code_js: string)
   default_params: {},
 })
 
-// One line is one card, whose number goes up and stops.
+// Shows a card for each line, with a number that counts up and stops.
 export const card = template(
   'card',
   `<div class="box" fit exit="fade 0.3s">

@@ -1,4 +1,4 @@
-// What a module written in code gets, and how it is played.
+// The objects that modules written in code get, and how they are run.
 import * as THREE from 'three'
 import { compile, lineOf } from '../inside'
 import { cover } from './camera'
@@ -37,8 +37,8 @@ export function makeHost(domLayer: HTMLElement, width: number, height: number, f
   }
 }
 
-// Clips lie in trees of their own, so that neither names nor styles of one meet another's. Code that looks things up in
-// the document finds its own.
+// Each clip has its own shadow tree, so that names and styles of different clips don't conflict. Code that searches the
+// document only finds elements of its own clip.
 function ownDocument(layer: HTMLElement): Document {
   const root = layer.getRootNode() as ShadowRoot
   const own: Record<PropertyKey, unknown> = {

@@ -11,7 +11,7 @@ import type { AnswerOf, Asked, Mount, Problem, QuestionName } from './protocol'
 let picture: Picture
 const fonts = document.createElement('style')
 
-// What is measured before its letters are there would lie elsewhere later.
+// Text must not be measured before its font is loaded.
 async function loadFonts(sheet: string) {
   fonts.textContent = sheet
   document.head.append(fonts)
@@ -21,7 +21,7 @@ async function loadFonts(sheet: string) {
 async function mount(given: Mount): Promise<Problem[]> {
   if (!picture) {
     document.body.style.cssText = 'margin: 0; overflow: hidden'
-    takeTime(new Clock()) // it stands still: only `seek` moves anything
+    takeTime(new Clock()) // stands still, so that only `seek` moves anything
     shut(given.question, goOn)
   }
   picture?.close()
@@ -30,7 +30,7 @@ async function mount(given: Mount): Promise<Problem[]> {
   return picture.tryModules()
 }
 
-// What fails by itself, after a module's call has returned.
+// Returns errors that were thrown after a module's call had returned.
 const late = (): Problem[] => {
   const message = failed()
   forgetFailure()

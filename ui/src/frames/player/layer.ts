@@ -1,7 +1,7 @@
-// One clip's place in the picture:
-//   outer   the whole canvas: what lies above what, transitions, cameras' depth
-//   box     the clip's own size, place and look
-//   root    the top of a tree of its own; module code builds in it
+// The elements that show a clip:
+//   outer   as large as the canvas: order, transitions, and the depth effect of cameras
+//   box     the clip's own size, position and look
+//   root    in a shadow tree of its own; modules build their elements in it
 import type * as THREE from 'three'
 import type { Clip, Look, Scene, Transform } from '../../timeline/scene/scene'
 import type { ValueSet } from './curves'
@@ -16,16 +16,16 @@ export interface Layer {
   outer: HTMLElement
   box: HTMLElement
   root: HTMLElement
-  width: number // of its box, before any scale
+  width: number // of `box`, before scaling
   height: number
   host?: Host
   space?: HTMLCanvasElement
   media?: StillPicture
-  played?: Played // none: it failed, or shows media
+  played?: Played // missing if the module failed, or for media
   values: ValueSet
   told?: Record<string, unknown>
-  problem?: Problem // it isn't asked again
-  shown: number // when, counted in pictures
+  problem?: Problem // if set, the module isn't run again
+  shown: number // the number of the last picture that included it
 }
 
 export const threeOf = ({ host }: Layer): THREE.Scene | undefined =>
@@ -59,7 +59,7 @@ export function openLayer(clip: Clip, scene: Size, values: ValueSet = { still: {
   return layer
 }
 
-// A film's layer shows one clip after the other. What a module has built is made for its size.
+// Shows another clip. Layers of films are reused. Layers of modules always keep their size, since modules build for it.
 export function giveTo(layer: Layer, clip: Clip, scene: Size) {
   const { widthPct = 100, heightPct = 100 } = clip.transform ?? {},
     width = (scene.width * widthPct) / 100,
@@ -79,13 +79,13 @@ export function closeLayer({ played, outer, host }: Layer) {
   try {
     played?.dispose()
   } catch {
-    // It is gone all the same.
+    // The module is removed in any case.
   }
   host?.threeScene.clear()
   outer.remove()
 }
 
-// ---- How it lies and looks
+// ---- Position and look
 
 const share = (value = 0) => Math.min(100, Math.max(0, value))
 
@@ -100,16 +100,16 @@ function filters({ brightness = 1, contrast = 1, saturate = 1, hue = 0 }: Partia
   return parts.filter(Boolean).join(' ')
 }
 
-// Films that play are drawn apart from the page: the web view blurs them by pixels of the display.
+// The web view draws playing films separately from the page, and blurs them by pixels of the display.
 export const isFilm = ({ clip, media }: Layer) => clip.kind === 'media' && !media
 
-// `pixel`: for blurs, how large one of the scene counts.
+// `pixel` is the size of a pixel of the scene in the unit that blurs use.
 export function place({ box, clip, media }: Layer, at: Transform, fade: number, pixel: number) {
   const { style } = box
   style.transform = `translate(${at.x}px, ${at.y}px) rotate(${at.rotation}deg) scale(${at.scaleX}, ${at.scaleY})`
   style.transformOrigin = `${at.anchorX * 100}% ${at.anchorY * 100}%`
   style.opacity = `${at.opacity * fade}`
-  // Of a turned picture the web view paints too little anew, unless it is drawn apart.
+  // Otherwise the web view doesn't repaint all of a turned picture.
   style.willChange = clip.kind === 'media' && at.rotation ? 'transform' : ''
   const look = clip.look ?? {},
     { cropL, cropT, cropR, cropB, radius = 0, blur = 0 } = look
@@ -119,19 +119,19 @@ export function place({ box, clip, media }: Layer, at: Transform, fade: number, 
   style.clipPath = isCut ? `inset(${cropped.map(part => `${part}%`).join(' ')} round ${radius}px)` : ''
 }
 
-// Films and pictures often fill the frame. There a plain blur lets shine through what lies behind their edges. Films know no
-// other, so they are made larger by what it takes away.
+// A plain blur would make the edges of a film or picture transparent, although it often fills the frame. Playing films only
+// support plain blurs, so they are enlarged by the width of these edges.
 export const enlarged = ({ clip, width, height }: Layer) => 1 + (4 * (clip.look?.blur ?? 0)) / Math.min(width, height)
 const blurWithin = (blur: number) =>
   filter(`blur${rounded(blur, 10)}`, () => svg('feGaussianBlur', { stdDeviation: blur, edgeMode: 'duplicate' }), whole)
 
-// 0 to 1, by the clip's own fades.
+// Returns the opacity from 0 to 1 that results from the clip's fades.
 export function fadeAt({ start_frame, end_frame, fade_in = 0, fade_out = 0 }: Clip, frame: number): number {
   const part = (frames: number, length: number) => (length > 0 ? Math.min(1, Math.max(0, frames / length)) : 1)
   return Math.min(part(frame - start_frame + 0.5, fade_in), part(end_frame - frame - 0.5, fade_out))
 }
 
-// `depth` is what a camera adds.
+// `depth` is the transform that a camera adds for this layer.
 export function lie({ outer, clip }: Layer, height: number, depth: string, cut?: Cut, look: CutLook = {}) {
   const { style } = outer,
     { opacity = 1, transform = '', clip: shape = '', filter = '' } = look
@@ -154,9 +154,9 @@ const shelf = svg('svg', { width: 0, height: 0, style: 'position: absolute' })
 const whole = { x: 0, y: 0, width: 1, height: 1 }
 const around = { x: -0.2, y: -0.2, width: 1.4, height: 1.4 }
 const maxFilters = 100
-const filtersById = new Map<string, Element>() // those that were used last at the end: one picture needs but a few
+const filtersById = new Map<string, Element>() // the most recently used are last. Each picture needs only a few
 
-// Each strength has a filter of its own: browsers may go on using one whose parts have changed.
+// Each strength has its own filter, since browsers may not notice changes within a filter.
 function filter(name: string, make: () => Element, region: Record<string, string | number> = around): string {
   const id = name.replaceAll('.', '-')
   if (!shelf.isConnected) document.body.append(shelf)
@@ -176,7 +176,7 @@ function filter(name: string, make: () => Element, region: Record<string, string
 }
 const rounded = (value: number, steps: number) => Math.round(value * steps) / steps
 
-// Pixels in each direction.
+// The sizes are in pixels.
 export function smearFilter(...given: [x: number, y: number]): string {
   const strength = given.map(size => rounded(size, 10)).join(' ')
   return filter(`smear${strength.replace(' ', '-')}`, () => svg('feGaussianBlur', { stdDeviation: strength }))

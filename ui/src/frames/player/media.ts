@@ -1,4 +1,5 @@
-// Shows images, and single pictures of films, which the media server makes. During playback films.ts plays films where it can.
+// Shows images, and single pictures of films, which come from the media server. During playback, films.ts plays films if
+// possible.
 import type { Clip, MediaParams } from '../../timeline/scene/scene'
 import { wait } from '../inside'
 import type { Area } from './places'
@@ -25,13 +26,13 @@ export class StillPicture {
     readonly layer: HTMLElement,
     readonly media: Media,
   ) {
-    this.#image.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; visibility: hidden' // without a picture views draw its edge
+    this.#image.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; visibility: hidden' // without a picture, web views draw its border
     this.#image.alt = ''
     layer.append(this.#image)
   }
 
-  // `at`: frames since the clip began, `size`: pixels of the display for one of the scene. While it plays, pictures that
-  // nobody waits for come one after the other, and what goes wrong is told when it stands.
+  // `at` is the number of frames since the clip began, `size` the number of display pixels per pixel of the scene. During
+  // playback, pictures that are late are skipped, and errors are only reported once it has stopped.
   async show(clip: Clip, at: number, scene: { fps: number; height: number }, plays: boolean, size: number) {
     const { fit = 'contain' } = clip.params as MediaParams,
       height = fit === 'cover' ? 2160 : Math.ceil((scene.height * size) / 60) * 60

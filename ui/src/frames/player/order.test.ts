@@ -16,7 +16,7 @@ test('old scenes told the last frame, where that fits their neighbours', () => {
   const old = (...tracks: Clip[]) => halfOpen(scene(tracks, { half_open: false })).tracks.map(one => one.end_frame)
   expect(old(clip('a', 0, 59), clip('b', 60, 539))).toEqual([60, 540])
   expect(old(clip('a', 0, 59), clip('b', 60, 100), clip('c', 59, 200))).toEqual([59, 100, 200])
-  expect(old(clip('a', 0, 59), clip('b', 60, 100, { kind: 'audio' }))).toEqual([59, 100]) // nobody sees where it starts
+  expect(old(clip('a', 0, 59), clip('b', 60, 100, { kind: 'audio' }))).toEqual([59, 100]) // sounds aren't visible, so their starts don't count
   expect(old(clip('a', 0, 539, { kind: 'camera' }))).toEqual([539])
   expect(halfOpen(scene([clip('a', 0, 539)])).tracks[0]!.end_frame).toBe(539)
 })
@@ -43,7 +43,7 @@ test('a transition lies over its cut, and both clips are there', () => {
     return [7, 8, 11, 12].map(frame => ids(scene(tracks), frame))
   }
   expect(cut({})).toEqual(['a', 'ab', 'ab', 'b'])
-  expect(cut({ layer: 3 })).toEqual(['a', 'a', 'b', 'b']) // not the same lane
+  expect(cut({ layer: 3 })).toEqual(['a', 'a', 'b', 'b']) // in different lanes
   const [a, b] = seenAt(scene([clip('a', 0, 10), clip('b', 10, 20, { transition_in: dissolve })]), 9)
   expect([a!.cut, b!.cut]).toMatchObject([
     { progress: 0.375, arrives: false },

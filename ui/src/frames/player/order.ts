@@ -1,9 +1,10 @@
-// Which clips are to be seen at a frame, and what lies above what.
+// Finds the clips that are visible at a frame, and their order from bottom to top.
 import type { Clip, Scene, Transition } from '../../timeline/scene/scene'
 
 const isDrawn = ({ kind }: Clip) => kind !== 'audio'
 
-// Scenes from before ends were told as the first frame behind. `starts` are those of the drawn clips.
+// In old scenes, a clip's end was its last frame instead of the frame after it. `starts` are the starts of the visible
+// clips.
 export const endIsIncluded = (end: number, starts: ReadonlySet<number>, total: number) =>
   end === total - 1 || (starts.has(end + 1) && !starts.has(end))
 
@@ -21,16 +22,16 @@ export function halfOpen(scene: Scene): Scene {
 export interface Cut {
   transition: Transition
   progress: number // 0 to 1
-  arrives: boolean // else it leaves
-  next: Clip // what arrives
+  arrives: boolean // false for the clip that leaves
+  next: Clip // the clip that arrives
 }
 export interface Seen {
   clip: Clip
-  height: number // the higher one lies above
+  height: number // higher clips are in front
   cut?: Cut
 }
 
-// The clip that `clip` follows without a gap.
+// Returns the clip that ends where `clip` starts.
 const before = (clips: Clip[], clip: Clip) =>
   clips.find(one => one.layer === clip.layer && one.end_frame === clip.start_frame && one.kind !== 'camera')
 
@@ -50,7 +51,7 @@ function cutsAt(clips: Clip[], frame: number): Map<Clip, Cut> {
   return cuts
 }
 
-// Cameras are among them: they move the picture.
+// Includes cameras, since they move the picture.
 export function seenAt(scene: Scene, frame: number, only?: readonly string[]): Seen[] {
   const clips = scene.tracks.filter(isDrawn),
     solo = clips.some(clip => clip.solo),

@@ -1,4 +1,4 @@
-// Values that are laid over an element of a clip: `el_d3__color`.
+// Changes elements of a clip by values such as `el_d3__color`.
 import * as THREE from 'three'
 import type { Layer } from './layer'
 import { findPart, isShape, isSpace, ownText, type Part } from './parts'
@@ -15,7 +15,7 @@ const hexOf = (color: string) => {
   return `#${((r << 16) | (g << 8) | b).toString(16).padStart(6, '0')}`.toUpperCase()
 }
 
-// What a module sets itself stays below what is laid over it: each picture begins with what it set.
+// Modules may write the same properties for each picture. Changes are always applied to what the module wrote last.
 const laid = new WeakMap<object, Map<string, { wrote: unknown; own: unknown; picture: number }>>()
 let picture = 0
 function over<T>(holder: any, name: string, change: (now: T) => unknown) {

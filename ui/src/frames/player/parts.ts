@@ -1,7 +1,7 @@
-// What lies within a clip: its elements have ids that its values never change.
+// Finds the elements of a clip by ids that stay the same when values change.
 //
-// Those of a template are numbered where it was written (d3, and d3_1 where it is repeated); those that code builds are told
-// by their way from the top (d0_2_1), objects in space too (g0_1).
+// Elements of templates are numbered in the order of the markup: d3, or d3_1 if repeated. Elements built by code are found
+// by their path from the top: d0_2_1, or g0_1 for objects in space.
 import * as THREE from 'three'
 import { threeOf, type Layer } from './layer'
 
@@ -12,7 +12,7 @@ export interface Found {
   depth: number
 }
 
-export const mark = 'data-el' // of a template's elements
+export const mark = 'data-el' // on elements of templates
 const unseen = /^(style|script|defs|title|br)$/i
 
 function* inSpace(children: readonly THREE.Object3D[], way: string, depth: number): Generator<Found> {
@@ -29,7 +29,7 @@ function* inTree(children: Iterable<Element>, way: string, depth: number): Gener
     if (unseen.test(part.tagName) || part.classList.contains('mvt-piece')) continue
     const way_ = way ? `${way}_${at}` : `d${at}`
     if (part.getAttribute(mark) === '') {
-      yield* inTree(part.children, way_, depth) // what a template stands in
+      yield* inTree(part.children, way_, depth) // the element around a template
       continue
     }
     yield { id: part.getAttribute(mark) ?? way_, part: part as HTMLElement, depth }

@@ -1,4 +1,4 @@
-// A scene that can be drawn at any frame. Its clips are built when they are first seen, and the oldest go again.
+// Draws a scene at any frame. Clips are built when they are first visible, and the oldest ones are removed again.
 import type { Clip, Scene } from '../../timeline/scene/scene'
 import { begin, realNow, wait } from '../inside'
 import { buildModule, problemOf, tellValues } from './building'
@@ -20,9 +20,9 @@ import { stillOf, takeOf, takesAt, takesBehind, type Next } from './takes'
 import { transformAt } from './transform'
 
 const maxLayers = 80
-const maxWait = 8000 // ms, for films and pictures
-const maxNext = 3 // films that stand ready behind the next cuts
-const maxStart = 2000 // ms for which playing waits for its films
+const maxWait = 8000 // ms to wait for films and pictures
+const maxNext = 3 // films kept ready for the next cuts
+const maxStart = 2000 // ms that playback waits for its films
 const usualFont = 'Pretendard, system-ui, sans-serif'
 const fill = 'position: absolute; inset: 0'
 
@@ -40,10 +40,10 @@ export class Picture {
   #pictures = 0 // drawn so far
 
   readonly stage = make()
-  readonly #under = make() // nobody sees it
+  readonly #under = make() // hidden
   readonly #ground = make()
-  readonly #moved = make() // by cameras
-  readonly #over = make() // transitions, which lie over the whole picture
+  readonly #moved = make() // moved by cameras
+  readonly #over = make() // transition modules, which cover the whole picture
   readonly #films = new Films(this.#moved)
 
   constructor({ scene, modules, media, shading, patience }: Omit<Mount, 'fonts' | 'question'>) {
@@ -75,7 +75,7 @@ export class Picture {
     for (const module of modules) this.modules.set(module.id, module)
 
     const anew = new Set(modules.map(({ id }) => id)),
-      // What a film plays from may come later: its picture stays.
+      // If only `play_url` changes, the picture stays the same.
       look = (media?: Media) => JSON.stringify({ ...media, play_url: '' }),
       others = Object.keys({ ...old, ...media }).filter(id => look(media[id]) !== look(old[id])),
       shape = ({ width, height, fps, font_family }: Scene) => [width, height, fps, font_family].join(),
@@ -89,11 +89,11 @@ export class Picture {
     this.#dress()
   }
 
-  // A changed clip stays built when its module can take the change over.
+  // Whether a changed clip needn't be built again, because its module can take over the new values.
   #keeps(layer: Layer, clip: Clip): boolean {
     if (layer.clip === clip) return true
     const values = valuesOf(this.modules.get(clip.module_id), clip.params ?? {})
-    // What is laid over an element hides what would have to come back.
+    // If fewer properties of elements are changed, only a new build restores the original values.
     const built = ({ module_id, transform, params }: Clip, { still, moving }: typeof values) =>
       JSON.stringify([
         module_id,
@@ -137,14 +137,14 @@ export class Picture {
     if (clip.kind === 'media') {
       if (media && !media.missing) layer.media = new StillPicture(layer.root, media)
     } else if (module) {
-      Object.assign(style, { display: '', visibility: 'hidden' }) // what isn't laid out can't be measured
+      Object.assign(style, { display: '', visibility: 'hidden' }) // hidden, not removed, so that elements can be measured
       await buildModule(layer, module, this.scene, this.media, this.patience)
       Object.assign(style, { display: 'none', visibility: '' })
     }
     return layer
   }
 
-  // Runs those modules that haven't run yet, on one of their clips, and tells what fails at once.
+  // Runs each new module once, on one of its clips, and returns the errors.
   readonly #tried = new Set<Module>()
   async tryModules(): Promise<Problem[]> {
     const problems: Problem[] = []
@@ -169,7 +169,7 @@ export class Picture {
   async draw(asked: Draw): Promise<Problem[]> {
     const { speed, only } = asked,
       { scene, media } = this,
-      frame = speed ? Math.floor(asked.frame) : asked.frame, // as exports have it
+      frame = speed ? Math.floor(asked.frame) : asked.frame, // like exports
       problems: Problem[] = [],
       all = seenAt(scene, frame, only),
       seen = speed && !only ? withoutCovered(all, frame, scene, media) : all,
@@ -196,7 +196,7 @@ export class Picture {
       const layer = films.get(clip) ?? (await this.layerOf(clip))
       loading.push(this.#show(layer, one, pose, { ...asked, frame }, problems))
       own.add(layer)
-      // Until its own picture is there, the last one in its place stays.
+      // Until its own picture is loaded, the previous one in the same lane stays visible.
       const isThere = layer.media?.isNear(frame - clip.start_frame, speed ? scene.fps / 2 : 0) ?? true
       shown.add((!isThere && this.#last(clip)) || layer)
     }
@@ -229,15 +229,15 @@ export class Picture {
     this.#films.showOnly(shown)
   }
 
-  // What is painted in parts differs at their edges, so that a picture would depend on the one before. A change below
-  // everything has all of it painted.
+  // If web views repaint only parts of a picture, their edges look slightly different, so the result would depend on the
+  // previous picture. Changing the background makes them repaint everything.
   #paintAll() {
     this.#under.style.cssText = `${fill}; background: ${this.#pictures % 2 ? '#000' : '#fff'}`
   }
 
   async #aim(seen: Seen[], frame: number, problems: Problem[]): Promise<Pose> {
     const { width, height, fps } = this.scene,
-      poses: Pose[][] = [] // now, a moment ago, and in a moment
+      poses: Pose[][] = [] // now, half a frame earlier, and half a frame later
     for (const { clip } of seen) {
       if (clip.kind !== 'camera') continue
       const layer = await this.layerOf(clip)
@@ -260,7 +260,7 @@ export class Picture {
     return now
   }
 
-  // Ends when its film or picture is there.
+  // Resolves when the clip's film or picture is loaded.
   async #show(layer: Layer, { clip, height, cut }: Seen, pose: Pose, asked: Draw, problems: Problem[]) {
     const { frame, speed, size = 1 } = asked,
       { scene } = this,
@@ -290,7 +290,7 @@ export class Picture {
     }
   }
 
-  // Another frame may go well, but not what couldn't begin or never ended.
+  // Errors only apply to one frame, unless a module couldn't start or ran too long: then it isn't called again.
   #run(
     layer: Layer,
     phase: Problem['phase'],
@@ -324,14 +324,15 @@ export class Picture {
     if (speed) this.#adapt(realNow() - begun)
   }
 
-  // Without a graphics card, space is drawn coarser while it plays: else it would stand still.
+  // During playback without a graphics card, objects in space are drawn with fewer pixels, so that the picture doesn't
+  // freeze.
   #detail = 1
   #adapt(took: number) {
     if (took > 25) this.#detail = Math.max(0.25, this.#detail * 0.8)
     else if (took < 6) this.#detail = Math.min(1, this.#detail * 1.1)
   }
 
-  // ---- What comes next
+  // ---- Preparing what comes next
 
   #next: (Next & { from: number; scene: Scene; speed: number }) | undefined
   #comes({ frame, speed, loop }: Draw): Next {
@@ -343,7 +344,7 @@ export class Picture {
     return next
   }
 
-  // With each picture one of the clips that come soon.
+  // Builds one of the clips that will be visible soon. Called for each picture.
   async #build({ frame, speed, size = 1 }: Draw) {
     const { scene, media } = this,
       soon = ({ start_frame }: Clip) => start_frame > frame && start_frame < frame + 1.5 * scene.fps,
@@ -352,7 +353,7 @@ export class Picture {
     if (next) void (await this.layerOf(next)).media?.show(next, 0, scene, true, size)
   }
 
-  // Moves the films to where playing begins. Resolves once they stand there, or can't be waited for any longer.
+  // Moves films to where playback will start. Resolves when they are ready or have taken too long.
   #start: Start | undefined
   #plays = () => {}
   async ready(start: Start) {
@@ -370,7 +371,7 @@ export class Picture {
   }
 }
 
-// Views paint large pictures later than all around them, unless they are told not to.
+// By default, web views show large pictures later than the elements around them.
 const decoding = (shown: Set<Layer>): unknown[] =>
   [...shown].flatMap(({ root, media }) =>
     [...root.querySelectorAll('img')].map(one => {

@@ -1,6 +1,6 @@
-// Where clips and their elements lie in the picture, and what lies under a point.
+// Finds the position of clips and their elements in the picture, and what is under a point.
 //
-// An element is measured while nothing around it is moved or turned; what moves its clip is then one projection.
+// Elements are measured while all transforms around them are switched off. A single projection then adds these transforms.
 import * as THREE from 'three'
 import { findPart, idOf, type Part } from './parts'
 import { threeOf, type Layer } from './layer'
@@ -20,7 +20,7 @@ interface Painted {
 const maxPainted = 2000
 const shapes = 'img, canvas, svg *, hr'
 
-// Its own place is told by what is above it, up to the body.
+// Returns the box and all elements around it, except for the body.
 function around(box: HTMLElement): HTMLElement[] {
   const chain = []
   for (let at: HTMLElement | null = box; at && at !== document.body; at = at.parentElement) chain.push(at)
@@ -38,7 +38,7 @@ function still<T>(layer: Layer, measure: () => T): T {
   }
 }
 
-// From the layer's own pixels to those of the scene: rows for x, y and what divides them.
+// Returns the projection from the layer's own pixels to those of the scene, as rows for x, y and the divisor.
 function projection(layer: Layer): number[][] {
   const whole = new DOMMatrix()
   for (const element of around(layer.box).slice(0, -1).reverse()) {
@@ -88,7 +88,7 @@ const paints = (element: Element) => {
   )
 }
 
-// In the order in which they are painted, by and large. To be called while nothing is moved.
+// Returns the visible elements, roughly in the order in which they are painted. Call it while transforms are switched off.
 function painted(layer: Layer, within: Element = layer.root): Painted[] {
   const found: Painted[] = [],
     from = layer.box.getBoundingClientRect(),
@@ -129,7 +129,7 @@ const union = (areas: Area[]): Area | undefined =>
       }
     : undefined
 
-// Objects in space as the clip's camera sees them.
+// Returns the area of an object in space as seen by the clip's camera.
 function areaInSpace({ host, width, height }: Layer, part: THREE.Object3D): Area | undefined {
   const bounds = new THREE.Box3().setFromObject(part)
   if (bounds.isEmpty()) return undefined
@@ -189,7 +189,7 @@ function hitInSpace(layer: Layer, [x, y]: Point): THREE.Object3D | undefined {
   return ray.intersectObject(scene).find(({ object }) => object.visible)?.object
 }
 
-// `layers`: the topmost first.
+// `layers` are sorted from front to back.
 export function under(layers: Layer[], { x, y }: Pick): Spot[] {
   return layers.flatMap((layer): Spot[] => {
     const clip = layer.clip.id,

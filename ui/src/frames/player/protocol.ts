@@ -1,18 +1,19 @@
-// What the page asks of the frame that plays a timeline's scene. Each question is an object with one member, its name.
+// The questions that the page asks the frame that plays a cut film's scene. Each question is an object with one member, its
+// name.
 //
-// Modules are strangers' code, and may have changed the frame: an answer is only what it says here if the page has looked.
-// Its texts are shown as texts, never as markup. Places are pixels of the scene's own size, from the top left.
+// Modules may contain foreign code that has changed the frame, so the page has to check answers, and shows texts from them
+// only as plain text. Positions are in pixels of the scene, from the top left.
 import type { Clip, Scene } from '../../timeline/scene/scene'
 
 export interface Questions {
-  mount: [Mount, Problem[]] // a scene in the place of the one before
+  mount: [Mount, Problem[]] // replaces the previous scene
   change: [Change, Problem[]]
-  draw: [Draw, Problem[]] // answered once the picture stands; what lies around it may then be captured
-  ready: [Start, void] // moves the films to where playing begins. Doesn't wait for earlier questions
-  pick: [Pick, Spot[]] // what lies under a point, the topmost first
-  boxes: [Spot[], (Box | null)[]] // where they were drawn last; null: nowhere
-  elements: [Elements, ElementPage | ElementDetail | Field[]] // by `query`, by `id`, by `keys`
-  check: [Check, Checked] // a trial run beside the scene, which stays as it is
+  draw: [Draw, Problem[]] // answered when the picture is complete. Its surroundings may be captured then
+  ready: [Start, void] // moves films to where playback will start. Doesn't wait for earlier questions
+  pick: [Pick, Spot[]] // the elements under a point, from front to back
+  boxes: [Spot[], (Box | null)[]] // their last positions, or null if they aren't visible
+  elements: [Elements, ElementPage | ElementDetail | Field[]] // for `query`, `id` or `keys`
+  check: [Check, Checked] // a trial that doesn't affect the scene
 }
 export type QuestionName = keyof Questions
 export type Asked = { [Name in QuestionName]: { [_ in Name]: Questions[Name][0] } }[QuestionName]
@@ -22,46 +23,46 @@ export type AnswerOf<Name extends QuestionName> = Questions[Name][1]
 
 export interface Mount {
   scene: Scene
-  modules: Module[] // those of its clips. A clip whose module isn't among them stays empty: so a page leaves one off
+  modules: Module[] // of the scene's clips. Clips whose module is missing stay empty, which is how the page switches a module off
   media: Record<string, Media>
-  fonts: string // a style sheet with its font faces, as data
+  fonts: string // a style sheet with embedded fonts
   shading: Shading
-  question: string // what scripts call to be told when they take too long
-  patience: number // ms that one clip's scripts may take for one question
+  question: string // the function that scripts call to check whether they have run too long
+  patience: number // ms that the scripts of one clip may take for one question
 }
 export type Shading = 'render' | 'blueprint' | 'wireframe'
 
-// Only what differs. Clips stand for themselves whole; those that `order` no longer names are gone.
+// Contains only what changed. Changed clips are complete. Clips that aren't in `order` are removed.
 export interface Change {
   scene?: Partial<Omit<Scene, 'tracks'>>
   clips?: Clip[]
   order?: string[]
-  modules?: Module[] // mounted anew wherever they are used
+  modules?: Module[] // replaced, and built again in all clips
   media?: Record<string, Media>
   fonts?: string
   shading?: Shading
 }
 
 export interface Draw {
-  frame: number // also between two
-  speed: number // at which the scene is playing; 0: this picture alone, exact, with all that it waits for
-  size?: number // pixels of the display for one of the scene; 1 unless told. Films and space are drawn no finer
-  only?: string[] // clips: all others are left out
-  loop?: Range // that is played again and again
-  exact?: boolean // waits for films and pictures however long they take; otherwise the previous picture may be shown
+  frame: number // may be between two frames
+  speed: number // of playback. 0 means a single picture, which has to be exact and complete
+  size?: number // display pixels per pixel of the scene, 1 by default. Films and objects in space aren't drawn with more pixels
+  only?: string[] // ids of the only clips to draw
+  loop?: Range // the range that is repeated
+  exact?: boolean // wait for films and pictures however long they take, instead of showing the previous picture
 }
 export type Range = [from: number, to: number]
 export interface Start {
   frame: number
   loop?: Range
-  plays?: boolean // now, so that nobody waits for exact pictures any longer
+  plays?: boolean // playback starts now, so nothing has to wait for exact pictures any more
 }
 
-// `code_js`, and the script of a template, come with the question in every loop and function.
+// In `code_js` and in scripts of templates, the page has added a call of `question` to every loop and function.
 export interface Module {
   id: string
   kind: string
-  format?: 'html' // else it is `code_js` alone
+  format?: 'html' // missing if the module consists of `code_js` only
   code_js: string
   html?: string
   css?: string
@@ -71,13 +72,13 @@ export interface Module {
 }
 
 export interface Media {
-  url: string // on the media server, where its exact pictures are too
-  play_url: string // what a film plays from, without its sound; none: it plays by exact pictures
-  name: string // of its file
+  url: string // on the media server, which also makes exact pictures of films
+  play_url: string // a film without sound, for playback. Without it, exact pictures are shown instead
+  name: string // of the file
   kind: 'video' | 'image' | 'audio'
   missing: boolean
-  ratio?: number // width by height
-  solid?: boolean // nothing shines through it
+  ratio?: number // width / height
+  solid?: boolean // has no transparent parts
 }
 
 export interface Field {
@@ -89,31 +90,31 @@ export interface Field {
   max?: number
   step?: number
   options?: string[]
-  unit?: string // shown behind a number
-  section?: string // under which the editor shows it
+  unit?: string // shown after a number
+  section?: string // heading in the editor
   description?: string
 }
 
 // ---- What is wrong with a module
 
 export interface Problem extends Warning {
-  clip?: string // none: in a trial run
+  clip?: string // missing in trials
   phase: 'syntax' | 'mount' | 'params' | 'seek' | 'camera'
   frame?: number
-  loop?: true // it never ended
+  loop?: true // the script ran too long
 }
 export interface Warning {
   pane: 'html' | 'css' | 'js'
-  line: number | null // from 1
+  line: number | null // starting with 1
   message: string
 }
 
 export interface Check {
   module: Module
   params: Record<string, unknown>
-  frames?: number[] // else some that show its beginning, middle and end
-  length?: number // of its clip, in frames
-  at?: number // where somebody looks at it: tried too, unless `frames` are told
+  frames?: number[] // by default, some at the beginning, in the middle and at the end
+  length?: number // of the trial clip, in frames
+  at?: number // the frame that is visible in the editor. It is tried too, unless `frames` is set
 }
 export interface Checked {
   problems: Problem[]
@@ -121,7 +122,7 @@ export interface Checked {
   checked_frames: number[]
 }
 
-// ---- What is where
+// ---- Positions
 
 export interface Pick {
   x: number
@@ -129,9 +130,9 @@ export interface Pick {
 }
 export interface Spot {
   clip: string
-  element?: string // within it: d0, d1_2, … or g0, g0_1, … in space
+  element?: string // its id: d0, d1_2 or, in space, g0, g0_1
 }
-// Corners, clockwise from the top left of what isn't turned: a camera may tilt them.
+// Corners, clockwise from the top left of the unturned box. If a camera tilts it, the box isn't a rectangle.
 export type Point = [x: number, y: number]
 export type Box = [Point, Point, Point, Point]
 
@@ -142,7 +143,7 @@ export interface Elements {
   id?: string | null
   query?: string | null
   offset?: number | null
-  keys?: string[] // `el_` values: each one's field, where there is such an element
+  keys?: string[] // names of `el_` values. Answers with the fields of those whose element exists
 }
 export interface ElementRow {
   id: string
@@ -152,7 +153,7 @@ export interface ElementRow {
   depth: number
 }
 export interface ElementPage {
-  at: number // the frame at which they were looked at
+  at: number // the frame at which the elements were read
   rows: ElementRow[] // at most `maxRows`
   total: number
   next_offset: number | null

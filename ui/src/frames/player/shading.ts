@@ -1,4 +1,4 @@
-// Other ways to look at a scene: boxes with their sizes over the picture, or lines alone.
+// Other ways to show a scene: as boxes with their sizes, or as outlines.
 import type { Layer } from './layer'
 import type { Picture } from './picture'
 import { boxOf } from './places'
@@ -12,7 +12,7 @@ wires.replaceSync(`.layer *, .layer img { background: none !important; border-co
 const plan = document.createElement('canvas')
 plan.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; z-index: 100000'
 
-// `size`: pixels of the display for one of the scene.
+// `size` is the number of display pixels per pixel of the scene.
 export function shade(picture: Picture, shown: Set<Layer>, size = 1) {
   const { shading, scene } = picture
   for (const { root, clip } of shown) {
@@ -28,7 +28,7 @@ export function shade(picture: Picture, shown: Set<Layer>, size = 1) {
   drawPlan(plan.getContext('2d')!, shown, Math.max(Math.min(scene.width, scene.height) / 100, readable / size))
 }
 
-const readable = 5 // pixels on the display: names are 11 high then
+const readable = 5 // display pixels; names are 11 pixels high then
 function drawPlan(pen: CanvasRenderingContext2D, shown: Set<Layer>, unit: number) {
   pen.strokeStyle = pen.fillStyle = '#38bdf8'
   pen.lineWidth = unit / 6

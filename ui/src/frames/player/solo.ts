@@ -1,8 +1,8 @@
-// One element of a clip alone: all others go on as they do, unseen.
+// Shows only one element of a clip. All others keep working, but are hidden.
 import type { Layer } from './layer'
 import { findPart, isSpace } from './parts'
 
-const unseen = 31 // a layer of space that no camera looks at
+const unseen = 31 // a layer that no camera of three.js shows
 
 export function isolate(layer: Layer) {
   const id = layer.clip.params?.__mivexSolo,

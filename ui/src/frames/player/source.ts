@@ -1,4 +1,4 @@
-// Which second of its source a film or picture clip shows: speeds, curves of speed, backwards, stills.
+// Finds the second of the source that a clip shows, given its speed, speed curve, direction or freeze frame.
 import type { Clip, MediaParams } from '../../timeline/scene/scene'
 
 type Ramp = NonNullable<MediaParams['ramp']>
@@ -6,7 +6,7 @@ type Ramp = NonNullable<MediaParams['ramp']>
 const steps = 512
 const lasts = new WeakMap<Ramp, number[]>()
 
-// Points are joined smoothly.
+// Returns the speed at a place from 0 to 1. It changes smoothly between the curve's points.
 export function speedAt(ramp: Ramp, place: number): number {
   const next = ramp.findIndex(([at]) => at >= place)
   if (next <= 0) return ramp.at(next)![1]
@@ -16,7 +16,7 @@ export function speedAt(ramp: Ramp, place: number): number {
   return before + (after - before) * p * p * (3 - 2 * p)
 }
 
-// How long the source's parts last, at each step up to there, when all of it is one second.
+// Returns the time needed to play the source up to each step, if the whole source lasts one second at normal speed.
 function lastsUntil(ramp: Ramp): number[] {
   let known = lasts.get(ramp)
   if (!known) {
@@ -28,11 +28,12 @@ function lastsUntil(ramp: Ramp): number[] {
   return known
 }
 
-// Seconds that `span` seconds of a source take.
+// Returns the seconds needed to play `span` seconds of the source.
 export const playingTime = (span: number, { speed = 1, ramp }: Pick<MediaParams, 'speed' | 'ramp'>): number =>
   ramp?.length ? span * lastsUntil(ramp).at(-1)! : span / speed
 
-// `seconds` since the clip began. `picture`: how long one lasts; backwards it is told by its end.
+// `seconds` have passed since the clip began. `picture` is the duration of one picture, since backwards each one starts at
+// its end.
 export function sourceTime(clip: Clip, seconds: number, picture: number): number {
   const { speed = 1, ramp, reverse, freeze } = clip.params as MediaParams,
     { source_offset: from = 0, source_span: span } = clip

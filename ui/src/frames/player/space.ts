@@ -1,4 +1,5 @@
-// A page may hold few WebGL contexts, so one draws every clip in space and is copied onto the clip's own canvas.
+// Pages can have only a few WebGL contexts. So a single one draws the objects of all clips, and the result is copied to each
+// clip's own canvas.
 import * as THREE from 'three'
 
 let renderer: THREE.WebGLRenderer | undefined
@@ -20,7 +21,7 @@ function ready(): THREE.WebGLRenderer {
   return renderer
 }
 
-// `scale`: pixels of the canvas for one of the clip.
+// `scale` is the number of canvas pixels per pixel of the clip.
 export function drawSpace(
   scene: THREE.Scene,
   camera: THREE.PerspectiveCamera,

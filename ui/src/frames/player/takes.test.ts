@@ -6,7 +6,7 @@ import { takeOf, takesBehind } from './takes'
 const film = (name: string): Media => ({ url: `http://x/${name}`, play_url: name, name, kind: 'video', missing: false })
 const media = { a: film('a'), b: film('b'), unready: { ...film('c'), play_url: '' } }
 
-// Pieces of two seconds: of which film, from which second on, and what else is told of them.
+// A piece of two seconds: its film, the second at which it starts, and other parameters.
 type Piece = [of: keyof typeof media, from: number, params?: object]
 const scene = (...pieces: Piece[]) => {
   const tracks = pieces.map(([media_id, source_offset, params], at) => ({

@@ -1,4 +1,4 @@
-// Where a clip lies in the picture and how it looks there, at a frame. Also between two frames.
+// The position and look of a clip at a frame or between two frames.
 import type { Bezier, Clip, Key, Transform } from '../../timeline/scene/scene'
 
 const still: Transform = {
@@ -16,7 +16,8 @@ const still: Transform = {
 }
 const usual: Bezier = [0.16, 1, 0.3, 1]
 
-// How far a movement has come at `p` of its time. Films and the preview must agree on it, so the steps are fixed.
+// Returns the progress of a movement after the fraction `p` of its time. The number of steps is fixed, because exported
+// films and the preview must get the same result.
 export function bezierAt([x1, y1, x2, y2]: Bezier, p: number): number {
   if (p <= 0 || p >= 1) return p <= 0 ? 0 : 1
   if (x1 === y1 && x2 === y2) return p
@@ -42,7 +43,7 @@ export function bezierAt([x1, y1, x2, y2]: Bezier, p: number): number {
   return on(y1, y2, t)
 }
 
-// `keys` are those of one property.
+// `keys` all belong to the same property.
 export function keyedAt(keys: readonly Key[], frame: number): number {
   const sorted = [...keys].sort((a, b) => a.frame - b.frame)
   const next = sorted.findIndex((key, at) => at > 0 && frame <= key.frame)

@@ -34,7 +34,7 @@ test("a module's values at a time", () => {
     curve('size', 'number', [1, 'linear', 10], [2, 'smooth', 20], [4, 'hold', 40]),
     curve('color', 'color', [0, 'linear', 0xff0000], [2, 'hold', 0x0000ff]),
     curve('title', 'string', [0, 'hold', 0, 'one'], [1, 'hold', 0, 'two']),
-    curve('still', 'number'), // none: it stands still
+    curve('still', 'number'), // has no points, so the value doesn't change
   ]
   const values = valuesOf(module, { __mivexStudio: { version: 1, curves: own }, other: true })
   expect(valuesAt(values, 0)).toEqual({ size: 10, color: '#FF0000', title: 'one', still: 1, other: true })
@@ -51,7 +51,7 @@ test('the second of its source that a clip shows', () => {
   expect(at(1, { speed: 2 })).toBe(5)
   expect(at(0, { reverse: true })).toBeCloseTo(6.96)
   expect(at(1, { freeze: 0.5 })).toBe(0.5)
-  expect(at(-5, {})).toBe(0) // nothing lies before the first picture
+  expect(at(-5, {})).toBe(0) // there is nothing before the first picture
   const ramp: [number, number][] = [[0, 1], [1, 3]] // prettier-ignore
   const length = playingTime(4, { ramp })
   expect(length).toBeGreaterThan(4 / 3)

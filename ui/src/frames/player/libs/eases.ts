@@ -1,8 +1,8 @@
-// How a movement speeds up and slows down, by name: "power2.inOut", "back.out(1.7)", "steps(5)".
+// Easing functions by name: "power2.inOut", "back.out(1.7)", "steps(5)".
 
 export type Ease = (p: number) => number
 
-// Each as it sets out; the other ways follow from it.
+// Each function is the "in" variant. The others are derived from it.
 const sets: Record<string, (a?: number, b?: number) => Ease> = {
   sine: () => p => 1 - Math.cos((p * Math.PI) / 2),
   expo: () => p => (2 ** (10 * p) - 1) / 1023,
@@ -61,7 +61,7 @@ export function easeOf(given: unknown, own: ReadonlyMap<string, Ease> = new Map(
   return ways[way]!(set)
 }
 
-// A curve drawn by hand, as a path from 0,0 to 1,1, or the four numbers of a style sheet.
+// Reads a hand-drawn curve: a path from 0,0 to 1,1, or the four numbers of a style sheet.
 export function drawnEase(data: string): Ease {
   const numbers = data.match(/-?(?:\d*\.)?\d+(?:e-?\d+)?/gi)?.map(Number) ?? []
   const [x0 = 0, y0 = 0, ...rest] = numbers.length === 4 ? [0, 0, ...numbers, 1, 1] : numbers

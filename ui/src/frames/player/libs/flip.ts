@@ -1,4 +1,4 @@
-// Where elements stood, and a movement from there to where they stand now.
+// Remembers where elements are, and later animates them from there to their new places.
 import { listOf, Timeline, type Surroundings } from './timeline'
 
 interface State {
@@ -11,7 +11,7 @@ export const flipFor = (around: Surroundings) => ({
     const elements = listOf(targets, around) as HTMLElement[]
     return { elements, places: elements.map(element => element.getBoundingClientRect()) }
   },
-  // Elements keep their room all the while, so `absolute` changes nothing.
+  // Elements always keep their place in the layout, so `absolute` has no effect.
   from({ elements, places }: State, { absolute: _, scale: __, stagger, ...vars }: Record<string, any> = {}): Timeline {
     const line = new Timeline(around),
       each = typeof stagger === 'number' ? stagger : Number(stagger?.each ?? 0)

@@ -1,4 +1,4 @@
-// Light and bent cards for modules. Each part is a function of what `update` gets; `dispose` frees all it took.
+// Light effects and bent cards for modules. `update` sets all values of a part, and `dispose` frees its memory.
 import * as THREE from 'three'
 import type { Host } from '../host'
 
@@ -9,10 +9,10 @@ interface Part {
 }
 
 const vertex = 'varying vec2 at; void main() { at = uv; gl_Position = vec4(position.xy, 0.0, 1.0); }'
-// Light is as opaque as it is bright, so it also shows over a page.
+// The brighter the light, the more opaque it is, so that it is also visible over a page.
 const light = 'gl_FragColor = vec4(color, clamp(max(color.r, max(color.g, color.b)), 0.0, 1.0));'
 
-// A sheet over the whole picture whose pixels are computed.
+// A rectangle over the whole picture, with pixels computed by a shader.
 function sheet(host: Host, fragment: string, start: Values): Part {
   const uniforms: Record<string, { value: any }> = { size: { value: new THREE.Vector2(host.width, host.height) } }
   for (const [name, value] of Object.entries(start))
@@ -58,7 +58,7 @@ const common = `
   uniform float intensity;
   float chance(float n) { return fract(sin(n * 127.1) * 43758.5453); }`
 
-// Sizes are parts of the picture's shorter side.
+// Sizes are fractions of the picture's shorter side.
 const flare = `${common}
   uniform float t, x, y, radius, streak, angle, arc, sparks;
   void main() {
@@ -83,7 +83,7 @@ const flare = `${common}
     ${light}
   }`
 
-// Pixels from the middle of the stage.
+// Positions are in pixels from the middle of the stage.
 const borderGlow = `${common}
   uniform float x, y, width, height, radius, angle, arcLength, spread;
   void main() {
@@ -125,12 +125,12 @@ const seen = `
     gl_FragColor = vec4(found.rgb, found.a) * opacity;
   }`
 
-// A card that is drawn on a canvas and bent in space. `x` and `y` are pixels from the middle of the stage.
+// A card that is drawn on a canvas and bent in space. `x` and `y` are in pixels from the middle of the stage.
 function warpCard(host: Host, { width = 640, height = 400 }: Values = {}) {
   const canvas = Object.assign(document.createElement('canvas'), { width, height }),
     texture = new THREE.CanvasTexture(canvas)
   texture.premultiplyAlpha = true
-  // Pixels of the stage where the camera looks at first.
+  // The size of a pixel of the stage, at the distance that the camera has at first.
   const pixel = (2 * 6 * Math.tan(THREE.MathUtils.degToRad(25))) / host.height
   const start = { bend: 0, twist: 0, barrel: 0, ca: 0, jelly: 0, time: 0, opacity: 1 },
     uniforms: Record<string, { value: any }> = { card: { value: texture } }
@@ -207,7 +207,7 @@ export const fx = {
   warpCard,
 }
 
-// For scripts of templates, which have no host and free nothing themselves.
+// For scripts of templates, which don't have a host and don't free anything themselves.
 export function fxFor(host: Host) {
   const taken = new Set<Part>()
   const keep = <Made extends Part>(part: Made): Made => {

@@ -1,4 +1,4 @@
-// What modules written in code may use besides the page.
+// The libraries for modules written in code.
 import * as THREE from 'three'
 import type { Host } from '../host'
 import { drawnEase, type Ease } from './eases'
@@ -10,7 +10,7 @@ import { listOf, Timeline, type Surroundings } from './timeline'
 
 type Vars = Record<string, any>
 
-// Without a value they wait for it.
+// If the last argument is missing, returns a function that takes it.
 const later =
   (count: number, work: (...given: any[]) => unknown) =>
   (...given: any[]) =>
@@ -35,7 +35,7 @@ export function libsFor({ domLayer }: Host) {
     find: selector => [...(domLayer.getRootNode() as ShadowRoot).querySelectorAll(selector)],
     eases: new Map<string, Ease>(),
   }
-  // What isn't part of a timeline stands at its beginning until it is asked for another time.
+  // A movement outside a timeline shows its beginning until it is moved to another time.
   const alone = (line: Timeline, vars: Vars, at: boolean) => (at && !vars.paused ? line.seek(0) : line)
   const gsap = {
     timeline: (told?: Vars) => new Timeline(around, told),

@@ -1,9 +1,9 @@
-// From one value to another: numbers, colours, and texts whose numbers differ.
+// Blends two values: numbers, colours, or texts that differ only in their numbers.
 
 const number = /-?(?:\d*\.)?\d+(?:e[-+]?\d+)?/gi
 const sheet = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
 
-// Colours are told by name, in hex or as a function: the canvas knows them all.
+// Lets the canvas convert colours, because it knows all ways to write them.
 function channels(text: string): string | undefined {
   if (!/^(#[\da-f]{3,8}|[a-z]+|(rgb|hsl)a?\([^)]*\))$/i.test(text) || !CSS.supports('color', text)) return undefined
   sheet.fillStyle = text

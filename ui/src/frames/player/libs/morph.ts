@@ -1,4 +1,4 @@
-// One drawn shape becomes another. Both are followed at as many points, which begin where they lie closest.
+// Turns one shape into another. Both outlines get the same number of points, starting where they are closest.
 import type { Mix } from './mixing'
 
 type Point = [x: number, y: number]
@@ -21,7 +21,7 @@ function outline(path: string): Point[] {
   })
 }
 
-// Parts that begin anew; a relative beginning can't stand alone, so such a path stays whole.
+// Splits a path into its subpaths. Paths with a relative "m" can't be split.
 const partsOf = (path: string) => (/m/.test(path.slice(1)) ? [path] : (path.match(/M[^M]*/g) ?? [path]))
 
 const middle = (points: Point[]): Point =>

@@ -1,4 +1,5 @@
-// What a tween moves: styles and attributes of elements, strokes and shapes of drawings, members of objects.
+// Reads and writes what a tween can change: styles and attributes of elements, strokes and shapes of drawings, and members
+// of objects.
 import { morph } from './morph'
 import { mixer, type Mix } from './mixing'
 
@@ -34,7 +35,7 @@ const names: Record<string, string> = {
 const isElement = (target: Target): target is HTMLElement => target instanceof Element
 const known = new WeakMap<Element, { now: Moves; wrote: string }>()
 
-// What a script wrote itself in the meantime counts.
+// If a script has changed the transform itself, starts from that.
 function movesOf(element: HTMLElement): { now: Moves; wrote: string } {
   const before = known.get(element)
   if (before && before.wrote === element.style.transform) return before
@@ -110,7 +111,7 @@ export function write(target: Target, name: string, value: any) {
 }
 const hiding = new WeakSet<Element>() // those with "autoAlpha"
 
-// "0% 50%", "100%", true, 0: the part of a stroke that is drawn.
+// Reads the visible part of a stroke: "0% 50%", "100%", true or 0.
 function stroke(value: unknown, target: SVGGeometryElement): string {
   if (typeof value === 'boolean') return value ? '0 100' : '0 0'
   const part = (text: string) =>
@@ -119,7 +120,7 @@ function stroke(value: unknown, target: SVGGeometryElement): string {
   return second === undefined ? `0 ${part(first)}` : `${part(first)} ${part(second)}`
 }
 
-// A value as it would be read once it is there.
+// Converts a value to the form in which `read` would return it.
 export function settled(target: Target, name: string, value: unknown, from: unknown): unknown {
   const relative = typeof value === 'string' && value.match(/^([-+*])=(.+)$/)
   if (relative) {
@@ -144,7 +145,7 @@ export function settled(target: Target, name: string, value: unknown, from: unkn
 export const mixOf = (target: Target, name: string, from: unknown, to: unknown): Mix =>
   name === 'morphSVG' ? morph(String(from), to, target) : mixer(from, to)
 
-// The members that a tween names, one by one.
+// Splits members that stand for several, such as `scale`.
 export function membersOf(target: Target, given: Record<string, unknown>): [name: string, value: unknown][] {
   const members: [string, unknown][] = []
   for (const [told, value] of Object.entries(given)) {

@@ -1,4 +1,4 @@
-// A text in pieces, each of which can be moved.
+// Splits texts into pieces that can be animated.
 import { splitText } from '../template/build'
 import { listOf, type Surroundings } from './timeline'
 
@@ -55,7 +55,7 @@ export function splitTextFor(around: Surroundings) {
       if (!type.includes('words')) this.words = []
     }
 
-    // Words that stand as high are one line.
+    // Words at the same height form a line.
     #lines(element: HTMLElement) {
       let line: HTMLElement | undefined,
         top = NaN

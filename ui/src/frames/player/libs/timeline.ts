@@ -1,12 +1,11 @@
-// Movements put together in time. A timeline is a function of its time alone: it may be asked in any order, and each answer
-// is the same.
+// Timelines of animations. What a timeline shows depends only on the time, not on what it showed before.
 import { easeOf, type Ease } from './eases'
 import type { Mix } from './mixing'
 import { membersOf, mixOf, read, settled, write, type Target } from './targets'
 
 type Vars = Record<string, any>
 
-// One target's part of a tween.
+// The part of a tween that belongs to one target.
 interface Piece {
   target: Target
   index: number
@@ -19,7 +18,7 @@ interface Piece {
   from?: Vars
   to?: Vars
   snap?: unknown
-  mixes: Map<string, Mix> // once it is prepared
+  mixes: Map<string, Mix> // set by #prepare
 }
 
 type Ready = Map<Target, Map<string, { own: unknown; pieces: Piece[] }>>
@@ -44,7 +43,7 @@ export interface Surroundings {
   eases: Map<string, Ease>
 }
 
-// Vectors can be gone through too, and are one target.
+// Objects of three.js such as vectors can be iterated, but are single targets.
 export function listOf(targets: unknown, { find }: Surroundings): Target[] {
   if (typeof targets === 'string') return find(targets)
   if (Array.isArray(targets) || targets instanceof NodeList || targets instanceof HTMLCollection)
@@ -52,7 +51,7 @@ export function listOf(targets: unknown, { find }: Surroundings): Target[] {
   return targets ? [targets] : []
 }
 
-// Seconds that each of `count` begins later.
+// Returns how many seconds later each of `count` targets starts.
 function delays(count: number, stagger: unknown): number[] {
   const {
     each = 0,
@@ -77,7 +76,8 @@ function delays(count: number, stagger: unknown): number[] {
 
 const lengthOf = ({ duration, repeat, pause }: Piece) => duration + Math.max(0, repeat) * (duration + pause)
 
-// What an animation wrote isn't what its target is like: another one begins with the target's own value.
+// Remembers the target's own value beside the one that an animation wrote, because other animations start from the target's
+// own.
 const written = new WeakMap<object, Map<string, { wrote: unknown; own: unknown }>>()
 function ownValue(target: Target, name: string): unknown {
   const now = read(target, name),
@@ -119,7 +119,7 @@ export class Timeline {
     readonly told: Vars = {},
   ) {}
 
-  // ---- Putting together
+  // ---- Building
 
   #place(position: unknown): number {
     const end = this.#length()
@@ -207,7 +207,7 @@ export class Timeline {
     )
   }
 
-  // ---- Being asked
+  // ---- Time
 
   duration = () => this.#length()
   progress(part?: number): number | this {
@@ -225,10 +225,10 @@ export class Timeline {
   pause(at?: number): this {
     return at === undefined ? this : this.seek(at)
   }
-  // Nothing moves by itself, so there is nothing to stop.
+  // Nothing runs by itself, so there is nothing to stop.
   kill = () => this
 
-  // All pieces with the time at which they begin here.
+  // Returns all pieces, with their starts in the time of the outermost timeline.
   #all(from = 0): Piece[] {
     return [
       ...this.#pieces.map(piece => (from ? { ...piece, begin: piece.begin + from } : piece)),
@@ -241,7 +241,7 @@ export class Timeline {
     )
   }
 
-  // Every piece begins with what the one before it leaves.
+  // Each piece starts with the value at the end of the previous one.
   #prepare() {
     const ready: Ready = (this.#ready = new Map())
     const pieces = this.#all().sort((a, b) => a.begin - b.begin)
@@ -280,7 +280,7 @@ export class Timeline {
     for (const call of this.#calls()) call()
   }
 
-  // What is set at once belongs to its targets from then on.
+  // Sets the final values at once, as if they were the targets' own.
   apply(): this {
     for (const [target, members] of this.#prepare())
       for (const [name, { pieces }] of members) put(target, name, pieces[0]!.mixes.get(name)!(1))

@@ -1,4 +1,4 @@
-// A template's markup with its values in it.
+// Builds the elements of a template from its markup and values.
 import { goOn } from '../../inside'
 import { mark } from '../parts'
 import { cleanStyle } from './clean'
@@ -12,12 +12,12 @@ export interface Built {
 export interface Making {
   fps: number
   unit: number
-  picture(value: string): string // its address
-  fail(text: string, fault: unknown): never // `text`: where it stands in the markup
+  picture(value: string): string // returns its address
+  fail(text: string, fault: unknown): never // `text` is the part of the markup that failed
 }
 
 const known = new Map<string, Expression>()
-const maxKnown = 1000 // whoever writes a template makes a new one with each letter
+const maxKnown = 1000 // while a template is being written, each letter makes a new expression
 function expressionOf(text: string): Expression {
   const expression = known.get(text) ?? parse(text)
   if (known.size >= maxKnown) known.clear()
@@ -28,7 +28,7 @@ function expressionOf(text: string): Expression {
 const slots = /{{([\s\S]*?)}}/g
 const loop = /^\s*([\p{L}_$][\p{L}\p{N}_$]*)\s+in\s+([\s\S]+)$/u
 
-// Names that the markup reads: others change no text.
+// Returns the names of all values that affect the markup.
 export function namesIn(content: DocumentFragment, making: Making): Set<string> {
   const names = new Set<string>()
   const note = (text: string) => {
@@ -79,7 +79,7 @@ export function build(content: DocumentFragment, into: HTMLElement, scope: Scope
     const list = expressionOf(each[2]!).run(scope),
       items = Array.isArray(list) ? list : []
     items.forEach((item, at) => {
-      goOn() // a text may have very many lines
+      goOn() // resets the time limit, since a text may have very many lines
       const $ = { $index: at, $n: at + 1, $count: items.length, $first: !at, $last: at === items.length - 1 }
       one(from, into, { ...scope, ...$, [each[1]!]: item }, `${way}_${at}`)
     })
@@ -138,7 +138,7 @@ export function build(content: DocumentFragment, into: HTMLElement, scope: Scope
   return built
 }
 
-// The element before stays when it shows the same: a new one would come a moment later.
+// Reuses the previous element if it shows the same picture, because a new one would appear a moment later.
 function picture(made: HTMLImageElement, before: Map<string | null, HTMLImageElement>, making: Making) {
   const address = making.picture(made.getAttribute('src') ?? ''),
     old = before.get(address)
@@ -151,7 +151,7 @@ function picture(made: HTMLImageElement, before: Map<string | null, HTMLImageEle
   return old
 }
 
-// Letters of one word stay on one line.
+// Splits a text into words or letters. Letters of the same word stay on one line.
 const letters = new Intl.Segmenter('ko', { granularity: 'grapheme' })
 export function splitText(element: Element, words: boolean): HTMLElement[] {
   const pieces: HTMLElement[] = [],

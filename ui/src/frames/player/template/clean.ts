@@ -1,4 +1,4 @@
-// What a template may have. All else is dropped, and told with its line.
+// Removes everything that templates may not contain, and reports it with its line.
 import type { Warning } from '../protocol'
 
 const page =
@@ -12,7 +12,7 @@ const moving = /^(animation|transition)/
 
 const lineAt = (source: string, at: number) => (at < 0 ? null : source.slice(0, at).split('\n').length)
 
-// `from`: so that the second of two equal ones gets its own line.
+// If something forbidden occurs twice, each warning gets its own line.
 export function cleanMarkup(source: string, warn: (warning: Warning) => void = () => {}): DocumentFragment {
   const found = new Map<string, number>()
   const tell = (what: RegExp, message: string) => {
@@ -21,7 +21,7 @@ export function cleanMarkup(source: string, warn: (warning: Warning) => void = (
     found.set(what.source, at < 0 ? rest : rest + at + 1)
     warn({ pane: 'html', line: lineAt(source, at < 0 ? -1 : rest + at), message })
   }
-  // A document of its own runs nothing and loads nothing.
+  // Nothing in a separate document is run or loaded.
   const holder = new DOMParser()
     .parseFromString(`<template>${source}</template>`, 'text/html')
     .querySelector('template')!

@@ -1,10 +1,11 @@
-// What stands between {{ and }}, and in `if`, `each` and `class:…`: values, operators and filters, and no calls.
+// Reads the expressions between {{ and }}, and in `if`, `each` and `class:…`. They consist of values, operators and filters,
+// without calls.
 
 export type Scope = Record<string, unknown>
 type Run = (scope: Scope) => unknown
 export interface Expression {
   run: Run
-  names: string[] // that it reads
+  names: string[] // used by the expression
 }
 
 const word = /[\p{L}_$][\p{L}\p{N}_$]*/uy
@@ -93,7 +94,7 @@ const cells = (line: unknown) =>
     .split('|')
     .map(cell => cell.trim())
 
-// `names`: those that stood in the place of arguments.
+// `names` are the arguments as they are written.
 const filters: Record<string, (value: unknown, given: unknown[], names: string[]) => unknown> = {
   lines: listOf,
   rows: (value, _, names) =>

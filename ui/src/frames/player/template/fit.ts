@@ -1,8 +1,8 @@
-// `fit`: what is too long for its element becomes smaller, at most by half.
+// `fit`: makes the content of an element smaller if it is too long, down to half its size.
 
 const smallest = 0.5
 
-// What is centred may also run over at its beginning, where nothing can be scrolled to.
+// Centred content can also overflow at the top, which scrollHeight doesn't include.
 function overflows(element: HTMLElement): boolean {
   const { clientWidth, clientHeight, scrollWidth, scrollHeight } = element,
     { paddingTop, paddingBottom } = getComputedStyle(element),
@@ -19,7 +19,7 @@ function overflows(element: HTMLElement): boolean {
   )
 }
 
-// Everything in it is measured in --u: a smaller one makes all of it smaller.
+// All sizes within the element depend on --u.
 export function fit(element: HTMLElement, unit: number) {
   const fits = (part: number) => {
     element.style.setProperty('--u', `${unit * part}px`)

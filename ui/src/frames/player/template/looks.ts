@@ -1,4 +1,4 @@
-// What every template starts with, and the ready-made classes. Sizes follow --rem, colours the variables below.
+// The style sheet of all templates, with ready-made classes. Sizes depend on --rem, colours on the variables below.
 export const looks = `
 .stage { position: absolute; inset: 0; overflow: hidden; line-height: 1.35; word-break: keep-all; overflow-wrap: break-word;
   -webkit-font-smoothing: antialiased; color: var(--foreground); font-size: var(--text-base);

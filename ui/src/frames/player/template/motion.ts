@@ -1,6 +1,6 @@
-// How elements of a template come and go: `enter="rise 0.5s at 0.2s each 0.1s by 5u"`.
+// Animates how elements of a template appear and disappear: `enter="rise 0.5s at 0.2s each 0.1s by 5u"`.
 //
-// A kind is named for where its element moves to ("rise", "drop"), or for the side at which it comes and goes.
+// Kinds are named after the direction of the movement ("rise", "drop"), or after the side where elements enter and leave.
 
 export interface TemplateMotion {
   kind: keyof typeof kinds
@@ -16,7 +16,7 @@ interface State {
   y: number
   scale: number
   blur: number
-  shown: number // part from the left
+  shown: number // visible part, from the left
   turn: string // an axis and an angle
 }
 const rest: State = { opacity: 1, x: 0, y: 0, scale: 1, blur: 0, shown: 1, turn: '' }
@@ -28,7 +28,8 @@ export function back(k: number): number {
   return 1 + 2.70158 * left ** 3 + 1.70158 * left ** 2
 }
 
-// `k`: 0 is gone, 1 is there. `way`: 1 as it comes, -1 as it goes. `place`: -1 to 1 among its likes.
+// `k` is 0 if the element is hidden, and 1 if it is fully visible. `way` is 1 while it appears, and -1 while it disappears.
+// `place` is its position among its siblings, from -1 to 1.
 type Kind = (k: number, by: number, way: 1 | -1, place: number) => Partial<State>
 const soon = (k: number) => clamp(k * 1.6)
 const slow = (k: number, way: number) => (way > 0 ? ease(k) : 1 - (1 - k) ** 2)
@@ -38,7 +39,7 @@ const shift =
     const off = (1 - slow(k, way)) * by * (both ? 1 : way)
     return { opacity: soon(k), x: x * off, y: y * off }
   }
-// At rest they are turned by nothing, but turned: else their letters would be painted another way from then on.
+// Returns a rotation even at rest. Without one, web views would draw the letters slightly differently from then on.
 const turning =
   (axis: string, angle: number): Kind =>
   (k, _, way) => ({ opacity: soon(k), turn: `${axis} ${angle * way * (way > 0 ? (1 - k) ** 4 : (1 - k) ** 2)}deg` })
@@ -100,17 +101,17 @@ export interface Mover {
   element: HTMLElement
   enter?: TemplateMotion
   exit?: TemplateMotion
-  pieces: HTMLElement[] // of a split text; else none
-  index: number // in its `each`
+  pieces: HTMLElement[] // of a split text, otherwise empty
+  index: number // within `each`
   count: number
-  own: number // opacity that its styles give it
-  texts: Text[] // for letters that aren't there yet, with what they say
+  own: number // opacity from its own styles
+  texts: Text[] // with `scramble`, letters change until they get the text in `said`
   said: string[]
 }
 
 const letters = 'ABCDEFGHKLMNPRSTUVXYZ0123456789'
 const koreans = '가나다라마바사아자차카파하고노도로모보소오조구누두루무부수우주'
-// The same at every run.
+// Returns the same letter each time.
 function anyLetter(letter: string, at: number, step: number): string {
   const from = /\p{Script=Hangul}/u.test(letter) ? koreans : letters,
     mixed = Math.imul((at + 1) * 7919 + step * 104729, 2654435761) >>> 8
@@ -170,6 +171,6 @@ function dress({ style }: HTMLElement, { opacity, x, y, scale, blur, shown, turn
   style.scale = scale !== 1 ? `${scale}` : ''
   style.rotate = turn
   style.filter = blur > 0.05 ? `blur(${blur}px)` : ''
-  // Shadows and descenders may lie outside.
+  // Leaves room for shadows and descenders.
   style.clipPath = shown < 1 ? `inset(-20% ${(1 - shown) * 100}% -20% -5%)` : ''
 }

@@ -1,4 +1,4 @@
-// A module written as markup, styles and a script that runs for each picture.
+// Runs modules that consist of markup, styles, and a script that is called for each picture.
 import { fxFor } from '../libs/fx'
 import { mark } from '../parts'
 import { compile, type Host, type Played } from '../host'
@@ -12,9 +12,9 @@ import { back, ease, inSpace, show } from './motion'
 
 export interface Around {
   media: Record<string, Media>
-  span: () => number // frames: a clip may become shorter
-  font?: string // of the scene
-  moving?: ReadonlySet<string> // values that follow curves
+  span: () => number // in frames. Changes if the clip is shortened
+  font?: string // the scene's
+  moving?: ReadonlySet<string> // names of values with curves
 }
 
 export class PaneError extends Error {
@@ -32,7 +32,7 @@ base.replaceSync(looks)
 
 const usual = 'Pretendard, system-ui, sans-serif'
 
-// Texts never reach a style sheet.
+// Only fonts, colours and numbers become variables: texts must not get into style sheets.
 function writeVariables({ style }: HTMLElement, fields: Field[], params: Scope, font?: string) {
   const own = font ? `"${font}", ${usual}` : usual
   for (const { key, field_type } of fields) {
@@ -76,7 +76,7 @@ export function playTemplate(module: Module, host: Host, around: Around): Played
     built: Built = { movers: [], fitting: [] },
     keep = {}
 
-  // What stands in texts, and what no curve moves. The rest only becomes variables.
+  // Returns the values that require new markup when they change. All others only change variables.
   const textual = () =>
     JSON.stringify(
       Object.entries(params).filter(([name]) => !name.startsWith('el_') && (named.has(name) || !moving.has(name))),
