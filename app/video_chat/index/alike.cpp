@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <unordered_set>
 
 #include "base/parallel.h"
@@ -84,6 +85,8 @@ WeighedLetters weigh_letters(const std::vector<VideoGroup>& groups, std::string_
         weighed.are_rare.push_back(are_rare_letters(having, all.texts));
         ++weighed.least[weighed.words[i]];
     }
+    const float total = std::accumulate(weighed.weights.begin(), weighed.weights.end(), 0.0f);
+    for (float& weight : weighed.weights) weight /= total;
     for (uint16_t& letters : weighed.least) letters = uint16_t(std::max(2u, letters / part_of_word + 1));
     if (all.size) weighed.usual_size = float(all.size) / float(all.texts);
     return weighed;

@@ -12,7 +12,10 @@ using namespace stage;
 
 namespace {
 
-constexpr float least_score = 0.35f;
+constexpr float least_near = 0.35f;
+// For spelling, if no text is near in meaning. Finds names even if they are misspelt, but no texts that
+// merely share an everyday word with the question.
+constexpr float least_alike = 0.08f;
 constexpr size_t most_near = 40;
 constexpr size_t most_whole_videos = 2;  // enough to compare two
 constexpr size_t most_chunk_chars = 1200, most_chars = 22 * most_chunk_chars;
@@ -51,7 +54,9 @@ VideoAnswer<std::vector<LocalChunk>> find_best_chunks(Database& database, std::s
                                                       const Vector& meaning,
                                                       const std::set<std::string>* filter) {
     FoundChunks found = TRY(find_chunks(database, meaning, search, most_near, {.videos = filter}));
-    std::erase_if(found.near, [](const LocalChunk& chunk) { return !(chunk.score >= least_score); });
+    std::erase_if(found.near, [](const LocalChunk& chunk) { return !(chunk.score >= least_near); });
+    if (found.near.empty())
+        std::erase_if(found.alike, [](const LocalChunk& chunk) { return chunk.score < least_alike; });
     return merge_ranked(std::move(found.near), std::move(found.alike));
 }
 

@@ -168,9 +168,10 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
         if (!has_all) missing += searches[i] + "\n";
         for (const char* name : channels) EXPECT_FALSE(prompt.contains(name)) << name;
     }
-    EXPECT_GE(found, 96) << missing;
+    EXPECT_GE(found, 95) << missing;  // the stand-in for vectors knows no synonyms
 
-    // These questions have no answer, and nothing similar. Some contain words that are used for other things.
+    // These questions have no answer, and no text is near in meaning. Some contain words that are used for
+    // other things.
     const std::string nothing =
         read_file(std::string(STAGE_SOURCE_DIR) + "/app/video_chat/question/unanswered.txt").value();
     const std::vector<std::string_view> unanswered = text_lines(nothing);
@@ -181,8 +182,8 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
         chunks += chosen;
     }
     ASSERT_EQ(unanswered.size(), 40);
-    EXPECT_GE(without, 17);
-    EXPECT_LE(chunks, 40 * 7);
+    EXPECT_GE(without, 33);
+    EXPECT_LE(chunks, 90);
 
     // Names as people mishear them. Each occurs in more than a hundred texts.
     const std::pair<const char*, const char*> names[] = {
