@@ -59,9 +59,9 @@ test('every property, part and choice has a short name', async () => {
   const labels = { ...read('../src/film/document/labels.json'), ...read('../effects/effects.json') }
   const known = (...names) => names.some(name => name in labels)
   const missing = []
-  const look = (defs, part) => {
-    for (const { name, choices = [] } of defs) {
-      if (!known(`${part}.${name}`, `*.${name}`, name)) missing.push(`${part}.${name}`)
+  const look = (defs, part, isName = () => false) => {
+    for (const { name, label, choices = [] } of defs) {
+      if (!isName(label, name) && !known(`${part}.${name}`, `*.${name}`, name)) missing.push(`${part}.${name}`)
       for (const choice of choices)
         if (!known(`${part}.${name}=${choice}`, `${name}=${choice}`, `*=${choice}`))
           missing.push(`${part}.${name}=${choice}`)
@@ -72,7 +72,8 @@ test('every property, part and choice has a short name', async () => {
     const { parts, next_offset } = await props({ kind: 'parts', offset })
     for (const { kind, props } of parts) {
       if (!known(kind)) missing.push(kind)
-      look(props, kind)
+      // Short labels are names as well. Those of effects aren't Korean.
+      look(props, kind, (label, name) => label !== name && label.length <= 7)
     }
     offset = next_offset
   }

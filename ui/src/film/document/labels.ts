@@ -1,5 +1,5 @@
-// Short Korean names for properties, parts and choices. The labels in the program's tables are whole sentences, which
-// serve as tooltips.
+// Short Korean names for properties, parts and choices. The labels in the program's tables serve as tooltips, since
+// many are whole sentences.
 import { pathOf } from './document'
 import effects from '../../../effects/effects.json'
 import labels from './labels.json'
@@ -12,6 +12,11 @@ export function propLabel(name: string, part?: string): string {
   const label = (part && (all[`${part}.${prop}`] ?? all[`*.${prop}`])) ?? all[prop] ?? all[`*.${prop}`] ?? prop
   // "글자 2 · 이동 Y", "글자 1~3 · 회전"
   return sub ? `글자 ${sub.start + 1}${sub.end > sub.start + 1 ? `~${sub.end}` : ''} · ${label}` : label
+}
+// Properties of parts without a short name are called by their labels.
+export function namePartProps(parts: readonly { kind: string; props: readonly { name: string; label: string }[] }[]) {
+  for (const { kind, props } of parts)
+    for (const { name, label } of props) if (propLabel(name, kind) === name) all[`${kind}.${name}`] = label
 }
 export const choiceLabel = (prop: string, choice: string, part?: string): string =>
   (part && all[`${part}.${prop}=${choice}`]) ?? all[`${prop}=${choice}`] ?? all[`*=${choice}`] ?? choice

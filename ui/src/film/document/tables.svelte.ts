@@ -1,6 +1,7 @@
 // The properties of layers and parts with their units, ranges and choices, read once from the program.
 import { tool } from '../film.svelte'
 import { isLayer, pathOf, type Owner, type Value } from './document'
+import { namePartProps } from './labels'
 
 export interface Def {
   name: string
@@ -56,6 +57,7 @@ class Tables {
       page = await tool<Page>('stage_props', { kind: 'parts', offset })
       parts.push(...(page.parts ?? []))
     }
+    namePartProps(parts)
     this.parts = new Map(parts.map(part => [part.kind, part]))
   }
   get textStyles(): Def[] {
