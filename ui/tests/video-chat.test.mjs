@@ -122,6 +122,9 @@ test('a question brings the tool, then steps, an answer, and what lies near', { 
   assert.equal(await field.inputValue(), '그 냄비 셋은요?')
 
   // Searches by words only, without an answer.
+  await page.getByLabel('뜻으로 찾기').fill('여권')
+  await page.keyboard.press('Enter')
+  await text('가까운 지식이 없습니다').waitFor()
   await page.getByLabel('뜻으로 찾기').fill('묵은 김치')
   await page.keyboard.press('Enter')
   await page

@@ -13,6 +13,8 @@ const blank: LocalSearchHit = {
   ...{ video: '', chunk: '', kind: '', label: '', text: '', title: '' },
   ...{ domain: '', category: '', source: '', score: 0 },
 }
+// Texts with a lower score aren't related to the question. Answers ignore them too.
+const leastScore = 0.35
 const readHits = (found: unknown) => objectsIn<LocalSearchHit>(found).map(hit => ({ ...blank, ...hit }))
 
 class Near {
@@ -47,7 +49,7 @@ class Near {
     this.busy = true
     this.fault = ''
     const asked = this.#local
-      ? call('video_local_search', { query })
+      ? call('video_local_search', { query }).then(hits => hits.filter(({ score }) => score >= leastScore))
       : call('video_vector_search', { query }).then(readHits)
     await asked.then(
       hits => mine === this.#last && (this.hits = hits),
