@@ -64,6 +64,50 @@ TEST(Catalogue, APartLooksLikeTheWhole) {
     }
 }
 
+Vec4 sample_texel(PresetSample sample, int x, int y) {
+    constexpr float lights[] = {0.2f, 0.25f, 0.9f};
+    const float light = lights[(x + y) / 8 % 3];
+    const bool is_inside = x >= 24 && x < 104 && y >= 24 && y < 72;
+    switch (sample) {
+        case PresetSample::Logo:
+            return is_inside ? Vec4{light, light, 0.95f - light, 0.95f} : Vec4{};
+        case PresetSample::Photo:
+            return {light, light, light / 2, 1};
+        case PresetSample::Stripes:
+            return {light, light, light, 1};
+        case PresetSample::Panel:
+            return is_inside ? Vec4{0.3f, 0.3f, 0.3f, 0.3f} : Vec4{};
+        case PresetSample::Glyph:
+            return is_inside && x / 8 % 2 ? Vec4{1, 1, 1, 1} : Vec4{};
+        default:
+            return {};
+    }
+}
+TestPicture sample_picture(PresetSample sample) {
+    TestPicture picture({0, 0, 128, 96});
+    for (int y = 0; y < 96; ++y)
+        for (int x = 0; x < 128; ++x) picture(x, y) = sample_texel(sample, x, y);
+    return picture;
+}
+
+TEST(Catalogue, PresetsChangeTheirSamples) {
+    for (const EffectDef& def : catalogue_effect_defs())
+        for (const EffectPreset& preset : def.presets) {
+            const TestPicture layer = sample_picture(preset.subject),
+                              behind = sample_picture(preset.backdrop);
+            const EffectContext moment{.frame = preset.frame, .time = preset.time};
+            const TestPicture drawn = run_effect(def.kind, preset.settings, layer, moment, &behind);
+            float change = 0;
+            for (int y = 0; y < 96; ++y)
+                for (int x = 0; x < 128; ++x) {
+                    const Vec4 a = drawn.at(x, y), b = layer.at(x, y);
+                    for (const float by : {a.x - b.x, a.y - b.y, a.z - b.z, a.w - b.w})
+                        change = std::max(change, std::abs(by));
+                }
+            EXPECT_GT(change, 0.02f) << def.kind << " " << preset.name;
+        }
+}
+
 // How far an effect reads around its output also tells where a layer needn't be drawn at all.
 TEST(Catalogue, NothingComesOfNothing) {
     const TestPicture nothing(place), behind(place, {0.2f, 0.5f, 0.1f, 1});

@@ -26,12 +26,15 @@ struct EffectSetting {
 };
 using EffectSettings = std::vector<EffectSetting>;  // all other parameters have their defaults
 
+// The kinds of pictures that presets are made for.
+enum class PresetSample : uint8_t { Logo = 0, Photo = 1, Stripes = 2, Panel = 4, Glyph = 5, Nothing = 255 };
+
 struct EffectPreset {
     std::string_view name;
     EffectSettings settings;
-    // An example of the preset: numbers of a sample picture and of the one behind it, and the moment.
-    uint8_t subject = 0;
-    uint8_t backdrop = 255;  // 255: nothing
+    // With this layer, this picture behind it, and at this moment the preset shows what it does.
+    PresetSample subject = PresetSample::Logo;
+    PresetSample backdrop = PresetSample::Nothing;
     uint64_t frame = 0;
     double time = 0;
 };

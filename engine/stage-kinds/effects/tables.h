@@ -26,6 +26,7 @@ inline Rgba hex(std::string_view text) {
 namespace parameters {
 
 using namespace rows;
+using enum PresetSample;
 
 inline PropDef number(std::string_view name, double value, PropUnit unit, double min, double max) {
     return rows::number(name, name, value, unit, min, max);
