@@ -50,7 +50,7 @@ std::optional<Scene> scene_with_values(PreparedDocument& document, const Preview
         if (!value) return std::nullopt;
         overrides.push_back({std::string(address->target), std::string(address->prop), *std::move(value)});
     }
-    return check_preview_prop_overrides(document, args.frame, overrides, scale);
+    return build_overridden_scene(document, args.frame, overrides, scale);
 }
 
 // ---- Other transforms

@@ -29,24 +29,24 @@ bool can_override(const CheckedDocument& document, const PreviewOverride& value)
     return def && check_prop_value(*def, value.value);
 }
 
-std::optional<Scene> build_overridden(PreparedDocument& document, int64_t frame,
-                                      std::span<const PreviewOverride> overrides, double scale) {
+bool add_overrides(PreparedDocument& document, std::span<const PreviewOverride> overrides) {
     for (const PreviewOverride& value : overrides) {
-        if (!can_override(*document.checked, value)) return std::nullopt;
+        if (!can_override(*document.checked, value)) return false;
         std::vector<PropOverride>& props = document.preview_overrides[value.layer];
-        if (std::ranges::find(props, value.prop, &PropOverride::prop) != props.end()) return std::nullopt;
+        if (std::ranges::find(props, value.prop, &PropOverride::prop) != props.end()) return false;
         props.push_back({value.prop, prop_value_canonical_copy(value.value)});
     }
-    auto scene = build_frame_scene(document, frame, scale);
-    if (!scene) return std::nullopt;
-    return *std::move(scene);
+    return true;
 }
 
 }  // namespace
 
-std::optional<Scene> check_preview_prop_overrides(PreparedDocument& document, int64_t frame,
-                                                  std::span<const PreviewOverride> overrides, double scale) {
-    std::optional<Scene> scene = build_overridden(document, frame, overrides, scale);
+std::optional<Scene> build_overridden_scene(PreparedDocument& document, int64_t frame,
+                                            std::span<const PreviewOverride> overrides, double scale) {
+    std::optional<Scene> scene;
+    if (add_overrides(document, overrides)) {
+        if (auto built = build_frame_scene(document, frame, scale)) scene = *std::move(built);
+    }
     document.preview_overrides.clear();
     return scene;
 }

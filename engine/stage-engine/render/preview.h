@@ -11,10 +11,10 @@ struct PreviewOverride {
     std::string layer, prop;
     PropValue value;
 };
-// The frame with different transforms for some layers, without an edit. Returns nothing if that can't be
-// shown exactly, in which case a real edit is needed.
-std::optional<Scene> check_preview_prop_overrides(PreparedDocument& document, int64_t frame,
-                                                  std::span<const PreviewOverride> overrides, double scale);
+// Builds the scene of a frame with different transforms for some layers, without an edit. Returns nothing if
+// that can't be shown exactly, in which case a real edit is needed.
+std::optional<Scene> build_overridden_scene(PreparedDocument& document, int64_t frame,
+                                            std::span<const PreviewOverride> overrides, double scale);
 
 // The second of its medium that a layer shows. Returns nothing if it has no medium or sets no time
 // properties.

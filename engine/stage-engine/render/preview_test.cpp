@@ -22,7 +22,7 @@ PreparedDocument squares() {
 
 // Where the first layer is, or -1 if the preview can't do it and leaves it to an edit.
 double moved(PreparedDocument& document, const std::vector<PreviewOverride>& overrides) {
-    const auto scene = check_preview_prop_overrides(document, 0, overrides, 1);
+    const auto scene = build_overridden_scene(document, 0, overrides, 1);
     return scene ? scene->layers.at(0).transform.e : -1;
 }
 
