@@ -1,4 +1,4 @@
-// A component as a page shows it, in a frame of its own.
+// Shows a component in a frame of its own.
 import { componentSeconds } from '../film/edits/links'
 import type { Component } from '../native/commands'
 import { call } from '../native/native'
@@ -41,11 +41,11 @@ export class ComponentFrame {
     readonly sandbox: Sandbox,
   ) {}
 
-  // A script that takes longer than `patience` for a picture is stopped: the page around it stands still meanwhile.
+  // Stops scripts that take longer than `patience` ms for a picture, because the whole page is blocked meanwhile.
   static async open(component: Component, holder: HTMLElement, patience = 2000): Promise<ComponentFrame> {
     const { html, css, script, width, height, mode } = component
     const given = tracksFor(html)
-    given.catch(() => {}) // it is told below
+    given.catch(() => {}) // reported below, where it is awaited
     const sandbox = await openSandbox('html', holder)
     try {
       Object.assign(sandbox.element.style, { width: `${width}px`, height: `${height}px` })
@@ -71,13 +71,13 @@ export class ComponentFrame {
     return new ComponentFrame(component, sandbox)
   }
 
-  // Then it looks another way over another background. All others are drawn over none.
+  // Whether the component's look depends on the background. All others are drawn without one.
   get blends() {
     const { html, css, script } = this.component
     return /mix-blend-mode|mixBlendMode/.test(html + css + script)
   }
 
-  // Scripts can't go back: then a new frame is needed.
+  // Scripts can't go back in time. An earlier picture needs a new frame.
   canShow = (time: number) => time >= this.#last || !this.component.script || this.component.mode === 'static'
 
   async draw(

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { guardScript } from './guard'
 
-// Each must do what it did, and ask as often as it goes round or is called.
+// Each script must return the same as before, and call the check for every round of a loop and every call of a function.
 const scripts: [script: string, result: unknown, asked: number][] = [
   ['let n = 0; for (let i = 0; i < 3; i++) { n += i } return n', 3, 3],
   ['let n = 0; for (let i = 0; i < 3; i++) for (const each of [1, 2]) n += each; return n', 9, 9],

@@ -1,11 +1,11 @@
-// A frame for foreign scripts: it has no origin, no network, and nothing of the page but a port. Over it go questions, and
-// each gets one answer, in its order. Whoever asks judges an answer as a stranger's.
+// A frame for foreign scripts. It has no origin and no network, and can reach the page only through a port. The page asks
+// questions over it, and gets one answer to each, in order. Answers can't be trusted.
 import { maxError, type Reply } from './protocol'
 
 const maxWait = 15000 // ms
 const closed = 'closed'
 
-// 'html' draws a component, 'stage' the scenes of the timeline.
+// 'html' draws a component, 'stage' the scenes of cut films.
 export type Runtime = 'html' | 'stage'
 
 const runtimes = new Map<Runtime, Promise<{ text: string; hash: string }>>()
@@ -23,14 +23,13 @@ async function fetchRuntime(runtime: Runtime) {
   return { text, hash: btoa(String.fromCharCode(...new Uint8Array(digest))) }
 }
 
-// Everything that isn't named is refused, the network before all. `media` is an origin that pictures and films may come
-// from besides.
+// Refuses everything that isn't named, above all the network. Pictures and films may also come from the origin of `media`.
 export function policy(hash: string, media = ''): string {
   const files = `data: blob:${media && ` ${new URL(media).origin}`}`
   return `default-src 'none'; script-src 'sha256-${hash}' 'unsafe-eval'; style-src 'unsafe-inline'; img-src ${files}; ${media && `media-src ${files}; `}font-src data: blob:; connect-src 'none'; worker-src 'none'; form-action 'none'; base-uri 'none'`
 }
 
-// What isn't a text may refuse to become one, and its question would wait for ever.
+// Ignores anything but text: converting an object could throw an error, and the question would never be answered.
 export const faultText = (fault: unknown) => (typeof fault === 'string' ? fault : '').slice(0, maxError)
 
 interface Waiting {
@@ -41,7 +40,7 @@ interface Waiting {
 
 export class Sandbox {
   readonly element = document.createElement('iframe')
-  #port: MessagePort | null = null // none once it is closed
+  #port: MessagePort | null = null // null once it is closed
   #asked = 0
   #waiting = new Map<number, Waiting>()
 
@@ -65,7 +64,7 @@ export class Sandbox {
 
   #hear(reply: Reply | null) {
     const asked = this.#waiting.get(reply?.id as number)
-    if (!reply || !asked) return // too late, or never asked
+    if (!reply || !asked) return // the question has timed out, or doesn't exist
     clearTimeout(asked.late)
     this.#waiting.delete(reply.id!)
     if ('error' in reply) {
@@ -74,10 +73,10 @@ export class Sandbox {
     } else asked.done(reply.answer)
   }
 
-  // `patience`: ms until the answer no longer counts.
+  // Fails if there is no answer within `patience` ms.
   ask<Answer = unknown>(message: object, patience = maxWait): Promise<Answer> {
     return new Promise((done, refuse) => {
-      if (!this.#port) return refuse(new Error(closed)) // nobody would ever answer
+      if (!this.#port) return refuse(new Error(closed)) // there would never be an answer
       const id = ++this.#asked
       const late = window.setTimeout(() => {
         this.#waiting.delete(id)

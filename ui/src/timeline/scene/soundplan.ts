@@ -1,4 +1,4 @@
-// What is to be heard of a scene, as the sound engine and the film's mix want it. All times are seconds.
+// Describes the sound of a scene for the sound engine and for exports. All times are in seconds.
 import { keyedAt } from '../../frames/player/transform'
 import { playingTime, speedAt } from '../../frames/player/source'
 import type { EditorMediaEntry } from '../../native/commands'
@@ -33,12 +33,12 @@ export interface Voice {
 }
 export interface Plan {
   voices: Voice[]
-  warps: Record<string, AudioClip[]> // what is heard at another speed, by what it is made of
+  warps: Record<string, AudioClip[]> // sounds with changed speeds, by a key made from all that they depend on
 }
 
 const round = (value: number) => Math.round(value * 1e6) / 1e6
 
-// Keyed loudness, in straight pieces of a twentieth of a second between keys.
+// Approximates the curve between volume keys by straight pieces of a twentieth of a second.
 function gainOf({ keyframes, start_frame, end_frame }: Clip, fps: number): [number, number][] {
   const keys = keyframes.filter(key => key.prop === 'volume').sort((a, b) => a.frame - b.frame)
   if (!keys.length) return []
@@ -55,7 +55,7 @@ function gainOf({ keyframes, start_frame, end_frame }: Clip, fps: number): [numb
     .map(frame => [round((frame - start_frame) / fps), round(keyedAt(keys, frame))])
 }
 
-// The stretch of its source that a clip plays at one speed, or in many short pieces where the speed changes.
+// Returns the part of the source that a clip plays. If its speed changes, it is split into many short pieces.
 function played(clip: Clip, span: number): AudioClip[] {
   const { media_id, speed = 1, ramp, reverse = false } = clip.params as MediaParams
   const from = clip.source_offset ?? 0
@@ -108,7 +108,7 @@ export function soundPlan(scene: Scene, mediaOf: (clip: Clip) => EditorMediaEntr
         fade_in: (clip.fade_in ?? 0) / scene.fps,
         fade_out: (clip.fade_out ?? 0) / scene.fps,
         gain: gainOf(clip, scene.fps),
-        source_in: params.reverse ? from + span : from, // backwards it begins at the end
+        source_in: params.reverse ? from + span : from, // clips that play backwards begin at the end
         reverse: !warp && !!params.reverse,
         warp,
         offset: 0,

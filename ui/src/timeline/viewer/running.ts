@@ -1,11 +1,11 @@
-// Which modules the picture runs. They can take more memory or time than there is: then the program ends the page's
-// process, and the page that comes back learns here what it was.
+// Remembers which modules the picture is running. If they take too much memory or time, the program ends the page's process.
+// The page that replaces it finds out here which modules caused this.
 import { Pref } from '../../kit/prefs.svelte'
 import { host } from '../../native/native'
 
 const running = new Pref<string[]>('cut-running', [])
 
-// They ended the page before this one.
+// Modules that ended the previous page.
 export const ended = host.back ? running.value : []
 running.value = []
 

@@ -1,4 +1,4 @@
-// Where the scene lies in the page.
+// The position of the scene in the page.
 import { pictureRect } from '../../kit/picture/fit'
 import type { Point } from '../../kit/picture/geometry'
 import { reel } from '../scene/reel.svelte'
@@ -17,7 +17,7 @@ class View {
     const { left, top, scale } = this.rect
     return [(event.clientX - box.left - left) / scale, (event.clientY - box.top - top) / scale]
   }
-  // A corner list for SVG, in the middle of pixels: lines stay sharp.
+  // Returns corners for an SVG polygon. They are in the middle of pixels, so that lines are sharp.
   polygon = (points: readonly Readonly<Point>[]) =>
     points.map(point => this.toPage(point).map(value => Math.floor(value) + 0.5)).join(' ')
 }
