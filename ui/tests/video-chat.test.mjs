@@ -104,8 +104,11 @@ test('a question brings the tool, then steps, an answer, and what lies near', { 
   assert.equal(await button('그려 보기').count(), 0) // nothing here can draw
   await shot('video-chat')
 
-  // Questions from the agent are answered by a click. Both are kept when the page is left.
+  // Questions from the agent are answered by a click, which keeps what is being typed. Both are kept when the page is
+  // left.
+  await field.fill('그리고')
   await button('찌개용 두부').click()
+  assert.equal(await field.inputValue(), '그리고')
   await page.locator('strong', { hasText: '마지막에' }).nth(1).waitFor({ timeout: 60000 })
   await page.reload()
   await page.locator('.me', { hasText: '찌개용 두부' }).waitFor()

@@ -57,7 +57,9 @@ class Chat {
     const asking: Asking = (this.asking = { question, talk, steps: [], text: '' })
     const mine = this.asking // the reactive version that the page observes
     this.talk = talk
-    this.fault = this.draft = ''
+    this.fault = ''
+    if (text === this.draft) this.draft = '' // a suggested question leaves the typed one alone
+    near.words = '' // those of an earlier search
     near.find(question)
     const offs = [
       on('video-chat-step', ({ id, text }: { id: string; text: string }) => {
