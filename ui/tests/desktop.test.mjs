@@ -25,28 +25,37 @@ async function offCentre(color, part) {
 }
 const go = path => run(`setTimeout(() => location.assign('${path}'), 50); 1`)
 
-test('with larger text the film stays in the middle of its place', { timeout: 90000 }, async () => {
-  const dots = `Xft.dpi:\t${96 * larger}\n`
-  execFileSync('xprop', ['-root', '-f', 'RESOURCE_MANAGER', '8s', '-set', 'RESOURCE_MANAGER', dots], {
-    env: { ...process.env, ...large.env },
-  })
-  await startWindow({ env: large.env })
-  const examples = fileURLToPath(new URL('../../tools/copy-examples', import.meta.url))
-  execFileSync(examples, [join(program.data, 'stage-projects')])
-  await until('window.hear && innerWidth === 1152')
-  await call('stage_document', { name: 'stage_open', args: { base_revision: 0, path: 'shapes.stage.json' } })
-  await go('/editor')
-  let off = Infinity
-  for (let tries = 0; tries < 50 && off > 3; ++tries) {
-    const room = await until(`(() => {
+test(
+  'with larger text the film stays in its place, and the editor fits into the smallest window',
+  { timeout: 90000 },
+  async () => {
+    const dots = `Xft.dpi:\t${96 * larger}\n`
+    execFileSync('xprop', ['-root', '-f', 'RESOURCE_MANAGER', '8s', '-set', 'RESOURCE_MANAGER', dots], {
+      env: { ...process.env, ...large.env },
+    })
+    await startWindow({ env: large.env })
+    const examples = fileURLToPath(new URL('../../tools/copy-examples', import.meta.url))
+    execFileSync(examples, [join(program.data, 'stage-projects')])
+    await until('window.hear && innerWidth === 1152')
+    await call('stage_document', { name: 'stage_open', args: { base_revision: 0, path: 'shapes.stage.json' } })
+    await go('/editor')
+    let off = Infinity
+    for (let tries = 0; tries < 50 && off > 3; ++tries) {
+      const room = await until(`(() => {
       const room = document.querySelector('.room:has(svg)')?.getBoundingClientRect()
       return room && [room.x, room.y, room.width, room.height]
     })()`)
-    off = await offCentre(Buffer.from('20243a', 'hex'), room)
-  }
-  assert.ok(off <= 3, `${off} pixels`)
-  program.stop()
-})
+      off = await offCentre(Buffer.from('20243a', 'hex'), room)
+    }
+    assert.ok(off <= 3, `${off} pixels`)
+
+    // The editor has no scroll bars, not even in the smallest window.
+    await call('set_window_size', { width: 1, height: 1 })
+    await until('innerWidth === 1024')
+    assert.equal(await run('document.documentElement.clientWidth'), 1024)
+    program.stop()
+  },
+)
 
 test('a page that ends again and again gives way to the first one', { timeout: 60000 }, async () => {
   await startWindow()

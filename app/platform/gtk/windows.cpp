@@ -211,6 +211,22 @@ GtkWidget* new_menu_bar(GtkWidget* window, const std::string& title) {
     return widget;
 }
 
+// Larger text makes the page larger too. But the window must fit between the bars of a small desktop: one of
+// 1280 x 720 leaves 688 rows.
+void set_smallest_size(GtkWidget* window, int width, int height) {
+    double wide = width * page_scale(), high = height * page_scale();
+    GListModel* displays = gdk_display_get_monitors(gtk_widget_get_display(window));
+    for (guint i = 0; i < g_list_model_get_n_items(displays); ++i) {
+        auto* display = static_cast<GdkMonitor*>(g_list_model_get_item(displays, i));
+        GdkRectangle area;
+        gdk_monitor_get_geometry(display, &area);
+        g_object_unref(display);
+        wide = std::min(wide, area.width * 0.9);
+        high = std::min(high, area.height * 0.9);
+    }
+    gtk_widget_set_size_request(window, std::max(width, int(wide)), std::max(height, int(high)));
+}
+
 void build_window(PageWindow& made) {
     const WindowSettings& settings = made.settings;
     made.shell = gtk_window_new();
@@ -218,8 +234,7 @@ void build_window(PageWindow& made) {
     gtk_window_set_title(window, settings.title.c_str());
     gtk_window_set_default_size(window, settings.width, settings.height);
     if (settings.maximized) gtk_window_maximize(window);
-    // Includes the window's bars. A desktop of 1280 x 720 leaves 688 rows for it.
-    gtk_widget_set_size_request(made.shell, settings.min_width, settings.min_height);
+    set_smallest_size(made.shell, settings.min_width, settings.min_height);  // the window's bars included
     GtkWidget* content = made.overlay;
     if (settings.menu_bar) {
         content = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
