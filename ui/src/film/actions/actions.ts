@@ -27,7 +27,9 @@ const free = () => selection.layers.filter(layer => !layer.locked)
 const now = (layer: Layer) => snap(player.timeOf(layer), film.project.fps)
 
 // Asks first if unsaved work would be lost.
-export function afterSaving(next: () => void) {
+export async function afterSaving(next: () => void) {
+  await film.arrived
+  if (film.revision < 0) await film.read() // the user may be faster than the program's start
   if (film.dirty) editor.leaving = next
   else next()
 }
