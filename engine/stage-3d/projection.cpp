@@ -133,7 +133,7 @@ std::vector<Vec3> clip_polygon_at_depth(std::span<const Vec3> polygon, bool keep
     return clipped;
 }
 
-bool check_points_collinear(std::span<const Point> points, Point direction, Point origin, double scale) {
+bool are_points_collinear(std::span<const Point> points, Point direction, Point origin, double scale) {
     for (Point p : points) {
         const double off = std::abs(direction.x * (p.y - origin.y) - direction.y * (p.x - origin.x));
         if (!(off <= scale * 0x1p-47)) return false;

@@ -54,6 +54,6 @@ std::vector<Vec3> clip_polygon_at_depth(std::span<const Vec3> polygon, bool keep
 
 // Whether all points are on the line through the origin, allowing for the rounding errors of numbers as large
 // as `scale`.
-bool check_points_collinear(std::span<const Point> points, Point direction, Point origin, double scale);
+bool are_points_collinear(std::span<const Point> points, Point direction, Point origin, double scale);
 
 }  // namespace stage

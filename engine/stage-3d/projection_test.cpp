@@ -119,11 +119,11 @@ TEST(ClipPolygon, CutsAtADepth) {
 
 TEST(CheckPointsCollinear, AllowsForRounding) {
     const Point line[] = {{1, 1}, {2, 2}, {-7, -7}};
-    EXPECT_TRUE(check_points_collinear(line, {3, 3}, {0, 0}, 0));
+    EXPECT_TRUE(are_points_collinear(line, {3, 3}, {0, 0}, 0));
     const Point off[] = {{1, 1}, {2, 2 + 0x1p-45}};
-    EXPECT_TRUE(check_points_collinear(off, {1, 1}, {0, 0}, 4));
-    EXPECT_FALSE(check_points_collinear(off, {1, 1}, {0, 0}, 1));
-    EXPECT_TRUE(check_points_collinear({}, {1, 0}, {0, 0}, 0));
+    EXPECT_TRUE(are_points_collinear(off, {1, 1}, {0, 0}, 4));
+    EXPECT_FALSE(are_points_collinear(off, {1, 1}, {0, 0}, 1));
+    EXPECT_TRUE(are_points_collinear({}, {1, 0}, {0, 0}, 0));
 }
 
 }  // namespace

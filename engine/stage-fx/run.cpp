@@ -19,7 +19,7 @@ Result<void, EffectError> check_grid(const Affine& m) {
     return fail(EffectError::Invalid{"입자 격자 변환 오류"});
 }
 
-// An empty result keeps its position.
+// Returns the overlap of both. Without one, only the size is 0, since effects still need a position.
 PixelRect cut(const PixelRect& rect, const PixelRect& region) {
     const int32_t x = std::max(rect.x, region.x), y = std::max(rect.y, region.y);
     const int64_t width = std::min(rect.right(), region.right()) - x;

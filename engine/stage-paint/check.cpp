@@ -27,7 +27,7 @@ bool all_finite(Numbers... numbers) {
     return (std::isfinite(numbers) && ...);
 }
 
-bool check_path_finite(const Path& path) {
+bool is_path_finite(const Path& path) {
     double sum = 0;  // a sum of zeros, or else NaN
     for (const Point p : path.points) sum += p.x * 0 + p.y * 0;
     return sum == 0;
@@ -89,7 +89,7 @@ class Checker {
     Checked operator()(const FillItem&) { return {}; }  // the renderer checks its numbers anyway
 
     Checked operator()(const StrokeItem& item) {
-        if (!check_path_finite(item.path)) return bad_input("유한하지 않은 선 경로");
+        if (!is_path_finite(item.path)) return bad_input("유한하지 않은 선 경로");
         if (!is_finite(item.transform)) return bad_input("잘못된 선 굵기, 마이터 한계 또는 점선");
         TRY(check_stroke(item.stroke));
         return count_dashes(item.stroke, item.path, item.transform);
@@ -120,8 +120,8 @@ class Checker {
     Checked operator()(const std::shared_ptr<const ShapeItem>& item) {
         const ShapeItem& shape = *item;
         const bool solid = std::holds_alternative<Rgba>(shape.brush);
-        if (!check_path_finite(shape.path) || !is_finite(shape.transform) ||
-            !is_finite(shape.brush_transform) || !(solid || is_invertible(shape.brush_transform)))
+        if (!is_path_finite(shape.path) || !is_finite(shape.transform) || !is_finite(shape.brush_transform) ||
+            !(solid || is_invertible(shape.brush_transform)))
             return bad_input("잘못된 도형 경로나 붓 변형");
         if (shape.stroke) {
             TRY(check_stroke(*shape.stroke));
@@ -140,7 +140,7 @@ class Checker {
     Checked operator()(const PushOpacity& push) { return open(std::isfinite(push.alpha)); }
     Checked operator()(const PushBlend&) { return open(true); }
     Checked operator()(const PushClip& push) {
-        return open(check_path_finite(push.path) && is_finite(push.transform));
+        return open(is_path_finite(push.path) && is_finite(push.transform));
     }
     Checked operator()(const PushBlur& push) {
         if (push.sigma > max_sigma && std::isfinite(push.sigma))
@@ -195,7 +195,7 @@ bool CheckedPictures::check(const SharedBytes& pixels) {
         return !known.owner_before(pixels) && !pixels.owner_before(known);
     };
     if (std::ranges::any_of(known_, same)) return true;
-    if (!check_premultiplied_pixels(*pixels)) return false;
+    if (!are_pixels_premultiplied(*pixels)) return false;
     known_.push_back(pixels);
     return true;
 }

@@ -7,7 +7,7 @@
 
 namespace stage {
 
-bool check_premultiplied_pixels(std::span<const uint8_t> pixels) {
+bool are_pixels_premultiplied(std::span<const uint8_t> pixels) {
     typedef int32_t Pixels __attribute__((vector_size(16)));
     Pixels wrong = {};
     for (size_t i = 0; i < pixels.size(); i += sizeof(Pixels)) {

@@ -152,8 +152,8 @@ using DrawItem = std::variant<FillItem, StrokeItem, GlyphRun, std::shared_ptr<co
                               PushBlend, PushClip, PushBlur, Pop>;
 using DrawList = std::vector<DrawItem>;
 
-// Checks that no colour of an RGBA8 pixel is greater than its alpha.
-bool check_premultiplied_pixels(std::span<const uint8_t> pixels);
+// Whether no colour of an RGBA8 pixel is greater than its alpha.
+bool are_pixels_premultiplied(std::span<const uint8_t> pixels);
 
 struct PaintError {
     struct Unsupported {

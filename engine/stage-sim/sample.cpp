@@ -11,7 +11,7 @@
 namespace stage {
 namespace {
 
-// A particle on its way from its state to what is drawn.
+// A copy of a particle, which is scattered and moved before it is drawn.
 struct Shown {
     const ParticleSystemConfig& config;
     uint64_t key;

@@ -47,7 +47,7 @@ std::optional<SceneLayer> invisible_layer(const DocLayer& layer) {
     return make_empty_layer_node(layer.blend);
 }
 
-// The layer's picture, placed where it belongs.
+// Builds what the scene needs to draw a layer: its content, transform, opacity and blend mode.
 Result<std::optional<SceneLayer>, EngineError> evaluate_layer_node(const LayerScope& scope,
                                                                    const LayerEntry& entry) {
     const DocLayer& layer = *entry.layer->layer;

@@ -34,7 +34,7 @@ bool is_visible(const ShapePicture& picture, uint64_t x0, uint64_t x1, uint64_t 
 Result<void, ShapeError> check_mesh_picture(const ShapePicture& picture) {
     const uint64_t pixels = uint64_t(picture.width) * picture.height;
     if (pixels == 0 || pixels > max_picture_pixels || !picture.pixels ||
-        picture.pixels->size() != pixels * 4 || !check_premultiplied_pixels(*picture.pixels))
+        picture.pixels->size() != pixels * 4 || !are_pixels_premultiplied(*picture.pixels))
         return fail("메시 원본의 크기 또는 미리 곱한 알파");
     return {};
 }

@@ -55,7 +55,7 @@ Result<bool, EngineError> has_area(std::span<const PlanePoint> points) {
     const Point farthest = *std::ranges::max_element(others, {}, [&](Point p) { return distance(first, p); });
     const double scale = distance(first, farthest);
     if (!std::isfinite(scale)) return invalid("투영 길이 계산 범위를 넘었다");
-    return scale > 0 && !check_points_collinear(others, (farthest - first) * (1 / scale), first, scale);
+    return scale > 0 && !are_points_collinear(others, (farthest - first) * (1 / scale), first, scale);
 }
 
 PlaneProjection moved(PlaneProjection projection, const Affine& by) {

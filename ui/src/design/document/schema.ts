@@ -431,7 +431,7 @@ function effectsFault(all: readonly Effect[]) {
 }
 
 const time = number(0, max_duration, 'ms')
-const isRising = (keys: readonly Key[]) =>
+const keysFault = (keys: readonly Key[]) =>
   keys.some(({ time }, at) => at && time <= keys[at - 1]!.time) ? '키는 시각 순서이고 한 시각에 하나입니다' : undefined
 const key: TableOf<Key> = {
   time: row('시각', time),
@@ -439,7 +439,7 @@ const key: TableOf<Key> = {
   ease: row('다음 키까지', ease, 'LINEAR'),
 }
 const keys = (label: string): Row<readonly Key[] | undefined> =>
-  row(label, list({ is: 'record', of: key }, 500, 1, isRising), undefined)
+  row(label, list({ is: 'record', of: key }, 500, 1, keysFault), undefined)
 export const tracks: TableOf<NonNullable<Motion['tracks']>> = {
   OPACITY: keys('불투명도. 곱한다'),
   TRANSLATION_X: keys('가로 이동. 더한다'),
@@ -507,7 +507,7 @@ export const range_style: TableOf<RangeStyle> = {
   ...letter_style,
   'fill.color': row('글자 색. 없으면 채우기', color, undefined),
 }
-const isApart = (ranges: readonly TextRange[]) =>
+const rangesFault = (ranges: readonly TextRange[]) =>
   ranges.some(({ start, end }, at) => start >= end || (at && start < ranges[at - 1]!.end))
     ? '글자 범위는 순서대로이고 겹치지 않습니다'
     : undefined
@@ -593,7 +593,7 @@ export const node_kinds: TablesOf<NodeKinds> = {
     ...filled,
     text: row('글', words(max_letters), ''),
     style: row('모양', { is: 'record', of: text_style }, {}),
-    ranges: row('글자 범위의 모양', list({ is: 'record', of: range }, 10_000, 0, isApart), []),
+    ranges: row('글자 범위의 모양', list({ is: 'record', of: range }, 10_000, 0, rangesFault), []),
   },
 }
 Object.assign(node_tables, node_kinds)
