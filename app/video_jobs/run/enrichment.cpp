@@ -251,7 +251,7 @@ VideoAnswer<void> prepare(Enrichment& run) {
     run.video.lines = collect_transcript_lines(run.video.job);
     // An analysis has just recognised the speech.
     if (run.corrections == Corrections::New &&
-        check_transcript(run.job, run.report, run.video.job, run.video.lines)) {
+        repair_transcript(run.job, run.report, run.video.job, run.video.lines)) {
         // These refer to lines by number, which have changed.
         TRY(run.change([](JsonValue::Object& data) -> VideoAnswer<void> {
             data.erase("corrections");

@@ -80,8 +80,8 @@ void store_record(const VideoJobContext& job, const JsonValue& record) {
     if (auto database = open_main_db()) (void)store_video_result(*database, record);
 }
 
-bool check_transcript(const VideoJobContext& job, const VideoReport& report, JsonValue& record,
-                      std::vector<TranscriptLine>& lines) {
+bool repair_transcript(const VideoJobContext& job, const VideoReport& report, JsonValue& record,
+                       std::vector<TranscriptLine>& lines) {
     if (lines.size() > 2) return false;
     report("transcribe", "음성을 글자(자막)로 추출·확인하는 중...", {});
     // Real speech isn't changed, including blank lines, since corrections refer to lines by number.

@@ -18,8 +18,8 @@ VideoAnswer<std::vector<TranscriptLine>> transcribe_in_turn(const VideoJobContex
 // Checks a job that has hardly any transcript. Real speech is kept, but text that a recogniser invented is
 // replaced by recognising it again, which also corrects the job's record and result. Returns true if the
 // lines are new.
-bool check_transcript(const VideoJobContext& job, const VideoReport& report, stage::JsonValue& record,
-                      std::vector<TranscriptLine>& lines);
+bool repair_transcript(const VideoJobContext& job, const VideoReport& report, stage::JsonValue& record,
+                       std::vector<TranscriptLine>& lines);
 
 // Stores it in the folder and in the database.
 void store_record(const VideoJobContext& job, const stage::JsonValue& record);
