@@ -1,6 +1,7 @@
 // The main loop, dialogs, and pictures of windows.
 #include "platform/gtk/platform.h"
 
+#include <epoxy/gl.h>
 #include <gdk/x11/gdkx.h>
 #include <glib-unix.h>
 
@@ -19,6 +20,26 @@ using namespace stage;
 using namespace std::chrono_literals;
 namespace fs = std::filesystem;
 
+namespace {
+
+// Asks GL itself, since a virtual machine can have a card's device and still draw without one.
+bool has_graphics_card(GdkDisplay* display) {
+    GdkGLContext* context = gdk_display_create_gl_context(display, nullptr);
+    if (!context) return false;
+    std::string renderer;
+    if (gdk_gl_context_realize(context, nullptr)) {
+        gdk_gl_context_make_current(context);
+        if (const auto* name = reinterpret_cast<const char*>(glGetString(GL_RENDERER))) renderer = name;
+        gdk_gl_context_clear_current();
+    }
+    g_object_unref(context);
+    const auto is_named = [&](std::string_view name) { return renderer.contains(name); };
+    return !renderer.empty() && !is_named("llvmpipe") && !is_named("softpipe") &&
+           !is_named("Software Rasterizer");
+}
+
+}  // namespace
+
 std::shared_ptr<Platform> create_gtk_platform() {
     // Numbers in files and messages must never depend on the desktop's language.
     std::setlocale(LC_ALL, "");
@@ -36,6 +57,8 @@ std::shared_ptr<Platform> create_gtk_platform() {
     G_GNUC_BEGIN_IGNORE_DEPRECATIONS
     if (GDK_IS_X11_DISPLAY(display)) gdk_x11_display_set_program_class(display, name.c_str());
     G_GNUC_END_IGNORE_DEPRECATIONS
+    // Then the processor paints the pages' tiles faster than GL does, with the same pixels.
+    if (!has_graphics_card(display)) setenv("WEBKIT_SKIA_ENABLE_CPU_RENDERING", "1", false);
     return std::make_shared<GtkPlatform>();
 }
 
