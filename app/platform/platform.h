@@ -133,6 +133,9 @@ class Platform {
     virtual std::vector<std::string> window_labels() const = 0;
     virtual std::optional<WindowState> window_state(const std::string& label) const = 0;
     virtual void act_on_window(const std::string& label, WindowAction action) = 0;
+    // Desktops keep programs from coming to the front by themselves. Whoever asks for it must hand over what
+    // the desktop gave it.
+    virtual void permit_focus(const std::string&, const std::string&) {}
     virtual void resize_window(const std::string& label, int width, int height) = 0;
     // Only popovers can be placed, at a point of their owner's page. If the owner is empty, they keep the
     // last one.

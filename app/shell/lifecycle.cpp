@@ -80,10 +80,11 @@ void tell_of_closed(App& app, const std::string& window) {
     if (window == "agent-chat") app.events.emit_to("main", "agent:detached-closed", "null");
 }
 
-void reopen(App& app) {
+void reopen(App& app, const std::string& permission) {
     const auto platform = app.state.find<Platform>();
     if (!platform) return;  // just started; its window will open soon
-    platform->on_main([platform] {
+    platform->on_main([platform, permission] {
+        platform->permit_focus("main", permission);
         for (auto action : {WindowAction::Show, WindowAction::Focus}) platform->act_on_window("main", action);
     });
 }

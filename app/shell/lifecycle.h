@@ -26,7 +26,7 @@ void finish_exit(App& app);
 // Returns false for the main window, which is hidden instead of closed.
 bool may_close(App& app, const std::string& window);
 void tell_of_closed(App& app, const std::string& window);
-// Shows the main window again when the program is started a second time.
-void reopen(App& app);
+// Shows the main window again when the program is started a second time; see become_only_instance().
+void reopen(App& app, const std::string& permission);
 
 }  // namespace app

@@ -188,29 +188,32 @@ TEST(Shell, TheFirstStartFindsTheExamples) {
 
 TEST(Shell, ASecondStartBringsTheFirstToTheFront) {
     Folder folder;
-    std::promise<void> again;
-    ASSERT_TRUE(become_only_instance(folder.path, [&] { again.set_value(); }));
-    EXPECT_FALSE(become_only_instance(folder.path, [] {}));
-    EXPECT_EQ(again.get_future().wait_for(10s), std::future_status::ready);
+    std::promise<std::string> again;
+    const auto is_again = [&](const std::string& permission) { again.set_value(permission); };
+    ASSERT_TRUE(become_only_instance(folder.path, {}, is_again));
+    EXPECT_FALSE(become_only_instance(folder.path, "permission", {}));
+    auto permission = again.get_future();
+    ASSERT_EQ(permission.wait_for(10s), std::future_status::ready);
+    EXPECT_EQ(permission.get(), "permission");
 }
 
 TEST(Shell, AStartWhileTheFirstIsYetToBeginAsksForNothing) {
     App app;
-    reopen(app);
+    reopen(app, {});
 }
 
 TEST(Shell, AStartWhileTheFirstIsAboutToEndWaitsForThat) {
     Folder folder;
     const pid_t first = fork();
     if (first == 0) {
-        become_only_instance(folder.path, [] {});
+        become_only_instance(folder.path, {}, {});
         make_way(folder.path);
         std::this_thread::sleep_for(300ms);
         _exit(0);
     }
     std::this_thread::sleep_for(100ms);
     const auto begin = std::chrono::steady_clock::now();
-    EXPECT_TRUE(become_only_instance(folder.path, [] {}));
+    EXPECT_TRUE(become_only_instance(folder.path, {}, {}));
     EXPECT_GT(std::chrono::steady_clock::now() - begin, 50ms);
     waitpid(first, nullptr, 0);
 }
@@ -219,7 +222,7 @@ TEST(Shell, AStartWhileTheFirstIsBeingKilledTakesItsPlace) {
     Folder folder;
     const pid_t first = fork();
     if (first == 0) {
-        become_only_instance(folder.path, [] {});
+        become_only_instance(folder.path, {}, {});
         raise(SIGSTOP);  // it keeps the lock and the pipe but does nothing any more
     }
     int state = 0;
@@ -228,7 +231,7 @@ TEST(Shell, AStartWhileTheFirstIsBeingKilledTakesItsPlace) {
         std::this_thread::sleep_for(100ms);
         kill(first, SIGKILL);
     });
-    EXPECT_TRUE(become_only_instance(folder.path, [] {}));
+    EXPECT_TRUE(become_only_instance(folder.path, {}, {}));
     waitpid(first, nullptr, 0);
 }
 

@@ -140,7 +140,8 @@ int app_run(AppSetup setup) {
     if (!data) return report(fill("Failed to setup app: {}", data.error()));
     std::error_code error;
     (void)make_app_data_dir();
-    if (!become_only_instance(*data, [&app] { reopen(app); })) {
+    const auto again = [&app](const std::string& permission) { reopen(app, permission); };
+    if (!become_only_instance(*data, permission_to_focus(), again)) {
         return report("The program runs already; its window comes to the front."), 0;
     }
     fs::current_path(*data, error);  // so that an empty entry in PATH doesn't find foreign programs

@@ -48,6 +48,7 @@ class GtkPlatform final : public Platform {
     std::vector<std::string> window_labels() const override;
     std::optional<WindowState> window_state(const std::string& label) const override;
     void act_on_window(const std::string& label, WindowAction action) override;
+    void permit_focus(const std::string& label, const std::string& permission) override;
     void resize_window(const std::string& label, int width, int height) override;
     void place_popover(const std::string& label, const std::string& owner, int x, int y) override;
     void set_dark(std::optional<bool> dark) override;

@@ -1,4 +1,6 @@
 // Windows and popovers with pages.
+#include <gdk/wayland/gdkwayland.h>
+
 #include <cmath>
 
 #include "platform/gtk/page_memory.h"
@@ -380,6 +382,18 @@ void GtkPlatform::act_on_window(const std::string& label, WindowAction action) {
         case WindowAction::ToggleMaximized:
             return gtk_window_is_maximized(shell) ? gtk_window_unmaximize(shell) : gtk_window_maximize(shell);
     }
+}
+
+void GtkPlatform::permit_focus(const std::string& label, const std::string& permission) {
+    const PageWindow* window = find(label);
+    if (!window || !window->window() || permission.empty()) return;
+    gtk_window_set_startup_id(window->window(), permission.c_str());
+    // GTK 4.8 doesn't pass it on to Wayland.
+    G_GNUC_BEGIN_IGNORE_DEPRECATIONS
+    GdkDisplay* display = gtk_widget_get_display(window->shell);
+    if (GDK_IS_WAYLAND_DISPLAY(display))
+        gdk_wayland_display_set_startup_notification_id(display, permission.c_str());
+    G_GNUC_END_IGNORE_DEPRECATIONS
 }
 
 void GtkPlatform::resize_window(const std::string& label, int width, int height) {
