@@ -48,8 +48,9 @@ class Drafts {
       async (kept, moved) => {
         placer.guides = { x: [], y: [] }
         placer.told = ''
-        if (kept && moved && this.box) await add(tool, [this.box.from, this.box.to])
-        this.box = null
+        const { box } = this
+        if (kept && moved && box) await add(tool, [box.from, box.to])
+        if (this.box === box) this.box = null // otherwise the next one is being drawn already
       },
       target,
     )
@@ -66,9 +67,12 @@ class Drafts {
       },
       async (kept, moved) => {
         const closed = distance(line[0]!, line.at(-1)!) * view.rect.scale < close && line.length > 12
-        if (kept && moved)
-          await add('pencil', smoothed(closed ? [...line.slice(0, -1), line[0]!] : line, 1.5 / view.rect.scale), closed)
+        const { path } = this
         this.path = null
+        if (!kept || !moved) return
+        this.leaving = path
+        await add('pencil', smoothed(closed ? [...line.slice(0, -1), line[0]!] : line, 1.5 / view.rect.scale), closed)
+        if (this.leaving === path) this.leaving = null
       },
       target,
     )
@@ -215,11 +219,10 @@ async function add(tool: Tool, points: Point[] | Path['points'], closed = false)
     place,
   )
   const [layer, ...parts] = step!.commands
-  const made = await film.change(`${layer!.name} 그리기`, [layer!, ...parts])
-  if (made) {
-    selection.only(id)
-    openPaint(id)
-  }
+  const made = film.change(`${layer!.name} 그리기`, [layer!, ...parts])
+  // Not later, because the next tool may be chosen before the layer is there.
   if (tool !== 'pen' && tool !== 'pencil') editor.tool = 'select'
+  await selection.expect([id], made)
+  if (film.layer(id)) openPaint(id)
   await controls.caughtUp()
 }
