@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <functional>
+#include <map>
 #include <set>
 
 #include "base/message.h"
@@ -273,11 +274,18 @@ void each_part(PartNode& node, const std::function<void(PartNode&)>& visit) {
     for (PartNode& child : node.children) each_part(child, visit);
 }
 
-// A property that can be left out isn't read, so it is a control without effect.
-TEST(ReadShape, EveryPropertyIsRead) {
+// A property that can be left out isn't read, so it is a control without effect. Each choice must be known to
+// the reader as well.
+TEST(ReadShape, EveryPropertyAndChoiceIsRead) {
     std::set<std::string> unread;
+    std::map<std::string, std::span<const std::string_view>> choices;
     for (const PartKindDef& kind : build_shape_part_kinds())
-        for (const PropDef& prop : kind.props) unread.insert(fill("{}.{}", kind.name, prop.name));
+        for (const PropDef& prop : kind.props) {
+            const std::string name = fill("{}.{}", kind.name, prop.name);
+            unread.insert(name);
+            choices[name] = prop.choices;
+            for (std::string_view choice : prop.choices) unread.insert(fill("{}={}", name, choice));
+        }
 
     const PartNode rect = part("shape_rect", {part("shape_transform")});
     Parts samples = {
@@ -307,11 +315,16 @@ TEST(ReadShape, EveryPropertyIsRead) {
         ASSERT_EQ(read({sample}), "");
         each_part(sample, [&](PartNode& node) {
             const PropMap all = node.props;
-            for (const auto& [name, value] : all) {
-                node.props.erase(name);
+            for (const auto& [prop, value] : all) {
+                const std::string name = fill("{}.{}", node.kind, prop);
+                for (std::string_view choice : choices[name]) {
+                    node.props[prop] = std::string(choice);
+                    if (read_shape_tree(resources(), {&sample, 1})) unread.erase(fill("{}={}", name, choice));
+                }
+                node.props.erase(prop);
                 const bool is_needed = !read_shape_tree(resources(), {&sample, 1}) ||
                                        (node.kind == "shape_expression" && !read_expression_path(node));
-                if (is_needed) unread.erase(fill("{}.{}", node.kind, name));
+                if (is_needed) unread.erase(name);
                 node.props = all;
             }
         });
