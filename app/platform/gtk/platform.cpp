@@ -171,20 +171,45 @@ std::vector<fs::path> GtkPlatform::show_file_dialog(const FileQuestion& question
     return ask_main<std::vector<fs::path>>(show, std::chrono::hours(24), {});
 }
 
+namespace {
+
+// Asks the desktop to let another program come to the front. To be called on the main thread.
+GAppLaunchContext* launch_context() {
+    return G_APP_LAUNCH_CONTEXT(gdk_display_get_app_launch_context(gdk_display_get_default()));
+}
+
+}  // namespace
+
 Result<void, std::string> GtkPlatform::open_external(const std::string& address) {
-    // File names may contain characters with a meaning in addresses.
-    char* file = address.starts_with('/') ? g_filename_to_uri(address.c_str(), nullptr, nullptr) : nullptr;
-    GError* error = nullptr;
-    const bool opened = g_app_info_launch_default_for_uri(file ? file : address.c_str(), nullptr, &error);
-    g_free(file);
-    if (opened) return {};
-    const std::string text = error->message;
-    g_error_free(error);
-    return fail(text);
+    using Opened = Result<void, std::string>;
+    const auto open = [address](std::function<void(Opened)> give) {
+        // File names may contain characters with a meaning in addresses.
+        char* file =
+            address.starts_with('/') ? g_filename_to_uri(address.c_str(), nullptr, nullptr) : nullptr;
+        GError* error = nullptr;
+        GAppLaunchContext* context = launch_context();
+        g_app_info_launch_default_for_uri(file ? file : address.c_str(), context, &error);
+        g_object_unref(context);
+        g_free(file);
+        give(error ? Opened(fail(std::string(error->message))) : Opened());
+        g_clear_error(&error);
+    };
+    return ask_main<Opened>(open, 10s, fail(std::string("the program doesn't answer")));
 }
 
 // Selects the file in the file manager if possible; otherwise shows its folder.
 Result<void, std::string> GtkPlatform::reveal(const fs::path& file) {
+    const auto ask = [](std::function<void(std::string)> give) {
+        GAppLaunchContext* context = launch_context();
+        GAppInfo* manager = g_app_info_get_default_for_type("inode/directory", false);
+        char* permission =
+            manager ? g_app_launch_context_get_startup_notify_id(context, manager, nullptr) : nullptr;
+        give(permission ? permission : "");
+        g_free(permission);
+        g_clear_object(&manager);
+        g_object_unref(context);
+    };
+    const std::string permission = ask_main<std::string>(ask, 10s, {});
     GFile* target = g_file_new_for_path(file.c_str());
     char* address = g_file_get_uri(target);
     g_object_unref(target);
@@ -193,8 +218,8 @@ Result<void, std::string> GtkPlatform::reveal(const fs::path& file) {
     GVariant* reply =
         bus ? g_dbus_connection_call_sync(bus, "org.freedesktop.FileManager1",
                                           "/org/freedesktop/FileManager1", "org.freedesktop.FileManager1",
-                                          "ShowItems", g_variant_new("(^ass)", addresses, ""), nullptr,
-                                          G_DBUS_CALL_FLAGS_NONE, 5000, nullptr, nullptr)
+                                          "ShowItems", g_variant_new("(^ass)", addresses, permission.c_str()),
+                                          nullptr, G_DBUS_CALL_FLAGS_NONE, 5000, nullptr, nullptr)
             : nullptr;
     g_free(address);
     g_clear_object(&bus);
@@ -242,11 +267,6 @@ Result<std::string, std::string> GtkPlatform::capture_window(const std::string& 
         const auto png = draw_png(*window);
         give(png ? Png(*png) : Png(fail(std::string("window isn't shown"))));
     };
-    if (is_main()) {
-        Png png;
-        draw([&](Png drawn) { png = std::move(drawn); });
-        return png;
-    }
     return ask_main<Png>(draw, 10s, fail(std::string("window didn't answer")));
 }
 

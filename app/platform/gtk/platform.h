@@ -69,7 +69,8 @@ class GtkPlatform final : public Platform {
     PageWindow* find(const std::string& label) const;
     // Both places are in pixels of the window, as its widgets count them.
     void put_picture(const PageWindow& window, uint64_t channel, const Place& frame, const Place& clip);
-    // Runs work on the main thread and waits for its result. After this time it returns `late` instead.
+    // Runs work on the main thread and waits for its result. After this time it returns `late` instead. On
+    // the main thread itself the work must finish at once.
     template <class T>
     T ask_main(std::function<void(std::function<void(T)>)> work, std::chrono::seconds patience, T late);
 
@@ -111,11 +112,12 @@ T GtkPlatform::ask_main(std::function<void(std::function<void(T)>)> work, std::c
                         T late) {
     auto answer = std::make_shared<std::promise<T>>();
     auto waiting = answer->get_future();
-    on_main([work = std::move(work), answer, done = std::make_shared<bool>()] {
+    const auto run = [work = std::move(work), answer, done = std::make_shared<bool>()] {
         work([answer, done](T value) {
             if (!std::exchange(*done, true)) answer->set_value(std::move(value));
         });
-    });
+    };
+    is_main() ? run() : on_main(run);
     return waiting.wait_for(patience) == std::future_status::ready ? waiting.get() : std::move(late);
 }
 
