@@ -222,9 +222,11 @@ void set_smallest_size(GtkWidget* window, int width, int height) {
         auto* display = static_cast<GdkMonitor*>(g_list_model_get_item(displays, i));
         GdkRectangle area;
         gdk_monitor_get_geometry(display, &area);
+        // GNOME counts the display's own pixels here, and others the larger ones of windows.
+        const double room = 0.9 / gdk_monitor_get_scale_factor(display);
+        wide = std::min(wide, area.width * room);
+        high = std::min(high, area.height * room);
         g_object_unref(display);
-        wide = std::min(wide, area.width * 0.9);
-        high = std::min(high, area.height * 0.9);
     }
     gtk_widget_set_size_request(window, std::max(width, int(wide)), std::max(height, int(high)));
 }
