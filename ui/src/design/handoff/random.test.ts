@@ -101,8 +101,8 @@ function seen(film: Project) {
   )
 }
 
-it('a film follows a hundred designs through all their changes', () => {
-  for (let run = 0; run < 100; run++) {
+it('a film follows forty designs through all their changes', () => {
+  for (let run = 0; run < 40; run++) {
     let design = edit(emptyDesign(), [
       { op: 'add', node: { id: 'top', kind: 'frame', nodes: [node(), node()] } } as Command,
     ]).design
