@@ -133,9 +133,9 @@ class Platform {
     virtual std::vector<std::string> window_labels() const = 0;
     virtual std::optional<WindowState> window_state(const std::string& label) const = 0;
     virtual void act_on_window(const std::string& label, WindowAction action) = 0;
-    // Desktops keep programs from coming to the front by themselves. Whoever asks for it must hand over what
-    // the desktop gave it.
-    virtual void permit_focus(const std::string&, const std::string&) {}
+    // Desktops keep programs from coming to the front by themselves. The next WindowAction::Focus uses what
+    // the desktop gave to whoever asks for it.
+    virtual void permit_focus(std::string) {}
     virtual void resize_window(const std::string& label, int width, int height) = 0;
     // Only popovers can be placed, at a point of their owner's page. If the owner is empty, they keep the
     // last one.

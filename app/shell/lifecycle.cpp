@@ -84,7 +84,7 @@ void reopen(App& app, const std::string& permission) {
     const auto platform = app.state.find<Platform>();
     if (!platform) return;  // just started; its window will open soon
     platform->on_main([platform, permission] {
-        platform->permit_focus("main", permission);
+        platform->permit_focus(permission);
         for (auto action : {WindowAction::Show, WindowAction::Focus}) platform->act_on_window("main", action);
     });
 }

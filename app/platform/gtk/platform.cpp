@@ -2,6 +2,7 @@
 #include "platform/gtk/platform.h"
 
 #include <epoxy/gl.h>
+#include <gdk/wayland/gdkwayland.h>
 #include <gdk/x11/gdkx.h>
 #include <glib-unix.h>
 
@@ -173,12 +174,23 @@ std::vector<fs::path> GtkPlatform::show_file_dialog(const FileQuestion& question
 
 namespace {
 
-// Asks the desktop to let another program come to the front. To be called on the main thread.
 GAppLaunchContext* launch_context() {
     return G_APP_LAUNCH_CONTEXT(gdk_display_get_app_launch_context(gdk_display_get_default()));
 }
 
 }  // namespace
+
+std::string ask_to_focus() {
+    if (!GDK_IS_WAYLAND_DISPLAY(gdk_display_get_default())) return {};
+    GAppLaunchContext* context = launch_context();
+    GAppInfo* any = g_app_info_create_from_commandline("any", nullptr, G_APP_INFO_CREATE_NONE, nullptr);
+    char* permission = g_app_launch_context_get_startup_notify_id(context, any, nullptr);
+    const std::string text = permission ? permission : "";
+    g_free(permission);
+    g_object_unref(any);
+    g_object_unref(context);
+    return text;
+}
 
 Result<void, std::string> GtkPlatform::open_external(const std::string& address) {
     using Opened = Result<void, std::string>;
@@ -199,16 +211,7 @@ Result<void, std::string> GtkPlatform::open_external(const std::string& address)
 
 // Selects the file in the file manager if possible; otherwise shows its folder.
 Result<void, std::string> GtkPlatform::reveal(const fs::path& file) {
-    const auto ask = [](std::function<void(std::string)> give) {
-        GAppLaunchContext* context = launch_context();
-        GAppInfo* manager = g_app_info_get_default_for_type("inode/directory", false);
-        char* permission =
-            manager ? g_app_launch_context_get_startup_notify_id(context, manager, nullptr) : nullptr;
-        give(permission ? permission : "");
-        g_free(permission);
-        g_clear_object(&manager);
-        g_object_unref(context);
-    };
+    const auto ask = [](std::function<void(std::string)> give) { give(ask_to_focus()); };
     const std::string permission = ask_main<std::string>(ask, 10s, {});
     GFile* target = g_file_new_for_path(file.c_str());
     char* address = g_file_get_uri(target);

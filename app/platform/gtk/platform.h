@@ -48,7 +48,7 @@ class GtkPlatform final : public Platform {
     std::vector<std::string> window_labels() const override;
     std::optional<WindowState> window_state(const std::string& label) const override;
     void act_on_window(const std::string& label, WindowAction action) override;
-    void permit_focus(const std::string& label, const std::string& permission) override;
+    void permit_focus(std::string permission) override { permission_ = std::move(permission); }
     void resize_window(const std::string& label, int width, int height) override;
     void place_popover(const std::string& label, const std::string& owner, int x, int y) override;
     void set_dark(std::optional<bool> dark) override;
@@ -98,10 +98,15 @@ class GtkPlatform final : public Platform {
     struct {
         std::string session, window;  // there is no preview while `window` is empty
     } preview_;
+    std::string permission_;  // for the next window that is to come to the front
     std::thread::id main_thread_ = std::this_thread::get_id();
     GMainLoop* loop_ = g_main_loop_new(nullptr, false);
     int exit_code_ = 0;
 };
+
+// Wayland's desktops let a window come to the front only if the program that is being used asks for it.
+// Returns the permission for one window, also of another program. To be called on the main thread.
+std::string ask_to_focus();
 
 // How many pixels of the window one pixel of a page takes. It is more than one if the desktop's text is
 // enlarged.

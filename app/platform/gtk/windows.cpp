@@ -273,6 +273,20 @@ void build_popover(PageWindow& made) {
                      &made);
 }
 
+// Without a permission, GTK asks for one in the name of this window, which gets none as it isn't in use.
+void bring_to_front(GtkWindow* window, std::string permission) {
+    if (permission.empty()) permission = ask_to_focus();
+    if (!permission.empty()) gtk_window_set_startup_id(window, permission.c_str());
+    // GTK 4.8 doesn't pass it on to Wayland.
+    G_GNUC_BEGIN_IGNORE_DEPRECATIONS
+    GdkDisplay* display = gtk_widget_get_display(GTK_WIDGET(window));
+    if (!permission.empty() && GDK_IS_WAYLAND_DISPLAY(display))
+        gdk_wayland_display_set_startup_notification_id(display, permission.c_str());
+    G_GNUC_END_IGNORE_DEPRECATIONS
+    gtk_window_unminimize(window);
+    gtk_window_present(window);
+}
+
 }  // namespace
 
 void GtkPlatform::open_window(const WindowSettings& settings) {
@@ -378,24 +392,12 @@ void GtkPlatform::act_on_window(const std::string& label, WindowAction action) {
             window->settings.maximized = gtk_window_is_maximized(shell);
             return gtk_widget_set_visible(window->shell, false);
         case WindowAction::Focus:
-            return gtk_window_unminimize(shell), gtk_window_present(shell);
+            return bring_to_front(shell, std::exchange(permission_, {}));
         case WindowAction::LeaveFullscreen:
             return gtk_window_unfullscreen(shell);
         case WindowAction::ToggleMaximized:
             return gtk_window_is_maximized(shell) ? gtk_window_unmaximize(shell) : gtk_window_maximize(shell);
     }
-}
-
-void GtkPlatform::permit_focus(const std::string& label, const std::string& permission) {
-    const PageWindow* window = find(label);
-    if (!window || !window->window() || permission.empty()) return;
-    gtk_window_set_startup_id(window->window(), permission.c_str());
-    // GTK 4.8 doesn't pass it on to Wayland.
-    G_GNUC_BEGIN_IGNORE_DEPRECATIONS
-    GdkDisplay* display = gtk_widget_get_display(window->shell);
-    if (GDK_IS_WAYLAND_DISPLAY(display))
-        gdk_wayland_display_set_startup_notification_id(display, permission.c_str());
-    G_GNUC_END_IGNORE_DEPRECATIONS
 }
 
 void GtkPlatform::resize_window(const std::string& label, int width, int height) {
