@@ -53,6 +53,7 @@ export interface Hand<L extends Lane> {
     bars: readonly Bar[]
     reach?: [least: number, most: number]
     across?: (down: number) => boolean
+    told?: (by: number) => { time: number; text: string } // what to say where, instead of the bar's new time
     drop: (move: Move) => unknown
     click?: () => void
   }

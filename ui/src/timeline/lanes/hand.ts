@@ -2,11 +2,12 @@
 import type { Bar, Grip, Move } from '../../kit/timeline/lanes'
 import { roll, rollReach, slip, split, trim, trimReach } from '../scene/edits/cut'
 import { move } from '../scene/edits/place'
-import { setSpeed } from '../scene/edits/speed'
-import { hasSource, spanOf } from '../scene/edits/source'
+import { heldSpeed, setSpeed } from '../scene/edits/speed'
+import { hasSource, slipped, spanOf } from '../scene/edits/source'
 import { laneKey } from '../scene/lanes'
 import type { LengthOf } from '../scene/edits/source'
 import type { Clip, Edit, Scene } from '../scene/scene'
+import { frameClock } from '../scene/time'
 import type { Tool } from '../scene/ui.svelte'
 import { layerAt, type Row } from './rows'
 
@@ -15,6 +16,7 @@ export interface Taken {
   bars: readonly Bar[]
   reach?: [least: number, most: number]
   across?: (down: number) => boolean
+  told?: (by: number) => { time: number; text: string }
   edit: (move: Move) => Edit
   made?: readonly string[] // the copies made by the last edit
 }
@@ -50,24 +52,42 @@ export function takeClip(
   const { id } = clip
   const none: Taken = { label: '', bars: [], edit: () => nothing }
   if (clip.locked || tool === 'split') return none
+  const { fps } = scene
   if (tool === 'slip')
-    // The clip itself stays, so only the length of its source limits the drag.
-    return { label: '안쪽 밀기', bars: [{ id, start: 1e9, end: 2e9 }], edit: ({ by }) => slip([id], -by, lengthOf) }
+    return {
+      label: '안쪽 밀기',
+      bars: [{ id, start: 1e9, end: 2e9 }], // the clip itself stays, so only the length of its source limits the drag
+      told: by => {
+        const from = slipped(clip, -by, scene, lengthOf).source_offset ?? 0
+        return { time: clip.start_frame, text: `원본 ${frameClock(Math.round(from * fps), fps)}부터` }
+      },
+      edit: ({ by }) => slip([id], -by, lengthOf),
+    }
   if (tool === 'roll') {
     const sides = sidesOf(scene, press)
     if (!sides) return none
     const [left, right] = sides.map(({ id }) => id) as [string, string]
+    const cut = sides[1].start_frame
     return {
       label: '경계 옮기기',
-      bars: [{ ...barOf(sides[1]), start: 1e9 + sides[1].start_frame, end: 2e9 }],
+      bars: [{ ...barOf(sides[1]), start: 1e9 + cut, end: 2e9 }],
       reach: rollReach(scene, left, right, lengthOf),
+      told: by => ({ time: cut + by, text: frameClock(cut + by, fps) }),
       edit: ({ by }) => roll(left, right, by, lengthOf),
     }
   }
   if (tool === 'rate' && hasSource(clip)) {
     const length = clip.end_frame - clip.start_frame
-    const speedFor = (by: number) => (spanOf(clip, scene.fps) * scene.fps) / Math.max(1, length + by)
-    return { label: '빠르기', bars: [barOf(clip)], edit: ({ by }) => setSpeed([id], { speed: speedFor(by) }) }
+    const speedFor = (by: number) => heldSpeed((spanOf(clip, fps) * fps) / Math.max(1, length + by))
+    return {
+      label: '빠르기',
+      bars: [barOf(clip)],
+      told: by => {
+        const speed = speedFor(by)
+        return { time: clip.start_frame + (spanOf(clip, fps) * fps) / speed, text: `${Math.round(speed * 100)}%` }
+      },
+      edit: ({ by }) => setSpeed([id], { speed: speedFor(by) }),
+    }
   }
   if (grip !== 'move')
     return {

@@ -218,7 +218,7 @@ class Reel {
       return false
     }
     if (ai) this.saving.passed()
-    if (scene === before) return false
+    if (same(scene, before)) return false // a clip may have been dropped where it was
     this.#set(stepped(this.#history, { label, time: Date.now(), ai, scene }))
     return true
   }

@@ -92,6 +92,12 @@ const withEdge = (scene: Scene, id: string, edge: Trim['edge'], by: number): Sce
         ? withEnds(clip, clip.start_frame + by, clip.end_frame, scene.fps)
         : withEnds(clip, clip.start_frame, clip.end_frame + by, scene.fps),
   )
+// A title over a part that a clip has lost moves onto the part that is left.
+export const onto = (edge: Trim['edge'], start: number, end: number, fps: number) => (title: Clip) => {
+  const length = Math.min(end - start, title.end_frame - title.start_frame)
+  const at = edge === 'start' ? start : end - length
+  return withEnds(shifted(title, at - title.start_frame), at, at + length, fps)
+}
 export const trim =
   (id: string, { edge, by: wanted, ripple: follows }: Trim, lengthOf: LengthOf): Edit =>
   scene => {
@@ -104,13 +110,7 @@ export const trim =
     const shared = sharing(scene, id, edge)
     const { start_frame: start, end_frame: end } = clip
     const lane = leadingLane(shared)
-    // A title over the part that was trimmed off moves onto the part that is left.
-    const left = end - start - Math.abs(by)
-    const stays = (title: Clip) => {
-      const length = Math.min(left, title.end_frame - title.start_frame)
-      const at = edge === 'start' ? start : start + left - length
-      return withEnds(shifted(title, at - title.start_frame), at, at + length, scene.fps)
-    }
+    const stays = onto(edge, start, end - Math.abs(by), scene.fps)
     // Clips grow at their start into the room that is made for them.
     if (edge === 'start')
       return by < 0

@@ -114,15 +114,16 @@ test.each<[string, Edit, string]>([
     'C1 hi 70-90 · V1 a 0-30, new 30-150, c 150-180 · A1 a2 0-60, b2 60-120 · A2 song 0-400',
   ],
   [
-    'faster, which leaves room',
+    'faster, which pulls',
     setSpeed(['b'], { speed: 2 }),
-    'C1 hi 70-90 · V1 a 0-60, b 60-90, c 120-180 · A1 a2 0-60, b2 60-90 · A2 song 0-400',
+    'C1 hi 70-90 · V1 a 0-60, b 60-90, c 90-150 · A1 a2 0-60, b2 60-90 · A2 song 0-400',
   ],
   [
     'slower, which pushes',
     setSpeed(['b'], { speed: 0.5 }),
     'C1 hi 70-90 · V1 a 0-60, b 60-180, c 180-240 · A1 a2 0-60, b2 60-180 · A2 song 0-400',
   ],
+  ['slower and back', scene => setSpeed(['b'], { speed: 1 })(setSpeed(['b'], { speed: 0.5 })(scene)), seen(three)],
 ])('%s', (_, edit, lanes) => {
   expect(seen(after(three, edit))).toBe(lanes)
 })

@@ -2,11 +2,11 @@
 import { playingTime } from '../../../frames/player/source'
 import { linkedWith, newId } from '../clips'
 import { laneKey } from '../lanes'
-import type { Clip, Edit, MediaParams } from '../scene'
-import { split } from './cut'
+import type { Clip, Edit, MediaParams, Scene } from '../scene'
+import { onto, split } from './cut'
 import { stretched } from './keys'
 import { placeClips } from './place'
-import { leadingLane, openUp } from './ripple'
+import { closeUp, leadingLane, musicFollows, openUp } from './ripple'
 import { hasSource, spanOf } from './source'
 
 type Ramp = [place: number, speed: number][]
@@ -75,10 +75,11 @@ export interface Speed {
   ramp?: Ramp | null
   reverse?: boolean
 }
+export const heldSpeed = (speed: number) => Math.max(0.25, Math.min(4, speed))
 function sped(clip: Clip, fps: number, { speed, ramp, reverse }: Speed): Clip {
   const params: MediaParams = { ...(clip.params as MediaParams) }
   if (speed !== undefined || ramp !== undefined) delete params.ramp
-  if (speed !== undefined) params.speed = Math.max(0.25, Math.min(4, speed))
+  if (speed !== undefined) params.speed = heldSpeed(speed)
   if (ramp) params.ramp = ramp
   if (reverse !== undefined) params.reverse = reverse
   const source_span = spanOf(clip, fps)
@@ -114,9 +115,23 @@ export const setSpeed =
       )
       const end = Math.min(...own.map(clip => clip.end_frame))
       const { tracks, ...rest } = by > 0 ? openUp(scene, leadingLane(own), end, by, group) : scene
-      return { ...rest, tracks: tracks.map(clip => next.get(clip.id) ?? clip) }
+      const after = { ...rest, tracks: tracks.map(clip => next.get(clip.id) ?? clip) }
+      const lead = own.find(clip => laneKey(clip) === leadingLane(own))!
+      const touched = behind(lead).some(other => other.start_frame === lead.end_frame)
+      return touched ? pulled(after, next.get(lead.id)!, lead.end_frame) : after
     }, scene)
   }
+// Pulls the following clips to one that has become shorter, or slower and faster again would leave a gap. If one of them
+// is locked, all stay where they are.
+function pulled(scene: Scene, clip: Clip, end: number): Scene {
+  if (clip.end_frame >= end) return scene
+  const stays = onto('end', clip.start_frame, clip.end_frame, scene.fps)
+  try {
+    return musicFollows(scene, closeUp(scene, laneKey(clip), [[clip.end_frame, end]], stays))
+  } catch {
+    return scene
+  }
+}
 
 // Freezes the picture at a frame for a while and pushes the following clips back.
 export const freeze =
