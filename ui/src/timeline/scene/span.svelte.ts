@@ -11,16 +11,18 @@ class SeenTime {
 
   // Leaves some room after the end, where clips can be dropped. It doesn't grow during a drag.
   readonly whole: Span = $derived({ from: 0, to: reel.still.total_frames * 1.04 + reel.still.fps })
+  // Clips can be dragged on beyond it.
+  readonly #reach = $derived(reel.shown === reel.still ? this.whole : { from: 0, to: Infinity })
   readonly span: Span = $derived(
     this.#near
-      ? held(this.#near, this.whole, Math.min(this.#near.to - this.#near.from, this.whole.to - this.whole.from))
+      ? held(this.#near, this.#reach, Math.min(this.#near.to - this.#near.from, this.whole.to - this.whole.from))
       : this.whole,
   )
   readonly counting = $derived(counting(reel.shown.fps))
   readonly x = $derived(toX(playhead.frame, this.span, this.width)) // the position of the playhead
 
   show(next: Span) {
-    this.#near = next.to - next.from >= this.whole.to - this.whole.from - 1e-6 ? null : next
+    this.#near = next.from <= 0 && next.to >= this.whole.to - 1e-6 ? null : next
   }
   fit = () => (this.#near = null)
   // Keeps the same part visible when the frame rate changes.
@@ -28,7 +30,7 @@ class SeenTime {
     if (this.#near) this.#near = { from: this.#near.from * by, to: this.#near.to * by }
   }
   zoom = (by: number, at = playhead.frame) => this.show(zoomed(this.span, this.whole, by, at, this.counting))
-  scroll = (pixels: number) => this.show(scrolledSpan(this.span, this.whole, pixels, this.width))
+  scroll = (pixels: number) => this.show(scrolledSpan(this.span, this.#reach, pixels, this.width))
   wheel(event: WheelEvent, x: number): number {
     const { span, down } = wheeled(event, x, this.span, this.whole, this.width, this.counting)
     if (span) this.show(span)
