@@ -160,13 +160,16 @@ std::vector<fs::path> GtkPlatform::show_file_dialog(const FileQuestion& question
         gtk_file_chooser_set_select_multiple(chooser, question.kind == FileQuestion::OpenMany);
         if (question.kind == FileQuestion::Save)
             gtk_file_chooser_set_current_name(chooser, question.name.c_str());
-        if (!question.folder.empty()) {
-            GFile* folder = g_file_new_for_path(question.folder.c_str());
-            gtk_file_chooser_set_current_folder(chooser, folder, nullptr);
-            g_object_unref(folder);
-        }
+        GFile* folder = g_file_new_for_path((question.folder.empty() ? folder_ : question.folder).c_str());
+        gtk_file_chooser_set_current_folder(chooser, folder, nullptr);
+        g_object_unref(folder);
         gtk_native_dialog_set_modal(GTK_NATIVE_DIALOG(dialog), true);
-        g_signal_connect(dialog, "response", G_CALLBACK(on_response), new GiveFiles(std::move(give)));
+        GiveFiles take = [this, question, give = std::move(give)](std::vector<fs::path> files) {
+            const fs::path folder = files.empty() ? fs::path() : files[0].parent_path();
+            if (question.kind != FileQuestion::Folder && !folder.empty()) folder_ = folder;
+            give(std::move(files));
+        };
+        g_signal_connect(dialog, "response", G_CALLBACK(on_response), new GiveFiles(std::move(take)));
         gtk_native_dialog_show(GTK_NATIVE_DIALOG(dialog));
     };
     return ask_main<std::vector<fs::path>>(show, std::chrono::hours(24), {});
