@@ -123,6 +123,11 @@ test.each<[string, Edit, string]>([
     setSpeed(['b'], { speed: 0.5 }),
     'C1 hi 70-90 · V1 a 0-60, b 60-180, c 180-240 · A1 a2 0-60, b2 60-180 · A2 song 0-400',
   ],
+  [
+    'music in pieces plays on',
+    scene => trim('a', { edge: 'end', by: -30, ripple: true }, ten)(split(['song'], 100)(split(['song'], 300)(scene))),
+    'C1 hi 40-60 · V1 a 0-30, b 30-90, c 90-150 · A1 a2 0-30, b2 30-90 · A2 song 0-100, song 100-300, song 300-400',
+  ],
   ['slower and back', scene => setSpeed(['b'], { speed: 1 })(setSpeed(['b'], { speed: 0.5 })(scene)), seen(three)],
 ])('%s', (_, edit, lanes) => {
   expect(seen(after(three, edit))).toBe(lanes)

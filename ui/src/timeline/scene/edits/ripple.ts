@@ -6,7 +6,7 @@ import type { Stretch } from '../../transcript/words'
 import type { Clip, Scene } from '../scene'
 import { closing, marksMoved, shortened } from './closing'
 import { alongWith, shift, shifted } from './shift'
-import { withEnds } from './source'
+import { spanOf, withEnds } from './source'
 
 type Lane = string | undefined // from `laneKey`; undefined in films that have only text and cards
 
@@ -24,6 +24,19 @@ export const isEffect = (clip: Clip) =>
 
 // Music and speech without a picture continue whatever is cut.
 export const goesOn = (clip: Clip) => isSound(clip) && !clip.link_id && !isEffect(clip)
+
+// Returns the parts of sounds that were only split. They stay together, however short they are.
+function parts({ tracks, fps }: Scene): ReadonlySet<Clip> {
+  const sounds = tracks.filter(clip => isSound(clip) && !clip.link_id)
+  const ends = new Map(sounds.map(clip => [`${laneKey(clip)} ${clip.params.media_id} ${clip.end_frame}`, clip]))
+  return new Set(
+    sounds.flatMap(clip => {
+      const before = ends.get(`${laneKey(clip)} ${clip.params.media_id} ${clip.start_frame}`)
+      const gap = before && (clip.source_offset ?? 0) - (before.source_offset ?? 0) - spanOf(before, fps)
+      return gap !== undefined && Math.abs(gap) < 1 / fps ? [before!, clip] : []
+    }),
+  )
+}
 
 // Returns the end of the last visible clip. Sounds may be longer.
 export const seenEnd = ({ tracks }: Scene) =>
@@ -44,12 +57,14 @@ export function musicFollows(before: Scene, after: Scene): Scene {
 // and captions follow their speech.
 function standing(scene: Scene, lane: Lane): (clip: Clip) => boolean {
   const linked = new Set(scene.tracks.flatMap(clip => (clip.link_id && laneKey(clip) === lane ? clip.link_id : [])))
+  const split = parts(scene)
   return clip =>
     !clip.locked &&
     laneKey(clip) !== lane &&
     !(clip.link_id && linked.has(clip.link_id)) &&
     !(isCaption(clip) && clip.params.speech) &&
-    !goesOn(clip)
+    !goesOn(clip) &&
+    !split.has(clip)
 }
 
 // Refuses the edit if something can't move along. Otherwise clips would overlap, or sounds would lose their pictures.
