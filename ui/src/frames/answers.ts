@@ -4,6 +4,7 @@ import {
   maxRows,
   type Box,
   type Checked,
+  type Drawn,
   type ElementDetail,
   type ElementPage,
   type ElementRow,
@@ -95,6 +96,7 @@ function must<T>(value: T | undefined): T {
   return value
 }
 
+export const drawn = (answer: unknown): Drawn => must(record<Drawn>({ problems: list(problem), frame: number })(answer))
 export const problems = (answer: unknown): Problem[] => must(list(problem)(answer))
 export const spots = (answer: unknown): Spot[] => must(list(spot)(answer))
 export function boxes(answer: unknown, count: number): (Box | null)[] {

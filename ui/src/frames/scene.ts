@@ -18,6 +18,7 @@ import type {
   Check,
   Checked,
   Draw,
+  Drawn,
   ElementDetail,
   ElementPage,
   Elements,
@@ -57,6 +58,8 @@ export class SceneFrame {
   troubled = (_: Problem[]) => {}
   // Hears which modules a picture runs, just before it does.
   runs = (_: string[]) => {}
+  // Hears of each picture that is drawn during playback, with the frame that it shows. The display shows it at its next refresh.
+  drawn = (_: number) => {}
 
   #guarded = new WeakMap<Module, Module>()
   #question = newQuestion()
@@ -140,10 +143,11 @@ export class SceneFrame {
 
   // ---- Pictures
 
-  async draw(frame: number, { speed = 0, ...how }: Partial<Draw> = {}): Promise<Problem[]> {
+  draw = async (frame: number, how: Partial<Draw> = {}): Promise<Problem[]> => (await this.#draw(frame, how)).problems
+  async #draw(frame: number, { speed = 0, ...how }: Partial<Draw>): Promise<Drawn> {
     const seen = this.shown.scene.tracks.filter(clip => clip.start_frame <= frame && frame < clip.end_frame)
     this.runs([...new Set(seen.map(clip => clip.module_id))])
-    return answers.problems(await this.#ask({ draw: { frame, speed, size: this.size * devicePixelRatio, ...how } }))
+    return answers.drawn(await this.#ask({ draw: { frame, speed, size: this.size * devicePixelRatio, ...how } }))
   }
 
   // The newest wish is drawn as soon as the one before stands; those between them never are.
@@ -158,7 +162,13 @@ export class SceneFrame {
         begun = performance.now()
       this.#wanted = undefined
       try {
-        this.#tell(await this.draw(frame, how))
+        const drawn = await this.#draw(frame, how)
+        if (how.speed) {
+          this.drawn(Math.floor(drawn.frame + 0.01))
+          const away = drawn.frame - Math.floor(drawn.frame) - 0.5
+          if (drawn.frame % 1 && Math.abs(away) > 0.3) this.#shift += ((away * 1000) / this.shown.scene.fps) * 0.2
+        }
+        this.#tell(drawn.problems)
         if (how.speed) this.#takes += (performance.now() - begun - this.#takes) / 8
       } catch {
         if (this.#closed) break // whoever waits for an answer hears of it
@@ -170,6 +180,7 @@ export class SceneFrame {
   // Plays: asks `clock` with every refresh of the display for what is to be seen so many ms later, since drawing takes a
   // while, and draws each frame once. Whoever stops it shows the picture at which it stands.
   #takes = 16
+  #shift = 0
   follow(clock: (later: number) => PlayedMoment): () => void {
     const begun = clock(0).frame
     let next = 0,
@@ -181,7 +192,7 @@ export class SceneFrame {
       refresh += (Math.min(now - last, 250) - refresh) / 8
       last = now
       // A picture that is drawn waits for the next refresh, then the window's, and is seen with the one behind that.
-      const { frame, ...how } = clock(Math.min(this.#takes + 3 * refresh, latest))
+      const { frame, ...how } = clock(Math.min(this.#takes + 3 * refresh, latest) + this.#shift)
       if (frame !== begun && Math.floor(frame) !== drawn) {
         drawn = Math.floor(frame)
         this.show(frame, how)

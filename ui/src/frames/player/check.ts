@@ -48,7 +48,7 @@ export async function check(
     checked: number[] = []
   try {
     for (const frame of [...wanted, ...wanted.toReversed()]) {
-      const found = await picture.draw({ frame, speed: 0 })
+      const { problems: found } = await picture.draw({ frame, speed: 0 })
       const host = module.format === 'html' ? undefined : picture.layers.get(clip.id)!.host
       for (const { clip: _, message, ...problem } of found)
         problems.push({ ...problem, message: plainly(message, host) } as Problem)

@@ -52,7 +52,10 @@ async function answer(asked: Asked): Promise<AnswerOf<QuestionName>> {
     picture.change(asked.change)
     return [...(await picture.tryModules()), ...late()]
   }
-  if ('draw' in asked) return [...(await picture.draw(asked.draw)), ...late()]
+  if ('draw' in asked) {
+    const { problems, frame } = await picture.draw(asked.draw)
+    return { problems: [...problems, ...late()], frame }
+  }
   if ('pick' in asked) return under(visible(), asked.pick)
   if ('boxes' in asked)
     return asked.boxes.map(({ clip, element }) => {

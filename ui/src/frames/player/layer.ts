@@ -8,7 +8,7 @@ import type { ValueSet } from './curves'
 import type { Cut } from './order'
 import { leavingIsAbove, type CutLook } from './cut'
 import type { Host, Played } from './host'
-import type { StillPicture } from './media'
+import type { MediaPicture } from './media'
 import type { Problem } from './protocol'
 
 export interface Layer {
@@ -20,7 +20,7 @@ export interface Layer {
   height: number
   host?: Host
   space?: HTMLCanvasElement
-  media?: StillPicture
+  media?: MediaPicture
   played?: Played // missing if the module failed, or for media
   values: ValueSet
   told?: Record<string, unknown>
@@ -100,11 +100,7 @@ function filters({ brightness = 1, contrast = 1, saturate = 1, hue = 0 }: Partia
   return parts.filter(Boolean).join(' ')
 }
 
-// The web view draws playing films separately from the page, and blurs them by pixels of the display.
-export const isFilm = ({ clip, media }: Layer) => clip.kind === 'media' && !media
-
-// `pixel` is the size of a pixel of the scene in the unit that blurs use.
-export function place({ box, clip, media }: Layer, at: Transform, fade: number, pixel: number) {
+export function place({ box, clip }: Layer, at: Transform, fade: number) {
   const { style } = box
   style.transform = `translate(${at.x}px, ${at.y}px) rotate(${at.rotation}deg) scale(${at.scaleX}, ${at.scaleY})`
   style.transformOrigin = `${at.anchorX * 100}% ${at.anchorY * 100}%`
@@ -113,15 +109,13 @@ export function place({ box, clip, media }: Layer, at: Transform, fade: number, 
   style.willChange = clip.kind === 'media' && at.rotation ? 'transform' : ''
   const look = clip.look ?? {},
     { cropL, cropT, cropR, cropB, radius = 0, blur = 0 } = look
-  style.filter = filters(look, blur > 0 ? (media ? blurWithin(blur) : `blur(${blur * pixel}px)`) : '')
+  style.filter = filters(look, blur > 0 ? (clip.kind === 'media' ? blurWithin(blur) : `blur(${blur}px)`) : '')
   const cropped = [cropT, cropR, cropB, cropL].map(share),
     isCut = radius || cropped.some(Boolean) || (blur > 0 && clip.kind === 'media')
   style.clipPath = isCut ? `inset(${cropped.map(part => `${part}%`).join(' ')} round ${radius}px)` : ''
 }
 
-// A plain blur would make the edges of a film or picture transparent, although it often fills the frame. Playing films only
-// support plain blurs, so they are enlarged by the width of these edges.
-export const enlarged = ({ clip, width, height }: Layer) => 1 + (4 * (clip.look?.blur ?? 0)) / Math.min(width, height)
+// A plain blur would make the edges of a film or picture transparent, although it often fills the frame.
 const blurWithin = (blur: number) =>
   filter(`blur${rounded(blur, 10)}`, () => svg('feGaussianBlur', { stdDeviation: blur, edgeMode: 'duplicate' }), whole)
 

@@ -1,5 +1,5 @@
-// Shows images, and single pictures of films, which come from the media server. During playback, films.ts plays films if
-// possible.
+// Shows images and the pictures of films. Single pictures of films come from the media server. During playback they are painted
+// from those that films.ts plays, if possible.
 import type { Clip, MediaParams } from '../../timeline/scene/scene'
 import { wait } from '../inside'
 import type { Area } from './places'
@@ -14,9 +14,10 @@ function hash(text: string): number {
   return sum
 }
 
-export class StillPicture {
-  #image = document.createElement('img')
-  #at = NaN // the clip's frame that is shown
+export class MediaPicture {
+  #shown: HTMLImageElement | HTMLCanvasElement = document.createElement('img')
+  #loaded: { picture: HTMLImageElement | HTMLCanvasElement; at: number } | undefined // the newest one, and its frame
+  #canvas: HTMLCanvasElement | undefined // for the pictures of a film that plays
   #wanted = ''
   #coming: Promise<void> = Promise.resolve()
   #loading = false
@@ -26,21 +27,79 @@ export class StillPicture {
     readonly layer: HTMLElement,
     readonly media: Media,
   ) {
-    this.#image.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; visibility: hidden' // without a picture, web views draw its border
-    this.#image.alt = ''
-    layer.append(this.#image)
+    this.#shown.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; visibility: hidden' // without a picture, web views draw its border
+    layer.append(this.#shown)
   }
 
-  // `at` is the number of frames since the clip began, `size` the number of display pixels per pixel of the scene. During
-  // playback, pictures that are late are skipped, and errors are only reported once it has stopped.
-  async show(clip: Clip, at: number, scene: { fps: number; height: number }, plays: boolean, size: number) {
-    const { fit = 'contain' } = clip.params as MediaParams,
-      height = fit === 'cover' ? 2160 : Math.ceil((scene.height * size) / 60) * 60
-    this.#image.style.objectFit = fit
+  // Shows the newest picture. If the clip has just become visible, the picture must be near this frame, since it could be
+  // from an earlier time. Returns whether a picture is visible, or none will come.
+  show({ params }: Clip, at: number, fps: number): boolean {
+    const before = this.#shown,
+      { picture, at: loaded } = this.#loaded ?? {},
+      isNear = this.media.kind === 'image' || Math.abs(at - loaded!) < fps / 4
+    if (picture && (isNear || !before.style.visibility)) {
+      if (picture !== before) {
+        picture.style.cssText = before.style.cssText
+        before.replaceWith(picture)
+        this.#shown = picture
+      }
+      picture.style.visibility = ''
+    }
+    this.#shown.style.objectFit = (params as MediaParams).fit ?? 'contain'
+    return this.#failed || !this.#shown.style.visibility
+  }
+  hide() {
+    this.#shown.style.visibility = 'hidden'
+  }
+
+  // Shows the current picture of a film that plays. `width` and `height` are the clip's size on the display.
+  paint(video: HTMLVideoElement, clip: Clip, at: number, width: number, height: number) {
+    const { videoWidth, videoHeight } = video,
+      fitting = (clip.params as MediaParams).fit === 'cover' ? Math.max : Math.min,
+      scale = Math.min(1, fitting(width / videoWidth, height / videoHeight)),
+      size = { width: Math.round(videoWidth * scale), height: Math.round(videoHeight * scale) }
+    if (!size.width || !size.height) return
+    const canvas = (this.#canvas ??= document.createElement('canvas')),
+      // Drawn by the processor: a canvas on the graphics card is a separate layer, which is slow without a real one.
+      pen = canvas.getContext('2d', { willReadFrequently: true })!
+    if (canvas.width !== size.width || canvas.height !== size.height) Object.assign(canvas, size)
+    pen.globalCompositeOperation = 'copy' // films may be transparent
+    pen.drawImage(video, 0, 0, size.width, size.height)
+    this.#loaded = { picture: canvas, at }
+    this.#wanted = '' // whatever is still loading comes too late
+    this.#loading = false
+  }
+
+  // Loads the picture for a frame, counted from the clip's start. `size` is the number of display pixels per pixel of the
+  // scene. During playback, pictures that are late are skipped, and errors are only reported once it has stopped.
+  async load(clip: Clip, at: number, scene: { fps: number; height: number }, plays: boolean, size: number) {
     if (plays && (this.#loading || !hasPictures(this.media))) return
-    const address = this.media.kind === 'image' ? this.media.url : this.#address(clip, at, scene.fps, height)
-    const coming = this.#load(address, at, !plays)
-    return plays ? coming.catch(() => {}) : coming
+    const isCover = (clip.params as MediaParams).fit === 'cover',
+      height = isCover ? 2160 : Math.ceil((scene.height * size) / 60) * 60,
+      address = this.media.kind === 'image' ? this.media.url : this.#address(clip, at, scene.fps, height)
+    if (this.#wanted !== address || (!plays && this.#failed)) {
+      this.#wanted = address
+      this.#coming = this.#fetch(address, at)
+    } else if (this.#loaded && !this.#loading) this.#loaded.at = at
+    return plays ? this.#coming.catch(() => {}) : this.#coming
+  }
+  async #fetch(address: string, at: number) {
+    this.#loading = true
+    this.#failed = false
+    const picture = new Image()
+    picture.src = address
+    try {
+      await picture.decode()
+    } catch {
+      if (this.#wanted === address) this.#failed = true
+      throw new Error(`미디어를 읽을 수 없습니다: ${this.media.name}`)
+    } finally {
+      if (this.#wanted === address) this.#loading = false
+    }
+    if (this.#wanted !== address) return
+    picture.alt = ''
+    picture.decoding = 'sync'
+    this.#loaded = { picture, at }
   }
 
   #address(clip: Clip, at: number, fps: number, height: number) {
@@ -54,52 +113,17 @@ export class StillPicture {
     return `${url}?t=${sourceTime(clip, at / fps, 1 / fps).toFixed(6)}&${how}&k=${mapping}${reverse ? '&rev=1' : ''}`
   }
 
-  // The previous picture stays until the new one is loaded. `again` retries a picture that failed.
-  #load(address: string, at: number, again: boolean): Promise<void> {
-    if (this.#wanted !== address || (again && this.#failed)) {
-      this.#wanted = address
-      this.#coming = this.#fetch(address, at)
-    }
-    return this.#coming
-  }
-  async #fetch(address: string, at: number) {
-    this.#loading = true
-    this.#failed = false
-    const next = new Image()
-    next.src = address
-    try {
-      await next.decode()
-    } catch {
-      if (this.#wanted === address) this.#failed = true
-      throw new Error(`미디어를 읽을 수 없습니다: ${this.media.name}`)
-    } finally {
-      this.#loading = this.#wanted !== address
-    }
-    if (this.#wanted !== address) return
-    next.alt = ''
-    next.decoding = 'sync'
-    next.style.cssText = this.#image.style.cssText
-    next.style.visibility = ''
-    this.#image.replaceWith(next)
-    this.#image = next
-    this.#at = at
-  }
-
   // Returns the part of a box of this size that the picture covers.
   areaIn(width: number, height: number): Area {
-    const { naturalWidth, naturalHeight, style } = this.#image,
-      part = Math.min(width / naturalWidth, height / naturalHeight),
+    const shown = this.#shown,
+      [across, down] =
+        'naturalWidth' in shown ? [shown.naturalWidth, shown.naturalHeight] : [shown.width, shown.height],
+      part = Math.min(width / across, height / down),
       [x, y] =
-        naturalWidth && style.objectFit === 'contain'
-          ? [(width - naturalWidth * part) / 2, (height - naturalHeight * part) / 2]
+        across && shown.style.objectFit === 'contain'
+          ? [(width - across * part) / 2, (height - down * part) / 2]
           : [0, 0]
     return { left: x, top: y, right: width - x, bottom: height - y }
-  }
-
-  // Whether the loaded picture is close enough to this frame of the clip, or no better one will come.
-  isNear(at: number, fps: number) {
-    const away = this.media.kind === 'image' ? 0 : Math.abs(at - this.#at)
-    return this.#failed || (!Number.isNaN(this.#at) && away < fps / 2)
   }
 }
 

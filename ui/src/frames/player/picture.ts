@@ -7,12 +7,12 @@ import { fills, withoutCovered } from './covered'
 import { lookOf } from './cut'
 import { valuesOf } from './curves'
 import { isLaid, layOver } from './overlay'
-import { closeLayer, fadeAt, isFilm, lie, openLayer, place, smearFilter, threeOf, type Layer } from './layer'
-import { Films } from './films'
-import { patient, StillPicture } from './media'
+import { closeLayer, fadeAt, lie, openLayer, place, smearFilter, threeOf, type Layer } from './layer'
+import { Films, type Shown } from './films'
+import { patient, MediaPicture } from './media'
 import { momentOf } from './moment'
 import { halfOpen, seenAt, type Seen } from './order'
-import type { Change, Draw, Media, Module, Mount, Problem, Shading, Start } from './protocol'
+import type { Change, Draw, Drawn, Media, Module, Mount, Problem, Shading, Start } from './protocol'
 import { shade } from './shading'
 import { isolate } from './solo'
 import { drawSpace } from './space'
@@ -44,7 +44,7 @@ export class Picture {
   readonly #ground = make()
   readonly #moved = make() // moved by cameras
   readonly #over = make() // transition modules, which cover the whole picture
-  readonly #films = new Films(this.#moved)
+  readonly #films = new Films()
 
   constructor({ scene, modules, media, shading, patience }: Omit<Mount, 'fonts' | 'question'>) {
     this.scene = halfOpen(scene)
@@ -135,7 +135,7 @@ export class Picture {
     const plane = clip.kind === 'transition' ? this.#over : this.#moved
     plane.append(layer.outer)
     if (clip.kind === 'media') {
-      if (media && !media.missing) layer.media = new StillPicture(layer.root, media)
+      if (media && !media.missing) layer.media = new MediaPicture(layer.root, media)
     } else if (module) {
       Object.assign(style, { display: '', visibility: 'hidden' }) // hidden, not removed, so that elements can be measured
       await buildModule(layer, module, this.scene, this.media, this.patience)
@@ -166,67 +166,75 @@ export class Picture {
 
   // ---- Drawing
 
-  async draw(asked: Draw): Promise<Problem[]> {
-    const { speed, only } = asked,
+  async draw(asked: Draw): Promise<Drawn> {
+    const { speed, only, size = 1 } = asked,
       { scene, media } = this,
       frame = speed ? Math.floor(asked.frame) : asked.frame, // like exports
       problems: Problem[] = [],
       all = seenAt(scene, frame, only),
       seen = speed && !only ? withoutCovered(all, frame, scene, media) : all,
       next = speed > 0 ? this.#comes(asked) : undefined,
-      takes = seen.flatMap(({ clip }) => {
-        const take = takeOf(clip, asked.frame, scene, media, speed),
-          ends = next?.ending.find(one => one.clip === clip)
-        return take ? { ...take, ...(ends && { end: ends.second + ends.rate / scene.fps }) } : []
-      })
-    this.frame = frame
-    this.#pictures++
-    if (speed === 0) this.#paintAll()
-    const pose = await this.#aim(seen, frame, problems),
-      films = this.#films.play(takes, scene),
-      plays = new Set(takes.map(({ clip }) => clip)),
-      stills = seen.flatMap(({ clip }) => (plays.has(clip) ? [] : (stillOf(clip, frame, scene, media) ?? []))),
-      own = new Set<Layer>(),
-      shown = new Set<Layer>(),
+      takes = seen.flatMap(({ clip }) => takeOf(clip, asked.frame, scene, media, speed) ?? []),
+      films = this.#films.play(takes, next?.takes ?? []),
+      isPlayed = new Set(takes.map(({ clip }) => clip)),
       loading: Promise<unknown>[] = []
-    if (stills.length) for (const [clip, layer] of await this.#films.showStills(stills, scene)) films.set(clip, layer)
+    for (const { clip } of seen) {
+      const layer = await this.layerOf(clip),
+        still = isPlayed.has(clip) ? undefined : stillOf(clip, frame, scene, media),
+        film = still && (await this.#films.still(still)),
+        fail = (fault: unknown) => problems.push(problemOf(clip, undefined, 'seek', fault, frame))
+      if (film) films.set(clip, film)
+      if (!films.has(clip) && layer.media)
+        loading.push(layer.media.load(clip, frame - clip.start_frame, scene, speed !== 0, size).catch(fail))
+    }
+    // Unless it plays, everything changes together, once all pictures are loaded.
+    const loaded = Promise.all(loading),
+      plays = new Promise<void>(done => (this.#plays = done))
+    if (!speed) await Promise.race([asked.exact ? loaded : patient(loaded, maxWait), plays])
+
+    const drawn = ++this.#pictures,
+      shown = new Set<Layer>()
+    this.frame = frame
+    if (!speed) this.#paintAll()
+    const pose = await this.#aim(seen, frame, problems)
     for (const one of seen) {
       const { clip } = one
       if (clip.kind === 'camera') continue
-      const layer = films.get(clip) ?? (await this.layerOf(clip))
-      loading.push(this.#show(layer, one, pose, { ...asked, frame }, problems))
-      own.add(layer)
-      // Until its own picture is loaded, the previous one in the same lane stays visible.
-      const isThere = layer.media?.isNear(frame - clip.start_frame, speed ? scene.fps / 2 : 0) ?? true
-      shown.add((!isThere && this.#last(clip)) || layer)
+      const layer = await this.layerOf(clip),
+        isThere = this.#show(layer, one, pose, { ...asked, frame }, problems, films.get(clip))
+      shown.add((!isThere && this.#before(clip, frame)) || layer)
     }
     this.#hideBut(shown)
-    shade(this, shown, asked.size)
-    if (next)
-      this.#films.prepare(
-        takes.filter(take => !films.has(take.clip) || this.#films.isLate(take)),
-        next.takes,
-      )
+    shade(this, shown, size)
     if (speed) await this.#build(asked)
     else {
-      const drawn = this.#pictures,
-        inTime = patient(Promise.all([...loading, ...decoding(own)]), maxWait),
-        isThere = Promise.all([inTime, ...(asked.exact ? loading : [])]).then(() => {
-          if (drawn === this.#pictures) this.#hideBut(own)
-        })
-      await Promise.race([isThere, new Promise<void>(done => (this.#plays = done))])
+      void loaded.then(() => {
+        if (drawn === this.#pictures)
+          for (const { media, clip } of shown) media?.show(clip, frame - clip.start_frame, scene.fps)
+      })
+      await Promise.race([patient(Promise.all(decoding(shown)), maxWait), plays])
     }
     this.#forget()
-    return problems
+    const [film] = films.values()
+    return { problems, frame: film?.frame ?? frame }
   }
 
   #shown = new Set<Layer>()
-  #last = ({ layer: height }: Clip) =>
-    [...this.#shown].find(({ clip, outer }) => clip.kind === 'media' && clip.layer === height && outer.isConnected)
+  // Behind a cut, the last picture stays for a moment if the clip's own isn't loaded.
+  #before = ({ layer: height }: Clip, frame: number) =>
+    [...this.#shown].find(
+      ({ clip, outer }) =>
+        clip.kind === 'media' &&
+        clip.layer === height &&
+        outer.isConnected &&
+        Math.min(Math.abs(frame - clip.end_frame), Math.abs(frame - clip.start_frame)) < this.scene.fps / 2,
+    )
   #hideBut(shown: Set<Layer>) {
     this.#shown = shown
-    for (const layer of this.layers.values()) layer.outer.style.display = shown.has(layer) ? '' : 'none'
-    this.#films.showOnly(shown)
+    for (const layer of this.layers.values()) {
+      layer.outer.style.display = shown.has(layer) ? '' : 'none'
+      if (!shown.has(layer)) layer.media?.hide()
+    }
   }
 
   // If web views repaint only parts of a picture, their edges look slightly different, so the result would depend on the
@@ -260,17 +268,18 @@ export class Picture {
     return now
   }
 
-  // Resolves when the clip's film or picture is loaded.
-  async #show(layer: Layer, { clip, height, cut }: Seen, pose: Pose, asked: Draw, problems: Problem[]) {
-    const { frame, speed, size = 1 } = asked,
+  // Returns whether the clip is complete. Only films and pictures may be missing.
+  #show(layer: Layer, seen: Seen, pose: Pose, asked: Draw, problems: Problem[], film?: Shown): boolean {
+    const { clip, height, cut } = seen,
+      { frame, speed, size = 1 } = asked,
       { scene } = this,
-      depth = clip.kind === 'transition' ? '' : parallax(pose, clip.layer ?? 1)
+      depth = clip.kind === 'transition' ? '' : parallax(pose, clip.layer ?? 1),
+      unit = Math.min(scene.width, scene.height) / 100,
+      lies = transformAt(clip, frame)
     layer.shown = this.#pictures
     layer.outer.style.display = ''
-    const pixel = isFilm(layer) ? size : 1,
-      unit = (Math.min(scene.width, scene.height) / 100) * pixel
     lie(layer, height, depth, cut, cut && lookOf(cut, unit, fills(cut.next, frame, scene, this.media)))
-    place(layer, transformAt(clip, frame), cut ? 1 : fadeAt(clip, frame), pixel)
+    place(layer, lies, cut ? 1 : fadeAt(clip, frame))
     const { seconds, at, progress } = momentOf(clip, frame, scene.fps)
     this.#run(layer, 'params', frame, problems, () => tellValues(layer, seconds))
     this.#run(layer, 'seek', frame, problems, played => {
@@ -283,11 +292,12 @@ export class Picture {
       }
       this.#drawSpace(layer, size, speed)
     })
-    try {
-      await layer.media?.show(clip, frame - clip.start_frame, scene, speed !== 0, size)
-    } catch (fault) {
-      problems.push(problemOf(clip, undefined, 'seek', fault, frame))
-    }
+    // A film may be ahead by a picture, which mustn't be one from behind the cut.
+    const end = cut ? Infinity : Math.min(clip.end_frame, asked.loop?.[1] ?? Infinity),
+      scale = size * Math.max(lies.scaleX, lies.scaleY)
+    if (film && film.frame < end)
+      layer.media?.paint(film.video, clip, film.frame - clip.start_frame, layer.width * scale, layer.height * scale)
+    return layer.media?.show(clip, frame - clip.start_frame, scene.fps) ?? true
   }
 
   // Errors only apply to one frame, unless a module couldn't start or ran too long: then it isn't called again.
@@ -350,7 +360,7 @@ export class Picture {
       soon = ({ start_frame }: Clip) => start_frame > frame && start_frame < frame + 1.5 * scene.fps,
       isOther = (clip: Clip) => clip.kind !== 'audio' && !clip.muted && !takeOf(clip, frame, scene, media, speed),
       next = scene.tracks.find(clip => soon(clip) && isOther(clip) && !this.layers.has(clip.id))
-    if (next) void (await this.layerOf(next)).media?.show(next, 0, scene, true, size)
+    if (next) void (await this.layerOf(next)).media?.load(next, 0, scene, true, size)
   }
 
   // Moves films to where playback will start. Resolves when they are ready or have taken too long.
@@ -359,15 +369,17 @@ export class Picture {
   async ready(start: Start) {
     const { scene, media } = this,
       { frame, loop, plays } = start,
-      now = takesAt(scene, frame, media, 1),
-      next = takesBehind(scene, frame, media, 1, maxNext, loop).takes,
+      now = takesAt(scene, Math.min(frame + 1, scene.total_frames - 1), media, 1), // the first new picture
+      next = takesBehind(scene, frame + 1, media, 1, maxNext, loop).takes,
       first = [...now, ...next.filter(take => take.frame > frame && take.frame < frame + scene.fps / 2)],
       latest = realNow() + maxStart
     this.#start = start
-    this.#films.prepare([], plays ? first : [...now, ...next])
+    this.#films.prepare(plays ? first : [...now, ...next])
     while (this.#start === start && !this.#films.stand(first) && realNow() < latest)
       await new Promise(done => wait(done, 10))
-    if (plays) this.#plays()
+    if (!plays) return
+    this.#films.play(now, next)
+    this.#plays()
   }
 }
 

@@ -8,7 +8,7 @@ import type { Clip, Scene } from '../../timeline/scene/scene'
 export interface Questions {
   mount: [Mount, Problem[]] // replaces the previous scene
   change: [Change, Problem[]]
-  draw: [Draw, Problem[]] // answered when the picture is complete. Its surroundings may be captured then
+  draw: [Draw, Drawn] // answered when the picture is complete. Its surroundings may be captured then
   ready: [Start, void] // moves films to where playback will start. Doesn't wait for earlier questions
   pick: [Pick, Spot[]] // the elements under a point, from front to back
   boxes: [Spot[], (Box | null)[]] // their last positions, or null if they aren't visible
@@ -50,6 +50,10 @@ export interface Draw {
   only?: string[] // ids of the only clips to draw
   loop?: Range // the range that is repeated
   exact?: boolean // wait for films and pictures however long they take, instead of showing the previous picture
+}
+export interface Drawn {
+  problems: Problem[]
+  frame: number // that is visible: while a film plays, it can differ from the wanted one
 }
 export type Range = [from: number, to: number]
 export interface Start {

@@ -11,14 +11,12 @@ export interface Take {
   url: string
   second: number
   rate: number // seconds of the recording per second of playback
-  shift: number // seconds from `second` to just before the middle of the frame, which decides on the exact picture, too
+  step: number // seconds of the recording per frame of the scene
   late: number // seconds: if a film lags more than this, exact pictures are shown instead, if there are any
-  end?: number // the second at which it disappears
 }
 export interface Next {
   takes: Take[]
   edge: number // the next frame at which a film appears or disappears
-  ending: Take[] // those that disappear there
 }
 
 const fewest = 0.0625 // the slowest and fastest rates that a `<video>` plays at
@@ -59,19 +57,15 @@ const take = (clip: Clip, frame: number, fps: number, film: Media, rate: number)
   url: film.play_url,
   rate,
   second: sourceTime(clip, (frame - clip.start_frame) / fps, 1 / fps),
-  shift: (0.4 * rate) / fps,
+  step: ((clip.params as MediaParams).speed ?? 1) / fps,
   late: hasPictures(film) ? 0.2 : Infinity,
 })
 
 // Whether a film that plays `before` reaches `take` just by playing on, even across a cut.
-export const leadsTo = (before: Take, take: Take, fps: number) => {
-  const { url, rate, second, frame } = before
-  return (
-    url === take.url &&
-    rate === take.rate &&
-    Math.abs(second + ((take.frame - frame) / fps) * rate - take.second) < rate / fps / 2
-  )
-}
+export const leadsTo = (before: Take, take: Take) =>
+  before.url === take.url &&
+  before.rate === take.rate &&
+  Math.abs(before.second + (take.frame - before.frame) * take.step - take.second) < take.step / 2
 
 export function takesAt(scene: Scene, frame: number, media: Record<string, Media>, speed: number): Take[] {
   const seen = withoutCovered(seenAt(scene, frame), frame, scene, media)
@@ -97,15 +91,14 @@ export function takesBehind(
 ): Next {
   const changing = scene.tracks.filter(clip => clip.kind === 'camera' || takeOf(clip, frame, scene, media, speed)),
     edges = [...new Set(changing.flatMap(edgesOf))].filter(edge => edge > frame && edge < end).sort((a, b) => a - b),
-    next: Next = { takes: [], edge: edges[0] ?? end, ending: [] }
+    next: Next = { takes: [], edge: edges[0] ?? end }
   for (const edge of edges.slice(0, maxEdges)) {
     const before = takesAt(scene, edge - 1, media, speed)
     for (const take of takesAt(scene, edge, media, speed)) {
-      const on = before.findIndex(one => leadsTo(one, take, scene.fps))
+      const on = before.findIndex(one => leadsTo(one, take))
       if (on < 0) next.takes.push(take)
       else before.splice(on, 1)
     }
-    if (edge === next.edge) next.ending = before
     if (next.takes.length >= count) break
   }
   if (begin >= 0 && next.takes.length < count) next.takes.push(...takesAt(scene, begin, media, speed))

@@ -8,6 +8,9 @@ import { seenEnd } from './edits/ripple'
 import { reel } from './reel.svelte'
 import { sound } from './sound.svelte'
 
+const pressed = ['keydown', 'pointerdown']
+const longestStill = 300 // ms without a new picture, or behind the sound, after which the playhead moves alone
+
 class Playhead {
   #frame = $state(0)
   playing = $state(false)
@@ -24,7 +27,6 @@ class Playhead {
   })
 
   // For whoever draws while it plays: what is to be seen so many ms from now, also between frames.
-  #drawn: number | null = null
   moment = (later: number): PlayedMoment => {
     if (!this.playing) return { frame: this.frame, speed: 0 }
     // Films that play backwards are shown by exact pictures, and so is the one where playing waits to begin.
@@ -32,20 +34,26 @@ class Playhead {
     const [from, to] = this.#way()
     const at = this.#at(later)
     const frame = this.loop && at >= to ? this.range[0] + at - to : at
-    this.#drawn = Math.max(from, Math.min(frame, to - 1e-3))
-    return { frame: this.#drawn, speed: this.speed, ...(this.loop && { loop: this.range }) }
+    return {
+      frame: Math.max(from, Math.min(frame, to - 1e-3)),
+      speed: this.speed,
+      ...(this.loop && { loop: this.range }),
+    }
   }
 
   seek = (frame: number) => {
     this.#frame = Math.max(0, Math.min(Math.round(frame), reel.shown.total_frames - 1))
     this.jumps++
+    this.#drawn = null
     if (this.playing) this.#begin()
+    else this.#start.time = Infinity
   }
   step = (by: number) => {
     this.pause()
     this.seek(this.frame + by)
   }
   play(speed = 1) {
+    this.#frame = this.#drawn ?? this.#frame
     const [from, to] = this.range
     const ends = speed > 0 ? [to - 1, reel.shown.total_frames - 1] : [from, 0]
     if (ends.includes(this.frame)) this.#frame = speed > 0 ? from : to - 1
@@ -53,17 +61,17 @@ class Playhead {
     this.playing = true
     this.#begin()
   }
-  // What was drawn last stays.
+  // The picture that was drawn last stays.
   pause = () => {
     if (!this.playing) return
     this.playing = false
-    if (this.#drawn !== null) this.#frame = Math.floor(this.#drawn)
+    this.#frame = this.#drawn ?? this.#frame
     sound.stop(this.seconds)
   }
   toggle = () => (this.playing ? this.pause() : this.play())
 
   // Who begins outside the chosen range plays into it, or to the end of the film.
-  #start = { time: 0, frame: 0 } // `time` is Infinity until the films are ready
+  #start = { time: Infinity, frame: 0 } // `time` is Infinity until the films are ready
   #way(): [number, number] {
     const { frame } = this.#start
     const [from, to] = this.range
@@ -95,6 +103,22 @@ class Playhead {
     const { time, frame } = this.#start
     return frame + (Math.max(0, performance.now() + later - time) / 1000) * fps * this.speed
   }
+  // During playback the page changes only together with the picture: without a graphics card, each refresh that shows
+  // anything new costs as much as another picture of the film.
+  #drawn: number | null = null // the frame whose picture was drawn last
+  #moved = 0 // ms
+  drawn = (frame: number) => {
+    if (this.#start.time === Infinity) return // it was asked for before the playhead was moved
+    const late = Math.abs(frame - this.#at(0)) / reel.shown.fps / Math.abs(this.speed)
+    this.#drawn = late * 1000 < longestStill ? frame : null
+    if (this.#drawn !== null) this.#move(frame)
+  }
+  #move(frame: number) {
+    this.#frame = frame
+    this.#moved = performance.now()
+    sound.showLevels()
+  }
+
   // While the page is open.
   follow = () => {
     if (!this.playing) return
@@ -102,10 +126,15 @@ class Playhead {
     const step = () => {
       const [from, to] = this.#way()
       const at = this.#at(0)
-      if (at < to && at >= from && !sound.ended) this.#frame = Math.floor(at)
-      else {
-        this.#drawn = null
+      if (at < to && at >= from && !sound.ended) {
+        if (performance.now() - this.#moved > longestStill) {
+          this.#drawn = null
+          this.#move(Math.floor(at))
+        }
+      } else {
         const isForward = this.speed > 0
+        this.#drawn = null
+        this.#start.time = Infinity
         if (!this.loop) {
           this.#frame = isForward ? to - 1 : from
           return this.pause()
@@ -116,7 +145,13 @@ class Playhead {
       stop = soon(step)
     }
     stop = soon(step)
-    return () => stop()
+    // Whoever presses something means what is seen and heard then.
+    const catchUp = () => this.#move(Math.floor(this.#at(0)))
+    for (const type of pressed) addEventListener(type, catchUp, true)
+    return () => {
+      stop()
+      for (const type of pressed) removeEventListener(type, catchUp, true)
+    }
   }
 }
 export const playhead = new Playhead()

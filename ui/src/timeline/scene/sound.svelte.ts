@@ -81,10 +81,16 @@ class Sound {
     }
     // -48 dB is the meter's left end.
     const level = (peak: number | null) => (peak && peak > 0.004 ? Math.min(1, 1 + (20 * Math.log10(peak)) / 48) : 0)
-    if (tick.peak[0] || tick.peak[1] || this.levels[0] || this.levels[1])
-      this.levels = [level(tick.peak[0]), level(tick.peak[1])]
+    this.#heardLevels = [level(tick.peak[0]), level(tick.peak[1])]
+    if (!tick.rate) this.showLevels()
     if (this.pending && !tick.pending) void this.#count()
     this.pending = tick.pending
+  }
+
+  // During playback the meter changes together with the playhead.
+  #heardLevels: [number, number] = [0, 0]
+  showLevels() {
+    if (this.#heardLevels.join() !== this.levels.join()) this.levels = this.#heardLevels
   }
 
   // For whoever looks into pictures that don't meet their sound: it stands among the engine's own figures.

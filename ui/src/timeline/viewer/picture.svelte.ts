@@ -56,6 +56,10 @@ class Picture {
       const frame = await this.another(holder, reel.shown)
       if (opening !== this.#openings) return () => frame.close()
       frame.troubled = this.#troubled
+      frame.drawn = at => {
+        playhead.drawn(at)
+        if (!playhead.playing) this.#show() // the last picture was still being drawn when playback was stopped
+      }
       this.frame = frame
       this.#show()
       this.#tell()
