@@ -1,4 +1,4 @@
-// Where the film stands, in frames, and playing it.
+// The playhead of the open film: its position in frames, and playback.
 import type { Start } from '../../frames/player/protocol'
 import type { PlayedMoment } from '../../frames/scene'
 import { soon } from '../../kit/picture/canvas'
@@ -14,22 +14,23 @@ const longestStill = 300 // ms without a new picture, or behind the sound, after
 class Playhead {
   #frame = $state(0)
   playing = $state(false)
-  speed = $state(1) // 1, or as fast as J and L ask for; below 0 backwards
+  speed = $state(1) // changed by J and L; negative if the film plays backwards
   loop = $state(false)
-  jumps = $state(0) // how often a seek took it elsewhere
+  jumps = $state(0) // number of seeks so far
 
   readonly frame = $derived(Math.max(0, Math.min(this.#frame, reel.shown.total_frames - 1)))
   readonly seconds = $derived(this.frame / reel.shown.fps)
-  // What is played: the chosen range, or all.
+  // The frames that are played: the chosen range, or the whole film.
   readonly range = $derived.by((): [number, number] => {
     const { range, total_frames } = reel.shown
     return range ? [range[0], Math.min(range[1], total_frames)] : [0, total_frames]
   })
 
-  // For whoever draws while it plays: what is to be seen so many ms from now, also between frames.
+  // Returns what the picture has to show in `later` ms. Frames may be fractions.
   moment = (later: number): PlayedMoment => {
     if (!this.playing) return { frame: this.frame, speed: 0 }
-    // Films that play backwards are shown by exact pictures, and so is the one where playing waits to begin.
+    // A negative speed makes films show exact pictures. That is also needed for the frame where playback waits for its
+    // films.
     if (this.#start.time === Infinity) return { frame: this.frame, speed: -1 }
     const [from, to] = this.#way()
     const at = this.#at(later)
@@ -61,7 +62,7 @@ class Playhead {
     this.playing = true
     this.#begin()
   }
-  // The picture that was drawn last stays.
+  // Stops at the frame that was drawn last.
   pause = () => {
     if (!this.playing) return
     this.playing = false
@@ -70,7 +71,7 @@ class Playhead {
   }
   toggle = () => (this.playing ? this.pause() : this.play())
 
-  // Who begins outside the chosen range plays into it, or to the end of the film.
+  // If playback begins outside the chosen range, it continues into the range, or to the end of the film.
   #start = { time: Infinity, frame: 0 } // `time` is Infinity until the films are ready
   #way(): [number, number] {
     const { frame } = this.#start
@@ -78,7 +79,7 @@ class Playhead {
     if (this.speed > 0) return frame < to ? [Math.min(from, frame), to] : [to, reel.shown.total_frames]
     return frame >= from ? [from, Math.max(to, frame + 1)] : [0, from]
   }
-  // Set by whoever shows the films. Resolves when they can begin there.
+  // Set by the viewer. Resolves when the films are ready to play from there.
   ready = async (_: Start) => {}
   async #begin() {
     const { fps } = reel.shown
@@ -95,7 +96,8 @@ class Playhead {
     const looped = this.loop && from === this.range[0] && to === this.range[1]
     sound.play({ at: frame / fps, rate: this.speed, from: from / fps, to: to / fps, looped })
   }
-  // The sound leads, and without one the page's own clock. Until something is heard it stands.
+  // Returns the position in `later` ms, according to the sound, or to the page's own clock if nothing is heard. The playhead
+  // doesn't move before the sound does.
   #at(later: number): number {
     const { fps } = reel.shown
     const heard = sound.position(later)
@@ -119,7 +121,7 @@ class Playhead {
     sound.showLevels()
   }
 
-  // While the page is open.
+  // Runs while the page is open.
   follow = () => {
     if (!this.playing) return
     let stop = () => {}
@@ -145,7 +147,7 @@ class Playhead {
       stop = soon(step)
     }
     stop = soon(step)
-    // Whoever presses something means what is seen and heard then.
+    // A press refers to the moment that is seen and heard, so the playhead moves there first.
     const catchUp = () => this.#move(Math.floor(this.#at(0)))
     for (const type of pressed) addEventListener(type, catchUp, true)
     return () => {
@@ -157,18 +159,18 @@ class Playhead {
 export const playhead = new Playhead()
 on('app://hidden', playhead.pause)
 
-// Another film begins at its start; the same one stands where it was left.
+// Opens a film. The playhead keeps its position if the film was already open.
 export function openFilm(id: string): Promise<void> {
   if (reel.id !== id) playhead.seek(0)
   return reel.open(id)
 }
 
-// Where new clips go: where it stands, but on the last picture behind that.
+// Returns where new clips are added: at the playhead, or after the last frame if the playhead is on it.
 export function here(): number {
   const end = seenEnd(reel.scene) || endOf(reel.scene)
   return end && playhead.frame === end - 1 ? end : playhead.frame
 }
-// Behind the last picture music would have nothing to play along with: there it begins with the film.
+// Returns where music is added. After the last frame there would be nothing to accompany, so it starts with the film.
 export function musicHere(): number {
   const at = here()
   return at === seenEnd(reel.scene) ? 0 : at

@@ -1,4 +1,4 @@
-// What is heard while cutting. The program plays it; the page says what and where, and follows its clock.
+// The sound of the open film. The program plays it. The page decides what and where, and follows the program's clock.
 import { Pref } from '../../kit/prefs.svelte'
 import { call, closeChannel, openChannel } from '../../native/native'
 import { reel } from './reel.svelte'
@@ -8,8 +8,8 @@ import { Turns } from './turns'
 interface Tick {
   epoch: number
   played: number // seconds since the transport began
-  rate: number // 0: not moving
-  at: number // ms of the engine's clock at which that is heard
+  rate: number // 0 while nothing moves
+  at: number // when that is heard, in ms of the engine's clock
   now: number
   ended: boolean
   peak: [number | null, number | null]
@@ -24,25 +24,25 @@ interface Transport {
   looped: boolean
 }
 
-const latest = 80 // ms, as the engine has it
+const latest = 80 // ms; the same limit as in the engine
 
 class Sound {
   muted = new Pref('cut-muted', false)
   levels = $state.raw<[number, number]>([0, 0])
   pending = $state(0) // sounds that are still being read
-  failed = $state(0) // and those that can't be
+  failed = $state(0) // sounds that can't be read
   fault = $state<string | null>(null)
   ended = false
 
   #channel: { channel: number } | null = null
-  #native = false // there is a device, and it plays
+  #native = false // whether the program has a working sound device
   #tick: Tick | null = null
-  #apart = Infinity // the page's clock less the engine's
+  #apart = Infinity // difference between the page's clock and the engine's
   #reported = -Infinity
   #transport: Transport | null = null
-  #asked = 0 // when it was to play
-  #takes = 40 // ms from there until the first sound is heard
-  // A page that is loaded again mustn't be older than the one before.
+  #asked = 0 // when playback was requested
+  #takes = 40 // ms from the request until the first sound is heard
+  // Numbers start at the current time, so that a reloaded page has higher ones than before.
   #epoch = Date.now()
   #serial = Date.now()
 
@@ -79,7 +79,7 @@ class Sound {
       this.#takes = tick.at + this.#apart - tick.played * 1000 - this.#asked
       this.#asked = 0
     }
-    // -48 dB is the meter's left end.
+    // The left end of the meter is -48 dB.
     const level = (peak: number | null) => (peak && peak > 0.004 ? Math.min(1, 1 + (20 * Math.log10(peak)) / 48) : 0)
     this.#heardLevels = [level(tick.peak[0]), level(tick.peak[1])]
     if (!tick.rate) this.showLevels()
@@ -93,7 +93,7 @@ class Sound {
     if (this.#heardLevels.join() !== this.levels.join()) this.levels = this.#heardLevels
   }
 
-  // For whoever looks into pictures that don't meet their sound: it stands among the engine's own figures.
+  // Adds the delay to the engine's statistics, to help find out why pictures and sound don't match.
   #report(late: number) {
     this.#reported = performance.now()
     call('editor_audio_report', { report: { tick_late_ms: Math.round(late * 10) / 10 } }).catch(() => {})
@@ -108,7 +108,8 @@ class Sound {
   #send = new Turns((transport: Transport & { epoch: number; playing: boolean }) =>
     call('editor_audio_transport', { transport }),
   )
-  // ms until what begins now is heard. At the latest it moves then, and a late sound joins in where it is by then.
+  // Milliseconds until playback that starts now is heard. The playhead doesn't wait any longer: late sound joins in where
+  // the playhead is by then.
   get delay() {
     return this.#native ? Math.max(0, Math.min(this.#takes, latest)) : 0
   }
@@ -118,7 +119,7 @@ class Sound {
     this.ended = false
     const go = () => void this.#send.put({ ...transport, epoch: ++this.#epoch, playing: true }).catch(() => {})
     if (this.#native) return go()
-    // The device may have come back.
+    // The device may be available again.
     if (this.#channel) void this.open().then(() => this.#native && this.#transport === transport && go())
   }
   stop(at: number) {
@@ -127,21 +128,21 @@ class Sound {
     this.ended = false
     if (last && this.#native) void this.#send.put({ ...last, at, epoch: ++this.#epoch, playing: false }).catch(() => {})
   }
-  // The second of the film that is heard so many ms from now; null as long as nothing is known to move.
+  // Returns the second of the film that is heard in `later` ms, or null if nothing moves yet.
   position(later: number): number | null {
     const [tick, transport] = [this.#tick, this.#transport]
     if (!this.#native || !tick || !transport || tick.epoch !== this.#epoch || !tick.at) return null
     const { at, from, to, looped } = transport
     const since = tick.rate ? (performance.now() + later - this.#apart - tick.at) / 1000 : 0
     const gone = tick.played + tick.rate * since
-    const now = at + (tick.rate < 0 ? Math.min(0, gone) : Math.max(0, gone)) // it stands until the first sound
+    const now = at + (tick.rate < 0 ? Math.min(0, gone) : Math.max(0, gone)) // doesn't move before the first sound
     const length = to - from
     return looped && length > 0 ? from + ((((now - from) % length) + length) % length) : now
   }
 
-  // ---- What there is to hear
+  // ---- The sounds of the film
 
-  #known = new Set<string>() // the speeds that the engine has
+  #known = new Set<string>() // keys of the sounds with changed speeds that the engine already has
   #plan = new Turns(async ({ voices, warps }: Plan) => {
     const some = (names: string[]) => Object.fromEntries(names.map(name => [name, warps[name]!]))
     const send = (names: string[]) =>
@@ -151,7 +152,7 @@ class Sound {
     if (missing.length) await send([...new Set<string>(missing)].filter(name => name in warps))
     names.forEach(name => this.#known.add(name))
   })
-  // While the page is open: a moment after the last change.
+  // Runs while the page is open. Sends changes after a short delay.
   follow = () => {
     const [scene, media] = [reel.shown, reel.known]
     if (!media.size) return
