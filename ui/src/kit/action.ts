@@ -43,6 +43,8 @@ export function runShortcut<Id extends string>(
 }
 // Takes the focus from a clicked button, so that the keys work on the picture again. Buttons in dialogs keep it.
 export function freeKeys(event: MouseEvent) {
-  const button = event.target instanceof Element && event.target.closest('button')
-  if (event.detail && button && button === document.activeElement && !button.closest('[role=dialog]')) button.blur()
+  const button = document.activeElement
+  // The click may have replaced the icon that it hit, which is no longer within the button then.
+  const isClicked = !!event.detail && button instanceof HTMLButtonElement && event.composedPath().includes(button)
+  if (isClicked && !button.closest('[role=dialog]')) button.blur()
 }

@@ -9,7 +9,7 @@ import { floating } from '../../kit/floating/floating.svelte'
 import { refusal } from '../../native/errors'
 import { jobs } from '../export/jobs.svelte'
 import { formatDialog } from '../format/forms.svelte'
-import { hasCopied, copyClips, pasteClips } from './copy.svelte'
+import { copyClips, paste } from './copy'
 import { cropToRange } from './edits/crop'
 import { split, trim } from './edits/cut'
 import { stack } from './edits/layers'
@@ -33,11 +33,8 @@ import { seen } from './span.svelte'
 import { ui, type Tool } from './ui.svelte'
 
 const some = () => selection.ids.length > 0
-// A film and its sound count as one clip.
-function chosenName() {
-  const { size } = new Set(selection.clips.map(({ id, link_id = id }) => link_id))
-  return size === 1 ? quoted(calledBy(selection.clip!, reel.moduleOf(selection.clip!))) : `${size}개를`
-}
+const chosenName = () =>
+  selection.count === 1 ? quoted(calledBy(selection.clip!, reel.moduleOf(selection.clip!))) : `${selection.count}개를`
 const isUnder = (clip: Clip) => clip.start_frame < playhead.frame && playhead.frame < clip.end_frame
 // Returns the selected clips under the playhead, or else the film there with its sound. Titles and music are only cut
 // if they are selected.
@@ -283,7 +280,7 @@ export const actions = {
     },
     enabled: some,
   },
-  paste: { name: '붙여넣기', keys: 'Ctrl+V', run: () => pasteClips(), enabled: hasCopied },
+  paste: { name: '붙여넣기', keys: 'Ctrl+V', run: () => void paste() },
   all: { name: '모두 고르기', keys: 'Ctrl+A', run: () => selection.all(reel.scene.tracks.map(({ id }) => id)) },
   section: {
     name: '이 화면의 클립 모두 고르기',

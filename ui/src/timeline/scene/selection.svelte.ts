@@ -14,6 +14,7 @@ class Selection {
   readonly clips: Clip[] = $derived(this.ids.map(id => reel.clips.get(id)!))
   readonly clip: Clip | undefined = $derived(this.clips.at(-1))
   readonly set = $derived(new Set(this.ids))
+  readonly count = $derived(new Set(this.clips.map(({ id, link_id = id }) => link_id)).size) // a film and its sound are one
 
   // A film and its sound are selected together, unless the user has turned links off.
   #with = (ids: readonly string[]) => (ui.linked.value ? linkedWith(reel.scene, ids) : ids)

@@ -32,16 +32,19 @@ export function everyBeat(beats: readonly { frame: number; bar: boolean }[], eve
 }
 
 // Ends each film and picture on the beat nearest to its end, as far as its source allows, and moves the clips after it
-// along.
+// along. Cuts before or after the music stay.
 export const cutToBeats =
   (beats: readonly number[], lengthOf: LengthOf): Edit =>
   scene => {
     const lane = lanesOf(scene).findLast(({ media }) => media)
     if (!lane || !beats.length) return scene
+    const [first, last] = [beats[0]!, beats.at(-1)!]
+    const near = (last - first) / Math.max(1, beats.length - 1) / 2
     return lane.clips.slice(0, -1).reduce((scene, { id }, at) => {
       const clip = scene.tracks.find(clip => clip.id === id)!
       const next = scene.tracks.find(other => other.id === lane.clips[at + 1]!.id)!
-      if (next.start_frame !== clip.end_frame) return scene
+      if (next.start_frame !== clip.end_frame || clip.end_frame < first - near || clip.end_frame > last + near)
+        return scene
       const [least, most] = trimReach(scene, id, 'end', lengthOf, true)
       const ends = beats
         .map(beat => beat - clip.end_frame)

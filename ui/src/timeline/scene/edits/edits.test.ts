@@ -435,6 +435,7 @@ test('cuts fall on beats as far as the sources reach', () => {
   const frames = beats.map(({ frame }) => frame)
   expect(seen(after(cut, cutToBeats(frames, ten)))).toContain('V1 a 0-75, b 75-135, c 135-205')
   expect(seen(after(cut, cutToBeats(frames, short)))).toContain('V1 a 0-45, b 45-105, c 105-175')
+  expect(seen(after(cut, cutToBeats(frames.slice(0, 3), ten)))).toContain('V1 a 0-75, b 75-135, c 135-205') // no beat near
 })
 
 test('a song that comes with films lies under them, not between', () => {
