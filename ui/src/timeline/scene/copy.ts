@@ -1,19 +1,26 @@
-// Copied clips. They can also be pasted into another film while the program runs.
+// Copied clips, which can also be pasted into another film while the program runs, and pictures copied in other
+// programs.
+import { floating } from '../../kit/floating/floating.svelte'
 import type { EditorMediaEntry } from '../../native/commands'
+import { refusal } from '../../native/errors'
+import { call, upload } from '../../native/native'
 import { copies, placeClips } from './edits/place'
 import { shifted } from './edits/shift'
 import { setRate } from './edits/values'
-import { importMedia } from './media'
+import { importMedia, placeMedia } from './media'
 import { here } from './playhead.svelte'
 import { reel } from './reel.svelte'
 import type { Clip, Scene } from './scene'
 import { selection } from './selection.svelte'
 
-let copied = $state.raw<{ scene: Scene; media: readonly EditorMediaEntry[]; from: string | null } | null>(null)
+let copied: { scene: Scene; media: readonly EditorMediaEntry[]; from: string | null } | null = null
 
-export const hasCopied = () => !!copied
-export const copyClips = () =>
-  void (copied = { scene: { ...reel.scene, tracks: [...selection.clips] }, media: reel.media, from: reel.id })
+export function copyClips() {
+  copied = { scene: { ...reel.scene, tracks: [...selection.clips] }, media: reel.media, from: reel.id }
+  // Replaces what was copied in other programs.
+  const names = selection.clips.map(({ label }) => label).join('\n')
+  navigator.clipboard?.writeText(names).catch(() => {})
+}
 
 // Imports the files of copied clips into the film that they are pasted into.
 async function broughtAlong(clips: readonly Clip[], media: readonly EditorMediaEntry[]): Promise<Clip[]> {
@@ -36,8 +43,17 @@ function put(clips: readonly Clip[]) {
   const came = copies(clips).map(clip => shifted(clip, at - first))
   if (reel.change('붙여넣기', placeClips(came))) selection.all(came.map(({ id }) => id))
 }
-export function pasteClips() {
-  if (!copied) return
+async function pastePicture(png: ArrayBuffer) {
+  try {
+    placeMedia(await importMedia([await upload<string>('design_cut_picture', png, { name: '그림' })]))
+  } catch (failure) {
+    floating.complain(refusal(failure).message)
+  }
+}
+export async function paste() {
+  const png = await call('clipboard_picture')
+  if (png.byteLength) return pastePicture(png)
+  if (!copied) return void floating.say('붙일 클립이나 그림이 없습니다')
   const { id, scene } = reel
   const { tracks } = setRate(scene.fps)(copied.scene)
   if (copied.from === id) put(tracks)
