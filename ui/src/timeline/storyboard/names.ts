@@ -1,5 +1,8 @@
-// Korean names for the layouts of screens and the transitions between them.
+// Names of sections, and Korean names for their layouts and the transitions between them.
 import type { Screen } from '../scene/scene'
+
+// A section in which nothing has a name is called "Screen 01 · Screen 01".
+export const shownName = ({ name }: Pick<Screen, 'name'>) => name.replace(/^(.+) · \1$/, '$1')
 
 export const layouts: [Screen['layout_preset'], string][] = [
   ['hero-center', '가운데 크게'],
