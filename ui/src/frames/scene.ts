@@ -66,7 +66,7 @@ export class SceneFrame {
   #letters = new Set<string>()
   #families = new Set(['Pretendard'])
   #wanted: Draw | undefined
-  #drawing = false
+  #drawing: Promise<void> | undefined
 
   private constructor(
     readonly sandbox: Sandbox,
@@ -153,10 +153,11 @@ export class SceneFrame {
   // The newest wish is drawn as soon as the one before stands; those between them never are.
   show(frame: number, how: Partial<Draw> = {}) {
     this.#wanted = { ...how, frame, speed: how.speed ?? 0 }
-    if (!this.#drawing) void this.#catchUp()
+    this.#drawing ??= this.#catchUp()
   }
+  // Resolves when nothing is left to show.
+  stands = async () => this.#drawing
   async #catchUp() {
-    this.#drawing = true
     while (this.#wanted) {
       const { frame, ...how } = this.#wanted,
         begun = performance.now()
@@ -165,8 +166,7 @@ export class SceneFrame {
         const drawn = await this.#draw(frame, how)
         if (how.speed) {
           this.drawn(Math.floor(drawn.frame + 0.01))
-          const away = drawn.frame - Math.floor(drawn.frame) - 0.5
-          if (drawn.frame % 1 && Math.abs(away) > 0.3) this.#shift += ((away * 1000) / this.shown.scene.fps) * 0.2
+          this.#meet(drawn.frame)
         }
         this.#tell(drawn.problems)
         if (how.speed) this.#takes += (performance.now() - begun - this.#takes) / 8
@@ -174,13 +174,22 @@ export class SceneFrame {
         if (this.#closed) break // whoever waits for an answer hears of it
       }
     }
-    this.#drawing = false
+    this.#drawing = undefined
+  }
+
+  // A film that is painted just when its picture changes would skip some and repeat others. So it is painted a little earlier or
+  // later, until that is near the middle of each picture.
+  #shift = 0 // ms
+  #meet(frame: number) {
+    const away = (frame % 1) - 0.5,
+      picture = 1000 / this.shown.scene.fps
+    if (frame % 1 && Math.abs(away) > 0.3) this.#shift += 0.2 * away * picture
+    if (Math.abs(this.#shift) > picture / 2) this.#shift -= Math.sign(this.#shift) * picture
   }
 
   // Plays: asks `clock` with every refresh of the display for what is to be seen so many ms later, since drawing takes a
   // while, and draws each frame once. Whoever stops it shows the picture at which it stands.
   #takes = 16
-  #shift = 0
   follow(clock: (later: number) => PlayedMoment): () => void {
     const begun = clock(0).frame
     let next = 0,

@@ -78,8 +78,11 @@ export function cover(width: number, height: number, given: unknown): number {
 
 export function poseTransform({ x, y, zoom, rx, ry, rz, cover }: Pose, width: number, height: number): string {
   if (!x && !y && !rx && !ry && !rz && zoom * cover === 1) return ''
-  const turned = rx || ry ? `perspective(${eye(width, height)}px) ` : ''
-  return `${turned}translate(${x}px, ${y}px) rotateX(${rx}deg) rotateY(${ry}deg) rotateZ(${rz}deg) scale(${zoom * cover})`
+  const place = `translate(${x}px, ${y}px)`,
+    size = `scale(${zoom * cover})`
+  // Anything in space becomes a layer of its own, even if it isn't turned.
+  if (!rx && !ry) return `${place} rotate(${rz}deg) ${size}`
+  return `perspective(${eye(width, height)}px) ${place} rotateX(${rx}deg) rotateY(${ry}deg) rotateZ(${rz}deg) ${size}`
 }
 
 // Moves a single layer in addition to the whole picture. Layers below the main ones move less than the picture.

@@ -15,6 +15,7 @@ export interface Layer {
   clip: Clip
   outer: HTMLElement
   box: HTMLElement
+  holder: HTMLElement // of the shadow tree
   root: HTMLElement
   width: number // of `box`, before scaling
   height: number
@@ -54,7 +55,7 @@ export function openLayer(clip: Clip, scene: Size, values: ValueSet = { still: {
   tree.append(root)
   box.append(holder)
   outer.append(box)
-  const layer = { clip, outer, box, root, width: 0, height: 0, values, shown: 0 }
+  const layer = { clip, outer, box, holder, root, width: 0, height: 0, values, shown: 0 }
   giveTo(layer, clip, scene)
   return layer
 }
@@ -105,14 +106,28 @@ export function place({ box, clip }: Layer, at: Transform, fade: number) {
   style.transform = `translate(${at.x}px, ${at.y}px) rotate(${at.rotation}deg) scale(${at.scaleX}, ${at.scaleY})`
   style.transformOrigin = `${at.anchorX * 100}% ${at.anchorY * 100}%`
   style.opacity = `${at.opacity * fade}`
-  // Otherwise the web view doesn't repaint all of a turned picture.
-  style.willChange = clip.kind === 'media' && at.rotation ? 'transform' : ''
   const look = clip.look ?? {},
     { cropL, cropT, cropR, cropB, radius = 0, blur = 0 } = look
-  style.filter = filters(look, blur > 0 ? (clip.kind === 'media' ? blurWithin(blur) : `blur(${blur}px)`) : '')
   const cropped = [cropT, cropR, cropB, cropL].map(share),
     isCut = radius || cropped.some(Boolean) || (blur > 0 && clip.kind === 'media')
   style.clipPath = isCut ? `inset(${cropped.map(part => `${part}%`).join(' ')} round ${radius}px)` : ''
+}
+
+// Filters the clip's picture, also for a transition. Web views compute a filter for all pixels that its element has in the
+// layout, and during playback they do so for every picture. So a film is laid out only as large as it appears, which `scale`
+// tells, and enlarged after the filter.
+export function tint({ outer, box, holder, clip, ...layer }: Layer, cut = '', scale = 1) {
+  const { look = {} } = clip,
+    { blur = 0 } = look,
+    own = filters(look, blur > 0 ? (clip.kind === 'media' ? blurWithin(blur * scale) : `blur(${blur}px)`) : ''),
+    isSmall = scale < 1 && !!(own || cut),
+    // In whole pixels: a blur would spread an edge that is only partly covered.
+    [width, height] = [layer.width, layer.height].map(side => Math.max(1, Math.round(side * scale))) as [number, number]
+  outer.style.filter = isSmall ? '' : cut
+  box.style.filter = isSmall ? '' : own
+  holder.style.cssText = isSmall
+    ? `width: ${width}px; height: ${height}px; transform-origin: 0 0; transform: scale(${layer.width / width}, ${layer.height / height}); filter: ${own} ${cut}`
+    : ''
 }
 
 // A plain blur would make the edges of a film or picture transparent, although it often fills the frame.
@@ -128,12 +143,11 @@ export function fadeAt({ start_frame, end_frame, fade_in = 0, fade_out = 0 }: Cl
 // `depth` is the transform that a camera adds for this layer.
 export function lie({ outer, clip }: Layer, height: number, depth: string, cut?: Cut, look: CutLook = {}) {
   const { style } = outer,
-    { opacity = 1, transform = '', clip: shape = '', filter = '' } = look
+    { opacity = 1, transform = '', clip: shape = '' } = look
   style.zIndex = `${height + (cut && leavingIsAbove(cut) && !cut.arrives ? 200 : 0)}`
   style.opacity = `${opacity}`
   style.transform = `${depth} ${transform}`.trim()
   style.clipPath = shape
-  style.filter = filter
   style.mixBlendMode = clip.transform?.blendMode ?? 'normal'
 }
 

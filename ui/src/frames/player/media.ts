@@ -14,6 +14,10 @@ function hash(text: string): number {
   return sum
 }
 
+// Web views finish loading pictures that nobody needs any more. The media server stops working on those of earlier turns.
+const page = Math.random().toString(36).slice(2)
+let turn = 0
+
 export class MediaPicture {
   #shown: HTMLImageElement | HTMLCanvasElement = document.createElement('img')
   #loaded: { picture: HTMLImageElement | HTMLCanvasElement; at: number } | undefined // the newest one, and its frame
@@ -32,8 +36,8 @@ export class MediaPicture {
   }
 
   // Shows the newest picture. If the clip has just become visible, the picture must be near this frame, since it could be
-  // from an earlier time. Returns whether a picture is visible, or none will come.
-  show({ params }: Clip, at: number, fps: number): boolean {
+  // from an earlier time.
+  show({ params }: Clip, at: number, fps: number) {
     const before = this.#shown,
       { picture, at: loaded } = this.#loaded ?? {},
       isNear = this.media.kind === 'image' || Math.abs(at - loaded!) < fps / 4
@@ -46,7 +50,6 @@ export class MediaPicture {
       picture.style.visibility = ''
     }
     this.#shown.style.objectFit = (params as MediaParams).fit ?? 'contain'
-    return this.#failed || !this.#shown.style.visibility
   }
   hide() {
     this.#shown.style.visibility = 'hidden'
@@ -56,7 +59,9 @@ export class MediaPicture {
   paint(video: HTMLVideoElement, clip: Clip, at: number, width: number, height: number) {
     const { videoWidth, videoHeight } = video,
       fitting = (clip.params as MediaParams).fit === 'cover' ? Math.max : Math.min,
-      scale = Math.min(1, fitting(width / videoWidth, height / videoHeight)),
+      needed = fitting(width / videoWidth, height / videoHeight),
+      // Only halving it takes all pixels into account. The rest is left to the web view.
+      scale = needed > 0.5 ? Math.min(1, needed) : 0.5 ** Math.floor(-Math.log2(needed)),
       size = { width: Math.round(videoWidth * scale), height: Math.round(videoHeight * scale) }
     if (!size.width || !size.height) return
     const canvas = (this.#canvas ??= document.createElement('canvas')),
@@ -83,11 +88,18 @@ export class MediaPicture {
     } else if (this.#loaded && !this.#loading) this.#loaded.at = at
     return plays ? this.#coming.catch(() => {}) : this.#coming
   }
+  // Forgets the picture that is being loaded.
+  drop() {
+    if (!this.#loading) return
+    this.#loading = false
+    this.#wanted = ''
+    turn++
+  }
   async #fetch(address: string, at: number) {
     this.#loading = true
     this.#failed = false
     const picture = new Image()
-    picture.src = address
+    picture.src = address.includes('/eframe/') ? `${address}&page=${page}&turn=${turn}` : address
     try {
       await picture.decode()
     } catch {

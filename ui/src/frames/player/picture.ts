@@ -7,7 +7,7 @@ import { fills, withoutCovered } from './covered'
 import { lookOf } from './cut'
 import { valuesOf } from './curves'
 import { isLaid, layOver } from './overlay'
-import { closeLayer, fadeAt, lie, openLayer, place, smearFilter, threeOf, type Layer } from './layer'
+import { closeLayer, fadeAt, lie, openLayer, place, smearFilter, threeOf, tint, type Layer } from './layer'
 import { Films, type Shown } from './films'
 import { patient, MediaPicture } from './media'
 import { momentOf } from './moment'
@@ -177,7 +177,9 @@ export class Picture {
       takes = seen.flatMap(({ clip }) => takeOf(clip, asked.frame, scene, media, speed) ?? []),
       films = this.#films.play(takes, next?.takes ?? []),
       isPlayed = new Set(takes.map(({ clip }) => clip)),
-      loading: Promise<unknown>[] = []
+      loading: Promise<unknown>[] = [],
+      drawing = { frame, isDropped: false }
+    this.#drawing = speed || asked.exact ? undefined : drawing
     for (const { clip } of seen) {
       const layer = await this.layerOf(clip),
         still = isPlayed.has(clip) ? undefined : stillOf(clip, frame, scene, media),
@@ -190,7 +192,8 @@ export class Picture {
     // Unless it plays, everything changes together, once all pictures are loaded.
     const loaded = Promise.all(loading),
       plays = new Promise<void>(done => (this.#plays = done))
-    if (!speed) await Promise.race([asked.exact ? loaded : patient(loaded, maxWait), plays])
+    if (!speed && !drawing.isDropped) await Promise.race([asked.exact ? loaded : patient(loaded, maxWait), plays])
+    if (drawing.isDropped) return { problems: [], frame }
 
     const drawn = ++this.#pictures,
       shown = new Set<Layer>()
@@ -200,9 +203,9 @@ export class Picture {
     for (const one of seen) {
       const { clip } = one
       if (clip.kind === 'camera') continue
-      const layer = await this.layerOf(clip),
-        isThere = this.#show(layer, one, pose, { ...asked, frame }, problems, films.get(clip))
-      shown.add((!isThere && this.#before(clip, frame)) || layer)
+      const layer = await this.layerOf(clip)
+      this.#show(layer, one, pose, { ...asked, frame }, problems, films.get(clip))
+      shown.add(layer)
     }
     this.#hideBut(shown)
     shade(this, shown, size)
@@ -219,18 +222,7 @@ export class Picture {
     return { problems, frame: film?.frame ?? frame }
   }
 
-  #shown = new Set<Layer>()
-  // Behind a cut, the last picture stays for a moment if the clip's own isn't loaded.
-  #before = ({ layer: height }: Clip, frame: number) =>
-    [...this.#shown].find(
-      ({ clip, outer }) =>
-        clip.kind === 'media' &&
-        clip.layer === height &&
-        outer.isConnected &&
-        Math.min(Math.abs(frame - clip.end_frame), Math.abs(frame - clip.start_frame)) < this.scene.fps / 2,
-    )
   #hideBut(shown: Set<Layer>) {
-    this.#shown = shown
     for (const layer of this.layers.values()) {
       layer.outer.style.display = shown.has(layer) ? '' : 'none'
       if (!shown.has(layer)) layer.media?.hide()
@@ -268,18 +260,21 @@ export class Picture {
     return now
   }
 
-  // Returns whether the clip is complete. Only films and pictures may be missing.
-  #show(layer: Layer, seen: Seen, pose: Pose, asked: Draw, problems: Problem[], film?: Shown): boolean {
+  #show(layer: Layer, seen: Seen, pose: Pose, asked: Draw, problems: Problem[], film?: Shown) {
     const { clip, height, cut } = seen,
       { frame, speed, size = 1 } = asked,
       { scene } = this,
       depth = clip.kind === 'transition' ? '' : parallax(pose, clip.layer ?? 1),
-      unit = Math.min(scene.width, scene.height) / 100,
-      lies = transformAt(clip, frame)
+      lies = transformAt(clip, frame),
+      scale = size * Math.max(Math.abs(lies.scaleX), Math.abs(lies.scaleY)), // display pixels per pixel of the clip
+      filtered = speed && layer.media ? Math.min(1, scale) : 1,
+      unit = (Math.min(scene.width, scene.height) / 100) * filtered,
+      look = cut && lookOf(cut, unit, fills(cut.next, frame, scene, this.media))
     layer.shown = this.#pictures
     layer.outer.style.display = ''
-    lie(layer, height, depth, cut, cut && lookOf(cut, unit, fills(cut.next, frame, scene, this.media)))
+    lie(layer, height, depth, cut, look)
     place(layer, lies, cut ? 1 : fadeAt(clip, frame))
+    tint(layer, look?.filter, filtered)
     const { seconds, at, progress } = momentOf(clip, frame, scene.fps)
     this.#run(layer, 'params', frame, problems, () => tellValues(layer, seconds))
     this.#run(layer, 'seek', frame, problems, played => {
@@ -293,11 +288,10 @@ export class Picture {
       this.#drawSpace(layer, size, speed)
     })
     // A film may be ahead by a picture, which mustn't be one from behind the cut.
-    const end = cut ? Infinity : Math.min(clip.end_frame, asked.loop?.[1] ?? Infinity),
-      scale = size * Math.max(lies.scaleX, lies.scaleY)
+    const end = cut ? Infinity : Math.min(clip.end_frame, asked.loop?.[1] ?? Infinity)
     if (film && film.frame < end)
       layer.media?.paint(film.video, clip, film.frame - clip.start_frame, layer.width * scale, layer.height * scale)
-    return layer.media?.show(clip, frame - clip.start_frame, scene.fps) ?? true
+    layer.media?.show(clip, frame - clip.start_frame, scene.fps)
   }
 
   // Errors only apply to one frame, unless a module couldn't start or ran too long: then it isn't called again.
@@ -363,17 +357,32 @@ export class Picture {
     if (next) void (await this.layerOf(next)).media?.load(next, 0, scene, true, size)
   }
 
+  // Stops waiting for the pictures of a frame that nobody needs any more.
+  #drawing: { frame: number; isDropped: boolean } | undefined
+  #dropAllBut(frame: number) {
+    if (!this.#drawing || this.#drawing.frame === frame) return
+    this.#drawing.isDropped = true
+    for (const { media } of this.layers.values()) media?.drop()
+    this.#plays()
+  }
+
   // Moves films to where playback will start. Resolves when they are ready or have taken too long.
   #start: Start | undefined
   #plays = () => {}
   async ready(start: Start) {
+    const { frame, loop, plays } = start
+    this.#start = start
+    if (!plays) {
+      this.#dropAllBut(frame)
+      // Films would slow down the picture that is due.
+      for (const latest = realNow() + maxWait; this.frame !== frame; await new Promise(done => wait(done, 10)))
+        if (this.#start !== start || realNow() > latest) return
+    }
     const { scene, media } = this,
-      { frame, loop, plays } = start,
       now = takesAt(scene, Math.min(frame + 1, scene.total_frames - 1), media, 1), // the first new picture
       next = takesBehind(scene, frame + 1, media, 1, maxNext, loop).takes,
       first = [...now, ...next.filter(take => take.frame > frame && take.frame < frame + scene.fps / 2)],
       latest = realNow() + maxStart
-    this.#start = start
     this.#films.prepare(plays ? first : [...now, ...next])
     while (this.#start === start && !this.#films.stand(first) && realNow() < latest)
       await new Promise(done => wait(done, 10))

@@ -50,4 +50,6 @@ test('what a film can not play by itself is left to exact pictures', () => {
   for (const params of [{ reverse: true }, { freeze: 0 }, { ramp: [[0, 1]] }, { speed: 17 }])
     expect(plays(params), JSON.stringify(params)).toBe(false)
   expect(plays({}, -1)).toBe(false)
+  const begins = scene(['a', 0]).tracks[0] as Clip
+  expect([-1, 0].map(frame => !!takeOf(begins, frame, scene(), media, 1))).toEqual([false, true])
 })

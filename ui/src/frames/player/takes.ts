@@ -36,8 +36,11 @@ export function takeOf(
 ): Take | undefined {
   const { reverse, freeze, ramp, speed: own = 1 } = clip.params as MediaParams,
     film = filmOf(clip, media),
-    rate = own * speed
-  if (!film?.play_url || reverse || ramp?.length || (freeze ?? null) !== null || rate < fewest || rate > most) return
+    rate = own * speed,
+    // During a transition, the first picture stands until the recording begins.
+    stands = (clip.source_offset ?? 0) + ((frame - clip.start_frame) / fps) * own < 0
+  if (stands || !film?.play_url || reverse || ramp?.length || (freeze ?? null) !== null || rate < fewest || rate > most)
+    return
   return take(clip, frame, fps, film, rate)
 }
 

@@ -156,11 +156,11 @@ class Picture {
   #show() {
     const { frame, loop, range } = playhead
     this.frame?.show(frame)
-    // Whoever plays from here finds the films standing there.
+    // Whoever rests here needs no earlier picture any more, and finds the films standing here when playback starts.
     clearTimeout(this.#rest)
     this.#rest = setTimeout(() => {
       if (!playhead.playing) void this.frame?.ready({ frame, ...(loop && { loop: range }) })
-    }, 150)
+    }, 200)
   }
 
   // Where the selected clips were drawn. Asked behind the picture that shows them, once nothing moves.
@@ -179,7 +179,7 @@ class Picture {
         playhead.frame < clip.end_frame,
     )
     if (!frame || playhead.playing || !wanted.length) return void (this.boxes = new Map())
-    await frame.draw(playhead.frame).catch(() => {})
+    await frame.stands()
     const boxes = await frame.boxes(wanted.map(({ id }) => ({ clip: id }))).catch(() => [])
     this.boxes = new Map(wanted.flatMap(({ id }, at) => (boxes[at] ? [[id, boxes[at]]] : [])))
   }
