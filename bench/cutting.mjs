@@ -154,8 +154,14 @@ const measures = {
     const card = await startCard(folder)
     const program = await startProgram(driver, [], { ...display.env, PULSE_SERVER: card.server })
     const names = process.env.CASES?.split(',')
-    const tell = (name, { rows: _, ...told }) => console.log(name.padEnd(24), JSON.stringify(told))
+    const cores = {}
+    const tell = (name, { rows: _, ...told }) => {
+      cores[name] = told.cores
+      console.log(name.padEnd(24), JSON.stringify(told))
+    }
     await playCuts({ folder, program, display: display.env.DISPLAY, card, scene, clip, opened, names, tell })
+    const ratio = cores['one film'] / cores['a bare page']
+    if (ratio) console.log(`one film takes ${ratio.toFixed(2)} of a bare page's cores, at most 1.3 is wanted`)
     program.stop()
     card.stop()
     display.stop()
