@@ -15,6 +15,7 @@ import { selection } from '../scene/selection.svelte'
 import { Turns } from '../scene/turns'
 import { ui } from '../scene/ui.svelte'
 import { ended, note } from './running'
+import { view } from './view.svelte'
 
 // Modules that are run for the first time. Whoever finds them here at the start knows what ended the program.
 const trying = new Pref<string[]>('cut-trying', [])
@@ -152,6 +153,12 @@ class Picture {
     this.#show()
     this.#soon()
   }
+  // Pictures are loaded and drawn as large as they appear.
+  resize = () => {
+    void view.rect.scale
+    const rest = setTimeout(() => !playhead.playing && this.#show(), 100)
+    return () => clearTimeout(rest)
+  }
   #rest: ReturnType<typeof setTimeout> | undefined
   #show() {
     const { frame, loop, range } = playhead
@@ -160,7 +167,7 @@ class Picture {
     clearTimeout(this.#rest)
     this.#rest = setTimeout(() => {
       if (!playhead.playing) void this.frame?.ready({ frame, ...(loop && { loop: range }) })
-    }, 200)
+    }, 400)
   }
 
   // Where the selected clips were drawn. Asked behind the picture that shows them, once nothing moves.
