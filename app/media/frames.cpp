@@ -65,6 +65,7 @@ constexpr std::string_view threads = "4";  // more threads need more memory but 
 class PictureReader {
   public:
     static std::optional<PictureReader> start(const MediaJob& job, uint32_t height, double seek,
+                                              const std::shared_ptr<CancelToken>& cancel,
                                               std::string_view timing = {}) {
         const PictureForm form = picture_form(job.probe());
         const std::string time = sentence_number(seek);
@@ -78,6 +79,7 @@ class PictureReader {
         // Otherwise ffmpeg would repeat the first picture if the sound starts before it.
         command->add({"-fps_mode", "passthrough", "-threads", threads, "-q:v", "2", "-"});
         command->output = true;
+        command->cancel = cancel;
         auto child = start_child(*command);
         return child ? std::optional(PictureReader(*std::move(child), form)) : std::nullopt;
     }
@@ -116,10 +118,10 @@ class PictureReader {
 };
 
 // Some films end earlier than their length says, so this looks further and further back.
-FramePicture last_frame(const MediaJob& job, uint32_t height) {
+FramePicture last_frame(const MediaJob& job, uint32_t height, const std::shared_ptr<CancelToken>& cancel) {
     for (const double back : {1.0, 10.0, 100.0, double(INFINITY)}) {
         const double seek = std::floor(std::max(job.duration - back, 0.0));
-        auto reader = PictureReader::start(job, height, seek);
+        auto reader = PictureReader::start(job, height, seek, cancel);
         FramePicture last;
         while (FramePicture frame = reader ? reader->next() : nullptr) last = std::move(frame);
         if (last || back >= job.duration) return last;
@@ -145,13 +147,15 @@ class FrameStream {
             }
         }
         if (window_.empty()) {
-            FramePicture last = reader_->status() == 0 ? last_frame(job, grid.height) : nullptr;
+            FramePicture last = reader_->status() == 0 ? last_frame(job, grid.height, cancel_) : nullptr;
             if (!last) return reader_.reset(), nullptr;
             keep(std::move(last));
         }
         const auto at = window_.find(wanted);
         return at == window_.end() ? window_.rbegin()->second : at->second;
     }
+    // Whoever is waiting for a frame gets none. The stream can't be used again.
+    void stop() { cancel_->cancel(); }
 
   private:
     // Starts a little before the frame, so that its neighbours are there too, and further back if the film is
@@ -163,7 +167,7 @@ class FrameStream {
         ended_ = false;
         next_ = wanted - std::min<uint64_t>(wanted, goes_back ? 36 : 6);
         const FrameTiming timing = frame_timing(grid, next_);
-        reader_ = PictureReader::start(job, grid.height, timing.seek, timing.filter);
+        reader_ = PictureReader::start(job, grid.height, timing.seek, cancel_, timing.filter);
         return reader_.has_value();
     }
     void keep(FramePicture frame) {
@@ -171,6 +175,7 @@ class FrameStream {
         if (window_.size() > max_window) window_.erase(window_.begin());
     }
 
+    const std::shared_ptr<CancelToken> cancel_ = std::make_shared<CancelToken>();
     std::mutex lock_;
     std::optional<PictureReader> reader_;
     uint64_t next_ = 0;  // the frame that the reader returns next
@@ -182,14 +187,14 @@ class FrameStream {
 
 struct KnownStream {
     const FrameGrid grid;
-    const std::string clip;  // the clip that it was started for
-    const size_t bytes;      // memory that its ffmpeg may need
-    uint64_t at = 0;         // the last frame requested
-    int users = 0;           // how many callers are waiting for a frame
+    const std::string clip;                 // the clip that it was started for
+    const size_t bytes;                     // memory that its ffmpeg may need
+    uint64_t at = 0;                        // the last frame requested
+    std::vector<FrameViewer> waiting = {};  // those who wait for a frame
     Clock::time_point used = {};
     FrameStream stream = {};
 
-    bool is_idle(std::chrono::seconds time) const { return users == 0 && Clock::now() - used >= time; }
+    bool is_idle(std::chrono::seconds time) const { return waiting.empty() && Clock::now() - used >= time; }
     // Whether the frame is still there, or near enough to read on to it.
     bool reaches(uint64_t frame) const { return frame < at + max_forward && frame + max_window > at + 6; }
     uint64_t distance(uint64_t frame) const { return std::max(frame, at) - std::min(frame, at); }
@@ -259,18 +264,37 @@ StreamPtr find_stream(const FrameGrid& grid, const std::string& clip, uint64_t f
     for (const StreamPtr& each : streams) {
         if (each->grid != grid) continue;
         if (each->reaches(frame) && (!near || each->distance(frame) < near->distance(frame))) near = each;
-        if (each->users == 0 && each->clip == clip) own = each;
+        if (each->waiting.empty() && each->clip == clip) own = each;
     }
     return near ? near : own;
+}
+
+// Ends streams that only earlier turns of this page are waiting for, except one that is about to read this
+// frame.
+void stop_outdated(const FrameGrid& grid, uint64_t frame, const FrameViewer& viewer, Streams& gone) {
+    const auto is_old = [&](const FrameViewer& other) {
+        return other.page == viewer.page && other.turn < viewer.turn;
+    };
+    Streams old = take_out([&](const StreamPtr& each) {
+        const bool comes = each->grid == grid && frame >= each->at && each->reaches(frame);
+        return !comes && !each->waiting.empty() && std::ranges::all_of(each->waiting, is_old);
+    });
+    for (StreamPtr& each : old) {
+        each->stream.stop();
+        gone.push_back(std::move(each));
+    }
 }
 
 // Marks a stream as in use while a caller waits for a frame.
 class StreamUse {
   public:
-    StreamUse(const MediaJob& job, const FrameGrid& grid, const std::string& clip, uint64_t frame) {
+    StreamUse(const MediaJob& job, const FrameGrid& grid, const std::string& clip, uint64_t frame,
+              const FrameViewer& viewer)
+        : viewer_(viewer) {
         const size_t bytes = needed_bytes(job.probe());
         Streams gone;
         std::unique_lock guard(table_lock);
+        if (!viewer.page.empty()) stop_outdated(grid, frame, viewer, gone);
         while (!(known_ = find_stream(grid, clip, frame))) {
             if (make_room(bytes, gone)) {
                 known_ = streams.emplace_back(std::make_shared<KnownStream>(grid, clip, bytes));
@@ -282,30 +306,33 @@ class StreamUse {
             guard.lock();
         }
         if (!std::exchange(reaper_runs, true)) std::thread(reap_streams).detach();
-        ++known_->users, known_->at = frame;
+        known_->waiting.push_back(viewer), known_->at = frame;
         guard.unlock();
     }
     StreamUse(const StreamUse&) = delete;
     ~StreamUse() {
         {
             std::lock_guard guard(table_lock);
-            --known_->users, known_->used = Clock::now();
+            known_->waiting.erase(std::ranges::find(known_->waiting, viewer_));
+            known_->used = Clock::now();
         }
         freed.notify_all();
     }
     FrameStream& stream() { return known_->stream; }
 
   private:
+    const FrameViewer& viewer_;
     StreamPtr known_;
 };
 
-FramePicture read_frame(const MediaJob& job, const FrameGrid& grid, const std::string& clip, uint64_t frame) {
-    return StreamUse(job, grid, clip, frame).stream().frame(job, grid, frame);
+FramePicture read_frame(const MediaJob& job, const FrameGrid& grid, const std::string& clip, uint64_t frame,
+                        const FrameViewer& viewer) {
+    return StreamUse(job, grid, clip, frame, viewer).stream().frame(job, grid, frame);
 }
 
 }  // namespace
 
-FramePicture editor_frame_by_index(const MediaJob& job, const ClipFrame& wanted) {
+FramePicture editor_frame_by_index(const MediaJob& job, const ClipFrame& wanted, const FrameViewer& viewer) {
     FrameGrid grid = {.media = job.cache.key,
                       .stamp = job.cache.stamp,
                       .rate = uint32_t(std::round(wanted.fps * 1000)),
@@ -314,10 +341,11 @@ FramePicture editor_frame_by_index(const MediaJob& job, const ClipFrame& wanted)
     const double parts = std::round(wanted.source_start / grid.step() * FrameGrid::parts);
     grid.shift = uint32_t(std::fmod(parts, FrameGrid::parts));
     const uint64_t first = uint64_t(parts / FrameGrid::parts);
-    return read_frame(job, grid, sentence_number(wanted.source_start), first + wanted.frame);
+    return read_frame(job, grid, sentence_number(wanted.source_start), first + wanted.frame, viewer);
 }
 
-FramePicture editor_frame_at_time(const MediaJob& job, const SourceMoment& wanted) {
+FramePicture editor_frame_at_time(const MediaJob& job, const SourceMoment& wanted,
+                                  const FrameViewer& viewer) {
     const MediaProbe& probe = job.probe();
     // High enough that no picture is lost, but no higher than people can see.
     const double own =
@@ -329,7 +357,8 @@ FramePicture editor_frame_at_time(const MediaJob& job, const SourceMoment& wante
                             .backwards = wanted.backwards};
     const double frame =
         std::floor((std::max(wanted.time, 0.0) + 0.5 / wanted.fps - 0.0000033) * (grid.rate / 1000.0));
-    return read_frame(job, grid, fill("k{}", wanted.mapping), uint64_t(std::clamp(frame, 0.0, max_frame)));
+    return read_frame(job, grid, fill("k{}", wanted.mapping), uint64_t(std::clamp(frame, 0.0, max_frame)),
+                      viewer);
 }
 
 void drop_frame_streams(const std::string& media) {

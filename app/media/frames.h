@@ -23,12 +23,22 @@ struct SourceMoment {
     uint32_t height = 2160;
 };
 
+// Web views don't end requests for pictures that aren't needed any more. So pages count their turns, and the
+// first request of a new turn ends those of earlier ones.
+struct FrameViewer {
+    std::string page;  // its own random name, or empty if it waits for every picture
+    uint64_t turn = 0;
+    bool operator==(const FrameViewer&) const = default;
+};
+
 inline constexpr double max_frame = 1e12;  // ffmpeg's microseconds can't express later times
 // A JPEG, or a PNG if the film has transparency. It is null if there is no picture. After the film's end it
 // is the last picture.
 using FramePicture = std::shared_ptr<const std::string>;
-FramePicture editor_frame_by_index(const MediaJob& job, const ClipFrame& wanted);
-FramePicture editor_frame_at_time(const MediaJob& job, const SourceMoment& wanted);
+FramePicture editor_frame_by_index(const MediaJob& job, const ClipFrame& wanted,
+                                   const FrameViewer& viewer = {});
+FramePicture editor_frame_at_time(const MediaJob& job, const SourceMoment& wanted,
+                                  const FrameViewer& viewer = {});
 
 void drop_frame_streams(const std::string& media);
 void clear_frame_streams();

@@ -219,18 +219,24 @@ void send_frame(HttpConnection& peer, const HttpHead& head, const ItemRequest& i
     const double fps = number("fps", 60, 1, 240);
     const uint32_t height = uint32_t(number("h", 2160, 64, 4320));
     const double time = media_query_number(item.query, "t", INFINITY);
-    const FramePicture frame =
-        std::isfinite(time)
-            ? editor_frame_at_time(*item.job, {.time = time,
-                                               .fps = fps,
-                                               .mapping = uint32_t(number("k", 0, 0, UINT32_MAX)),
-                                               .backwards = media_query_number(item.query, "rev", 0) > 0,
-                                               .height = height})
-            : editor_frame_by_index(*item.job, {.source_start = number("ss", 0, 0, 1e9),
-                                                .fps = fps,
-                                                .speed = number("sp", 1, 0.25, 4),
-                                                .frame = uint64_t(number("f", 0, 0, max_frame)),
-                                                .height = height});
+    const FrameViewer viewer = {std::string(media_query_value(item.query, "page").value_or("")),
+                                uint64_t(number("turn", 0, 0, max_frame))};
+    FramePicture frame;
+    if (std::isfinite(time)) {
+        const SourceMoment wanted = {.time = time,
+                                     .fps = fps,
+                                     .mapping = uint32_t(number("k", 0, 0, UINT32_MAX)),
+                                     .backwards = media_query_number(item.query, "rev", 0) > 0,
+                                     .height = height};
+        frame = editor_frame_at_time(*item.job, wanted, viewer);
+    } else {
+        const ClipFrame wanted = {.source_start = number("ss", 0, 0, 1e9),
+                                  .fps = fps,
+                                  .speed = number("sp", 1, 0.25, 4),
+                                  .frame = uint64_t(number("f", 0, 0, max_frame)),
+                                  .height = height};
+        frame = editor_frame_by_index(*item.job, wanted, viewer);
+    }
     frame ? send_bytes(peer, head, "200 OK", picture_type(*frame), *frame) : send_nothing(peer, head);
 }
 

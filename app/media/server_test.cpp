@@ -2,13 +2,16 @@
 #include "media/server.h"
 
 #include <arpa/inet.h>
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <signal.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <condition_variable>
 #include <fstream>
+#include <future>
 #include <set>
 
 #include "base/message.h"
@@ -235,6 +238,27 @@ TEST_F(Media, GoesOnAfterFfmpegWasKilled) {
     }
     ASSERT_GE(killed, 1);
     EXPECT_NEAR(light(7) - first, 70 * 3, 12);
+    clear_frame_streams();
+}
+
+// Web views wait for each picture that they have asked for, so scrubbing would have to wait for old places.
+TEST_F(Media, StopsReadingForAPageThatIsElsewhereNow) {
+    fs::copy_file(folder / "film.mp4", folder / "slow.mp4");
+    const MediaJobPtr slow = register_media_job("m8_0", folder / "slow.mp4", 1);
+    ASSERT_TRUE(slow->probe().has_video);
+    fs::remove(folder / "slow.mp4");
+    ASSERT_EQ(mkfifo((folder / "slow.mp4").c_str(), 0600), 0);  // ffmpeg waits for its bytes for ever
+    auto old = std::async(std::launch::async, [&] {
+        return editor_frame_at_time(*slow, {.time = 0.5}, {.page = "a", .turn = 1});
+    });
+    const int pipe = open((folder / "slow.mp4").c_str(), O_WRONLY);  // waits for ffmpeg
+
+    register_media_job("m9_0", folder / "film.mp4", 1);
+    const std::string signature = media_url_signature(server.key, "editor", "m9_0");
+    EXPECT_THAT(get(fill("/{}/eframe/m9_0-0?t=0.5&page=a&turn=2", signature)), StartsWith("HTTP/1.1 200 "));
+    EXPECT_EQ(old.wait_for(std::chrono::seconds(20)), std::future_status::ready);
+    close(pipe);
+    EXPECT_EQ(old.get(), nullptr);
     clear_frame_streams();
 }
 
