@@ -1,4 +1,4 @@
-// The frame that shows the open scene, kept up with it.
+// Shows the open scene in a frame, and keeps the frame up to date.
 import { untrack } from 'svelte'
 import { SceneFrame } from '../../frames/scene'
 import type { Box, Media, Problem, Shading } from '../../frames/player/protocol'
@@ -17,22 +17,22 @@ import { ui } from '../scene/ui.svelte'
 import { ended, note } from './running'
 import { view } from './view.svelte'
 
-// Modules that are run for the first time. Whoever finds them here at the start knows what ended the program.
+// Modules that are being run for the first time. If there are any when the page starts, they ended the program.
 const trying = new Pref<string[]>('cut-trying', [])
 const stopped = new Pref<string[]>('cut-stopped', [])
 if (trying.value.length || ended.length) {
   stopped.value = [...new Set([...stopped.value, ...trying.value, ...ended])]
   trying.value = []
 }
-// Who leaves while one begins has ended nothing.
+// Leaving the page while a module starts doesn't mean that the module is faulty.
 addEventListener('pagehide', () => (trying.value = []))
 
-// What the player needs to know of media.
+// Returns the properties of media that the player needs.
 export const drawnMedia = (media: readonly EditorMediaEntry[]): Record<string, Media> =>
   Object.fromEntries(
     media.map(({ id, url, play_url, kind, missing, path, width, height }) => {
       const ratio = width > 0 && height > 0 ? width / height : undefined,
-        solid = !!ratio && /\.(mp4|m4v|jpe?g)$/i.test(path) // others may have alpha
+        solid = !!ratio && /\.(mp4|m4v|jpe?g)$/i.test(path) // other formats may be transparent
       return [id, { url, play_url, name: path.split('/').at(-1)!, kind: kind as Media['kind'], missing, ratio, solid }]
     }),
   )
@@ -40,8 +40,8 @@ export const drawnMedia = (media: readonly EditorMediaEntry[]): Record<string, M
 class Picture {
   frame = $state.raw<SceneFrame | null>(null)
   fault = $state<string | null>(null)
-  problems = $state.raw<ReadonlyMap<string, string>>(new Map()) // by clip: why it isn't seen
-  boxes = $state.raw<ReadonlyMap<string, Box>>(new Map()) // of what is selected, in the scene's pixels
+  problems = $state.raw<ReadonlyMap<string, string>>(new Map()) // errors by the ids of clips that can't be shown
+  boxes = $state.raw<ReadonlyMap<string, Box>>(new Map()) // corners of the selected clips, in pixels of the scene
   off = $state.raw<readonly string[]>(stopped.value) // modules that ended the program
   #tried = new Set<string>()
 
@@ -49,7 +49,7 @@ class Picture {
   readonly #modules = $derived(reel.modules.filter(({ id }) => !this.off.includes(id)))
   readonly #shading = $derived<Shading>(ui.view === 'storyboard' ? 'render' : ui.view)
 
-  // The film before may still be on its way when the next one is there already.
+  // Another film may be opened before the previous one is ready.
   #openings = 0
   async open(holder: HTMLElement): Promise<() => void> {
     const opening = ++this.#openings
@@ -73,18 +73,18 @@ class Picture {
       return () => {}
     }
   }
-  // A scene with all that it is drawn from.
+  // Adds everything to a scene that is needed to draw it.
   of = (scene: Scene) => ({
     ...draftIn({ scene, modules: this.#modules }),
     media: this.#media,
     shading: this.#shading,
   })
-  // A frame beside it, for whoever shows several pictures of the film at once.
+  // Opens a further frame, to show several pictures of the film at once.
   async another(holder: HTMLElement, scene: Scene): Promise<SceneFrame> {
     const mediaOrigin = await call('editor_media_origin')
     const frame = await this.#careful(scene, () => SceneFrame.open(holder, { ...this.of(scene), mediaOrigin }))
     frame.runs = ids => {
-      const modules = reel.modules.filter(({ id }) => ids.includes(id)) // films and sounds are none
+      const modules = reel.modules.filter(({ id }) => ids.includes(id)) // films and sounds don't have modules
       const own = modules.filter(module => !module.is_builtin)
       note((own.length ? own : modules).map(({ id }) => id))
     }
@@ -101,7 +101,7 @@ class Picture {
     this.off = stopped.value = stopped.value.filter(id => id !== module)
   }
 
-  // Before a module runs for the first time all is saved, and it is noted which one it is.
+  // Before a module runs for the first time, saves the film and notes the module.
   async #careful<T>(scene: Scene, run: () => Promise<T>): Promise<T> {
     const fresh = [...new Set(scene.tracks.map(clip => clip.module_id))].filter(
       id => !this.#tried.has(id) && this.#modules.some(module => module.id === id),
@@ -133,11 +133,11 @@ class Picture {
         if (!playhead.playing) this.#show()
         this.#soon()
       } catch (failure) {
-        if (this.frame === frame) this.fault = refusal(failure).message // else another film was opened meanwhile
+        if (this.frame === frame) this.fault = refusal(failure).message // otherwise another film has been opened since
       }
     },
   )
-  // While the page is open.
+  // Runs while the page is open.
   follow = () => {
     if (!this.frame) return
     void this.#change.put(this.of(reel.shown))
@@ -145,7 +145,7 @@ class Picture {
   play = () => {
     const { frame } = this
     if (!frame || !playhead.playing) return
-    return untrack(() => frame.follow(playhead.moment)) // edits don't stop it; then `seek` shows where it stands
+    return untrack(() => frame.follow(playhead.moment)) // edits don't stop playback. Afterwards, `seek` shows the playhead's frame
   }
   seek = () => {
     void playhead.frame
@@ -163,14 +163,14 @@ class Picture {
   #show() {
     const { frame, loop, range } = playhead
     this.frame?.show(frame)
-    // Whoever rests here needs no earlier picture any more, and finds the films standing here when playback starts.
+    // After a short rest, earlier pictures are no longer needed, and the films get ready to start from here.
     clearTimeout(this.#rest)
     this.#rest = setTimeout(() => {
       if (!playhead.playing) void this.frame?.ready({ frame, ...(loop && { loop: range }) })
     }, 400)
   }
 
-  // Where the selected clips were drawn. Asked behind the picture that shows them, once nothing moves.
+  // Measures the selected clips in a complete picture, once nothing moves any more.
   #timer: ReturnType<typeof setTimeout> | undefined
   #soon() {
     clearTimeout(this.#timer)
