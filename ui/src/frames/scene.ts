@@ -190,6 +190,7 @@ export class SceneFrame {
   // Plays: asks `clock` with every refresh of the display for what is to be seen so many ms later, since drawing takes a
   // while, and draws each frame once. Whoever stops it shows the picture at which it stands.
   #takes = 16
+  #begin = () => {}
   follow(clock: (later: number) => PlayedMoment): () => void {
     const begun = clock(0).frame
     let next = 0,
@@ -197,6 +198,7 @@ export class SceneFrame {
       drawn = NaN,
       refresh = 16 // ms: from one to the next, as long as the page takes for one
     const again = () => {
+      cancelAnimationFrame(next)
       const now = performance.now()
       refresh += (Math.min(now - last, 250) - refresh) / 8
       last = now
@@ -208,14 +210,19 @@ export class SceneFrame {
       }
       next = requestAnimationFrame(again)
     }
+    this.#begin = again
     again()
-    return () => cancelAnimationFrame(next)
+    return () => {
+      this.#begin = () => {}
+      cancelAnimationFrame(next)
+    }
   }
 
   // Moves the films to where playing begins. Resolves once they stand there, or can't be waited for any longer.
   ready = async (ready: Start) => {
     if (ready.plays) this.#wanted = undefined // playing doesn't wait for a picture that isn't asked for yet
     await this.sandbox.ask({ ready: plain(ready) }, longestStart).catch(() => {})
+    if (ready.plays) setTimeout(() => this.#begin()) // the first picture needn't wait for the next refresh
   }
 
   // ---- What is where

@@ -40,9 +40,10 @@ class Film {
   get #second() {
     return this.state === 'plays' ? this.video.currentTime : this.#at
   }
-  // A busy machine may decode slowly, or still show the picture from before a seek.
-  get #isRight() {
-    return Math.abs(this.#told - this.#second) < apart * Math.max(1, this.rate)
+  // A busy machine may decode slowly, or still show the picture from before a seek. Exported pages have no better picture, and
+  // some browsers don't report these.
+  #isRight({ isOnly }: Take) {
+    return isOnly || Math.abs(this.#told - this.#second) < apart * Math.max(1, this.rate)
   }
 
   // Returns the seconds until its current picture is due. Negative if the film is late.
@@ -62,16 +63,17 @@ class Film {
   // can go on across a cut only if nothing was cut out there.
   misses(take: Take): number {
     const away = Math.abs(this.until(take))
-    if (!this.#isRight) return Infinity
+    if (!this.#isRight(take)) return Infinity
     if (this.state === 'plays')
       return !leadsTo(this.#take!, take) || away > take.late ? Infinity : away < late ? 0 : away
-    return this.state === 'stands' && this.waitsFor(take, late, early) ? away : Infinity
+    return this.state === 'stands' && this.waitsFor(take, take.late, early) ? away : Infinity
   }
 
   // Resolves when the picture is there, or when the film is moved elsewhere.
   #moves = 0
-  async move({ second, rate, step }: Take) {
+  async move(take: Take) {
     const { video } = this,
+      { second, rate, step } = take,
       move = ++this.#moves,
       isFar = Math.abs(second - this.#told) > apart,
       isOver = () => move !== this.#moves || this.broken
@@ -93,10 +95,10 @@ class Film {
     this.#told = NaN
     video.currentTime = second + 0.4 * step // just before the middle of the frame, which decides on the exact picture, too
     while (video.seeking && !isOver()) await heard(video, 'seeked')
-    // The previous picture may still be there. Some browsers don't report a picture that they already have.
-    for (let left = isFar ? 500 : 20; left > 0 && !isOver() && !this.#isRight; --left)
+    // The previous picture may still be there. One that was already there isn't always reported again.
+    for (let left = isFar ? 500 : 20; left > 0 && !isOver() && !this.#isRight(take); --left)
       await new Promise(done => wait(done, 10))
-    if (!isFar && !isOver() && !this.#isRight) this.#told = second
+    if (!isFar && !isOver() && !this.#isRight(take)) this.#told = second
     if (!isOver()) this.state = 'stands'
   }
 
@@ -111,7 +113,9 @@ class Film {
     if (this.state !== 'plays') return
     this.video.pause()
     this.state = 'stands'
-    this.#at = this.video.currentTime
+    // A paused film goes on to its next picture.
+    const { second, frame, step } = this.#take!
+    this.#at = second + (Math.floor(frame + (this.video.currentTime - second) / step) + 1 - frame) * step
   }
 
   close() {
@@ -178,12 +182,14 @@ export class Films {
         const film = [...free].find(film => film.waitsFor(take, behind(film), before))
         return !!film && free.delete(film)
       },
+      // These need exactly their film, and the others any that is near.
+      later = next.filter(take => !isAwaited(take, () => missed, early)),
       wanted = [
         // A film that is still seeking counts even if it will be late: the time it takes improves the next estimate.
         ...missing
-          .filter(take => !isAwaited(take, ({ state }) => (state === 'moves' ? ahead : late), ahead))
+          .filter(take => !isAwaited(take, ({ state }) => (state === 'moves' ? ahead : take.late), ahead))
           .map(take => ({ ...take, second: take.second + this.#takes * take.rate })),
-        ...next.filter(take => !isAwaited(take, () => missed, early)),
+        ...later,
       ]
     let moving = this.#films.filter(film => film.state === 'moves' && !free.has(film)).length
     for (const take of wanted) {

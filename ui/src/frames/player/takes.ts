@@ -12,7 +12,8 @@ export interface Take {
   second: number
   rate: number // seconds of the recording per second of playback
   step: number // seconds of the recording per frame of the scene
-  late: number // seconds: if a film lags more than this, exact pictures are shown instead, if there are any
+  late: number // seconds that a film may lag
+  isOnly: boolean // no exact pictures can replace it
 }
 export interface Next {
   takes: Take[]
@@ -54,15 +55,23 @@ function filmOf({ kind, params }: Clip, media: Record<string, Media>): Media | u
   const shown = media[params?.media_id as string]
   return kind === 'media' && shown?.kind === 'video' && !shown.missing ? shown : undefined
 }
-const take = (clip: Clip, frame: number, fps: number, film: Media, rate: number): Take => ({
-  clip,
-  frame,
-  url: film.play_url,
-  rate,
-  second: sourceTime(clip, (frame - clip.start_frame) / fps, 1 / fps),
-  step: ((clip.params as MediaParams).speed ?? 1) / fps,
-  late: hasPictures(film) ? 0.2 : Infinity,
-})
+const maxLate = 0.2
+function take(clip: Clip, frame: number, fps: number, film: Media, rate: number): Take {
+  const { source_offset = 0, params } = clip,
+    second = sourceTime(clip, (frame - clip.start_frame) / fps, 1 / fps),
+    isOnly = !hasPictures(film)
+  return {
+    clip,
+    frame,
+    url: film.play_url,
+    rate,
+    second,
+    step: ((params as MediaParams).speed ?? 1) / fps,
+    // A film that can't be replaced may show any picture of its clip.
+    late: isOnly ? Math.max(maxLate, (second - source_offset) / rate) : maxLate,
+    isOnly,
+  }
+}
 
 // Whether a film that plays `before` reaches `take` just by playing on, even across a cut.
 export const leadsTo = (before: Take, take: Take) =>
