@@ -4,6 +4,7 @@ import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { call, program, run, startWindow, until } from './program.mjs'
 import { startDisplay } from './start.mjs'
@@ -74,6 +75,12 @@ test('the Tab key goes around a page again and again', { timeout: 30000 }, async
   await run(`window.keys = 0; addEventListener('keydown', () => ++window.keys); 1`)
   await program.ask({ do: 'key', keys: 'Tab '.repeat(60) })
   await until('window.keys === 60')
+})
+
+test('F7 is left to the page', { timeout: 30000 }, async () => {
+  await program.ask({ do: 'key', keys: 'F7' })
+  await sleep(2000) // the toolkit's own cursor would blink by then, which ended the program
+  assert.equal(await run('window.keys'), 61)
 })
 
 test(

@@ -212,6 +212,17 @@ gboolean on_context_menu(WebKitWebView*, WebKitContextMenu*, WebKitHitTestResult
     return !webkit_hit_test_result_context_is_editable(hit);
 }
 
+// The view asks a hidden text field what keys mean. F7 would hide that field's cursor, and GTK 4.8 ends the
+// program when such a cursor blinks.
+void keep_cursor(WebKitWebView* view) {
+    const auto stop =
+        +[](GtkTextView* field) { g_signal_stop_emission_by_name(field, "toggle-cursor-visible"); };
+    for (GtkWidget* at = gtk_widget_get_first_child(GTK_WIDGET(view)); at;
+         at = gtk_widget_get_next_sibling(at)) {
+        if (GTK_IS_TEXT_VIEW(at)) g_signal_connect(at, "toggle-cursor-visible", G_CALLBACK(stop), nullptr);
+    }
+}
+
 void set_features(WebKitSettings* settings, std::initializer_list<std::string_view> names, bool enabled) {
     WebKitFeatureList* features = webkit_settings_get_all_features();
     for (gsize i = 0; i < webkit_feature_list_get_length(features); ++i) {
@@ -314,6 +325,7 @@ WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView
     g_signal_connect(view, "decide-policy", G_CALLBACK(on_decision), this);
     g_signal_connect(view, "permission-request", G_CALLBACK(on_permission), nullptr);
     g_signal_connect(view, "context-menu", G_CALLBACK(on_context_menu), nullptr);
+    keep_cursor(view);
     return view;
 }
 
