@@ -123,11 +123,6 @@ test.each<[string, Edit, string]>([
     setSpeed(['b'], { speed: 0.5 }),
     'C1 hi 70-90 · V1 a 0-60, b 60-180, c 180-240 · A1 a2 0-60, b2 60-180 · A2 song 0-400',
   ],
-  [
-    'music in pieces plays on',
-    scene => trim('a', { edge: 'end', by: -30, ripple: true }, ten)(split(['song'], 100)(split(['song'], 300)(scene))),
-    'C1 hi 40-60 · V1 a 0-30, b 30-90, c 90-150 · A1 a2 0-30, b2 30-90 · A2 song 0-100, song 100-300, song 300-400',
-  ],
   ['slower and back', scene => setSpeed(['b'], { speed: 1 })(setSpeed(['b'], { speed: 0.5 })(scene)), seen(three)],
 ])('%s', (_, edit, lanes) => {
   expect(seen(after(three, edit))).toBe(lanes)
@@ -436,6 +431,14 @@ test('cuts fall on beats as far as the sources reach', () => {
   expect(seen(after(cut, cutToBeats(frames, ten)))).toContain('V1 a 0-75, b 75-135, c 135-205')
   expect(seen(after(cut, cutToBeats(frames, short)))).toContain('V1 a 0-45, b 45-105, c 105-175')
   expect(seen(after(cut, cutToBeats(frames.slice(0, 3), ten)))).toContain('V1 a 0-75, b 75-135, c 135-205') // no beat near
+})
+
+test('music plays on in pieces too, and effects in pieces go with their picture', () => {
+  const sounds = [sound('song', 0, 1000, { layer: 1 }), sound('hit', 70, 100, { layer: 2 })]
+  const film = scene(...three.tracks.filter(({ id }) => id !== 'song'), ...sounds)
+  const cut = split(['hit'], 85)(split(['song'], 100)(split(['song'], 300)(film)))
+  const shorter = seen(after(cut, trim('a', { edge: 'end', by: -30, ripple: true }, ten)))
+  expect(shorter).toContain('A2 song 0-100, song 100-300, song 300-1000 · A3 hit 40-55, hit 55-70')
 })
 
 test('a song that comes with films lies under them, not between', () => {

@@ -25,17 +25,21 @@ export const isEffect = (clip: Clip) =>
 // Music and speech without a picture continue whatever is cut.
 export const goesOn = (clip: Clip) => isSound(clip) && !clip.link_id && !isEffect(clip)
 
-// Returns the parts of sounds that were only split. They stay together, however short they are.
-function parts({ tracks, fps }: Scene): ReadonlySet<Clip> {
-  const sounds = tracks.filter(clip => isSound(clip) && !clip.link_id)
-  const ends = new Map(sounds.map(clip => [`${laneKey(clip)} ${clip.params.media_id} ${clip.end_frame}`, clip]))
-  return new Set(
-    sounds.flatMap(clip => {
-      const before = ends.get(`${laneKey(clip)} ${clip.params.media_id} ${clip.start_frame}`)
-      const gap = before && (clip.source_offset ?? 0) - (before.source_offset ?? 0) - spanOf(before, fps)
-      return gap !== undefined && Math.abs(gap) < 1 / fps ? [before!, clip] : []
-    }),
-  )
+// Returns the parts of music that was only split. They continue like the whole, however short they are.
+function musicParts({ tracks, fps }: Scene): ReadonlySet<Clip> {
+  const runs = new Map<string, Clip[]>() // by their lane, file and end
+  const sounds = tracks.filter(clip => isSound(clip) && !clip.link_id && !clip.sound)
+  for (const clip of sounds.sort((a, b) => a.start_frame - b.start_frame)) {
+    const key = (frame: number) => `${laneKey(clip)} ${clip.params.media_id} ${frame}`
+    const before = runs.get(key(clip.start_frame))
+    const last = before?.at(-1)
+    const gap = last && (clip.source_offset ?? 0) - (last.source_offset ?? 0) - spanOf(last, fps)
+    const run = before && Math.abs(gap!) < 1 / fps ? before : []
+    run.push(clip)
+    runs.set(key(clip.end_frame), run)
+  }
+  const length = (run: Clip[]) => run.reduce((all, clip) => all + spanOf(clip, fps), 0)
+  return new Set([...runs.values()].filter(run => isLong({ source_span: length(run) })).flat())
 }
 
 // Returns the end of the last visible clip. Sounds may be longer.
@@ -57,14 +61,14 @@ export function musicFollows(before: Scene, after: Scene): Scene {
 // and captions follow their speech.
 function standing(scene: Scene, lane: Lane): (clip: Clip) => boolean {
   const linked = new Set(scene.tracks.flatMap(clip => (clip.link_id && laneKey(clip) === lane ? clip.link_id : [])))
-  const split = parts(scene)
+  const music = musicParts(scene)
   return clip =>
     !clip.locked &&
     laneKey(clip) !== lane &&
     !(clip.link_id && linked.has(clip.link_id)) &&
     !(isCaption(clip) && clip.params.speech) &&
     !goesOn(clip) &&
-    !split.has(clip)
+    !music.has(clip)
 }
 
 // Refuses the edit if something can't move along. Otherwise clips would overlap, or sounds would lose their pictures.
