@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fileStem, firstFree, sizes } from './exporting'
+import { fileStem, filmStem, firstFree, sizes } from './exporting'
 
 test('sizes keep the shape and are even', () => {
   expect(sizes({ width: 1920, height: 1080 })).toEqual([
@@ -14,7 +14,10 @@ test('sizes keep the shape and are even', () => {
     true,
   )
 })
-test('names', () => expect(fileStem(' 밤: 오는/동안? ')).toBe('밤 오는 동안'))
+test('names', () => {
+  expect(fileStem(' 밤: 오는/동안? ')).toBe('밤 오는 동안')
+  expect(filmStem('🌊'.repeat(300))).toBe('🌊'.repeat(50))
+})
 test('names that are taken count up', async () => {
   const free = (name: string, ...taken: string[]) => firstFree(name, async name => !taken.includes(name))
   expect(await free('밤')).toBe('밤')

@@ -22,6 +22,8 @@ export const fileStem = (name: string) =>
     .replace(/[\\/:<>"|?*]+/g, ' ')
     .replace(/\s+/g, ' ')
     .trim()
+// Short enough for every disk, even if each character takes four bytes and a number follows.
+export const filmStem = (title: string) => fileStem([...title].slice(0, 50).join('')) || '영상'
 
 // Returns the first free name of "film", "film (2)", "film (3)" and so on. "film (2)" continues with "film (3)".
 export async function firstFree(name: string, isFree: (name: string) => Promise<boolean>): Promise<string> {

@@ -1,7 +1,7 @@
 // The name and folder of the next export. Until somebody types a name, a free one is suggested.
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
-import { fileStem, firstFree } from './exporting'
+import { fileStem, filmStem, firstFree } from './exporting'
 
 interface Folder {
   folder: string
@@ -21,7 +21,7 @@ export class Output {
 
   // `end` returns the name's ending, which depends on the format. Names of waiting exports count as taken.
   constructor(film: string, end: () => string, isWaiting: (file: string, folder: string) => boolean) {
-    this.name = this.#wanted = fileStem(film) || '영상'
+    this.name = this.#wanted = filmStem(film)
     this.#end = end
     this.#isWaiting = isWaiting
   }
@@ -42,7 +42,7 @@ export class Output {
     this.fault = ''
   }
   async look(action: 'info' | 'choose' | 'reset' = 'info') {
-    if (this.#typed) this.#wanted = this.#stem
+    if (this.#typed) this.name = this.#wanted = this.#stem
     await this.#check(this.#wanted, action)
   }
   // Returns whether an export can begin. It gets the name that is shown if that is still free.

@@ -1,5 +1,5 @@
 // Exports several projects into one folder, each in its own size.
-import { fileStem } from '../../kit/exports/exporting'
+import { filmStem } from '../../kit/exports/exporting'
 import { call } from '../../native/native'
 import { isActive, jobs, nameOf, type Job } from '../export/jobs.svelte'
 import { finishes } from '../export/settings'
@@ -25,7 +25,7 @@ export function freeNames(folder: string, there: readonly string[]) {
     .map(job => nameOf(job.path))
   const taken = new Set([...there, ...waiting].map(name => name.toLowerCase()))
   return (title: string): string => {
-    const stem = fileStem(title) || '영상'
+    const stem = filmStem(title)
     for (let number = 1; ; number++) {
       const name = `${stem}${number > 1 ? ` (${number})` : ''}.mp4`
       if (taken.has(name.toLowerCase())) continue
