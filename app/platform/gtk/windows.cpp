@@ -184,6 +184,13 @@ void quit_action(GSimpleAction*, GVariant*, gpointer) {
     platform->host.quit();
 }
 
+// Otherwise the bar would keep the keys that are meant for the page after its menu was closed by Escape.
+void return_focus(GtkWidget* menu_bar, WebKitWebView* view) {
+    GtkWidget* item = gtk_widget_get_first_child(menu_bar);
+    GtkWidget* menu = gtk_widget_get_last_child(item);
+    g_signal_connect_object(menu, "closed", G_CALLBACK(gtk_widget_grab_focus), view, G_CONNECT_SWAPPED);
+}
+
 // Creates a title bar with the application's only menu.
 GtkWidget* new_menu_bar(GtkWidget* window, const std::string& title) {
     GSimpleAction* quit = g_simple_action_new("quit", nullptr);
@@ -242,7 +249,9 @@ void build_window(PageWindow& made) {
     GtkWidget* content = made.overlay;
     if (settings.menu_bar) {
         content = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
-        gtk_box_append(GTK_BOX(content), new_menu_bar(made.shell, settings.title));
+        GtkWidget* menu_bar = new_menu_bar(made.shell, settings.title);
+        return_focus(menu_bar, made.view);
+        gtk_box_append(GTK_BOX(content), menu_bar);
         gtk_box_append(GTK_BOX(content), made.overlay);
         gtk_widget_set_vexpand(made.overlay, true);
     }
