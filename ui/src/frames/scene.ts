@@ -1,13 +1,13 @@
-// A scene of the timeline as a page shows it, in a frame of its own. It is as wide as its holder, whose form should be the
-// scene's, and which needs a `position`.
+// Shows the scene of a cut film in a frame of its own, which is as wide as its holder. The holder needs a `position` and the
+// scene's proportions.
 //
 //   const frame = await SceneFrame.open(holder, { scene, modules, media, mediaOrigin })
-//   frame.show(120)                    // while somebody looks: the newest wish counts
-//   const stop = frame.follow(() => ({ frame: playhead(), speed: 1 }))   // plays; after stop() show where it stands
-//   await frame.draw(120)              // exact, with all that it waits for: to be captured
+//   frame.show(120)                    // for people; skipped if another frame is requested before it is drawn
+//   const stop = frame.follow(() => ({ frame: playhead(), speed: 1 }))   // playback; after stop(), show the current frame
+//   await frame.draw(120)              // exact and complete, so that it can be captured
 //   await frame.change({ scene: edited })                                // then draw or show again
 //
-// Places are pixels of the scene. `frame.size` is how many of the display one of them takes.
+// Positions are in pixels of the scene. `frame.size` is the number of display pixels for each of them.
 import type { Scene } from '../timeline/scene/scene'
 import * as answers from './answers'
 import { fontsFor, fontsIn } from './fonts'
@@ -39,26 +39,26 @@ import { openSandbox, type Sandbox } from './sandbox'
 
 export interface Shown {
   scene: Scene
-  modules: readonly Module[] // more than the scene needs do no harm
+  modules: readonly Module[] // may include some that the scene doesn't need
   media: Record<string, Media>
   shading: Shading
 }
 export interface PlayedMoment {
   frame: number
-  speed: number // 1: as fast as the scene is meant to be
-  loop?: Range // that is played again and again
+  speed: number // 1 is the normal speed
+  loop?: Range // the range that is repeated
 }
 
-const longest = 60000 // ms: a scene's first pictures wait for its films
-const longestStart = 3000 // ms: then a film plays as well as it can
-const latest = 100 // ms: a busy page draws less often, not later
+const longest = 60000 // ms; the first pictures of a scene have to wait for its films
+const longestStart = 3000 // ms; after that, playback starts even if films aren't ready
+const latest = 100 // ms; if drawing takes longer, fewer pictures are drawn, but not later ones
 
 export class SceneFrame {
-  // Hears what goes wrong in pictures that nobody waits for.
+  // Called with errors in pictures that nobody waits for.
   troubled = (_: Problem[]) => {}
-  // Hears which modules a picture runs, just before it does.
+  // Called with the ids of a picture's modules, just before they run.
   runs = (_: string[]) => {}
-  // Hears of each picture that is drawn during playback, with the frame that it shows. The display shows it at its next refresh.
+  // Called during playback with the frame of each picture that was drawn. It becomes visible at the display's next refresh.
   drawn = (_: number) => {}
 
   #guarded = new WeakMap<Module, Module>()
@@ -73,8 +73,8 @@ export class SceneFrame {
     private shown: Shown,
   ) {}
 
-  // `patience`: ms after which a clip's script counts as endless. The page around it stands still meanwhile.
-  // `mediaOrigin`: the frame reaches nothing else, also of what comes later. Without it that of the first media counts.
+  // Scripts of a clip are stopped after `patience` ms, because the whole page is blocked meanwhile. Media can only come from
+  // `mediaOrigin`, even if others are added later. By default, it is the origin of the first medium.
   static async open(
     holder: HTMLElement,
     {
@@ -99,7 +99,7 @@ export class SceneFrame {
     return frame
   }
 
-  // Modules measure what they build, so the frame always has the scene's own size, and is shown smaller or larger.
+  // Modules measure their elements, so the frame always has the scene's own size, and is scaled to fit.
   size = 1
   #seen = new ResizeObserver(() => this.#fit())
   #fit() {
@@ -107,7 +107,8 @@ export class SceneFrame {
       { element } = this.sandbox,
       { clientWidth = width, clientHeight = height } = element.parentElement ?? {},
       across = clientWidth / width || 1,
-      // Holders lie on whole pixels: else their lowest row would show their ground.
+      // The height of holders is rounded to whole pixels. Without this correction, their background could be visible in the
+      // last row.
       down = Math.abs(clientHeight - height * across) < 1 ? clientHeight / height : across
     this.size = Math.abs(across - 1) < 1e-3 ? 1 : across
     element.style.cssText += `; position: absolute; left: 0; top: 0; width: ${width}px; height: ${height}px; transform-origin: 0 0; transform: ${this.size === 1 ? 'none' : `scale(${across}, ${down})`}`
@@ -127,7 +128,7 @@ export class SceneFrame {
     this.#tell(answers.problems(await this.#ask({ mount })))
   }
 
-  // Only what differs from before is sent. Clips that are the same objects count as unchanged.
+  // Sends only what has changed. Clips are unchanged if they are the same objects.
   async change(next: Partial<Shown>): Promise<Problem[]> {
     const before = this.shown,
       known = new Set(this.#needed())
@@ -150,7 +151,7 @@ export class SceneFrame {
     return answers.drawn(await this.#ask({ draw: { frame, speed, size: this.size * devicePixelRatio, ...how } }))
   }
 
-  // The newest wish is drawn as soon as the one before stands; those between them never are.
+  // Draws a frame as soon as the previous one is finished. If several are requested meanwhile, only the last one is drawn.
   show(frame: number, how: Partial<Draw> = {}) {
     this.#wanted = { ...how, frame, speed: how.speed ?? 0 }
     this.#drawing ??= this.#catchUp()
@@ -171,7 +172,7 @@ export class SceneFrame {
         this.#tell(drawn.problems)
         if (how.speed) this.#takes += (performance.now() - begun - this.#takes) / 8
       } catch {
-        if (this.#closed) break // whoever waits for an answer hears of it
+        if (this.#closed) break // errors are reported to callers that wait for an answer
       }
     }
     this.#drawing = undefined
@@ -187,8 +188,8 @@ export class SceneFrame {
     if (Math.abs(this.#shift) > picture / 2) this.#shift -= Math.sign(this.#shift) * picture
   }
 
-  // Plays: asks `clock` with every refresh of the display for what is to be seen so many ms later, since drawing takes a
-  // while, and draws each frame once. Whoever stops it shows the picture at which it stands.
+  // Plays the scene until the returned function is called. With every refresh of the display, asks `clock` for the frame
+  // that will be due when the drawing is finished, and draws each frame once.
   #takes = 16
   #begin = () => {}
   follow(clock: (later: number) => PlayedMoment): () => void {
@@ -196,13 +197,13 @@ export class SceneFrame {
     let next = 0,
       last = performance.now(),
       drawn = NaN,
-      refresh = 16 // ms: from one to the next, as long as the page takes for one
+      refresh = 16 // ms between two refreshes, including the page's own work
     const again = () => {
       cancelAnimationFrame(next)
       const now = performance.now()
       refresh += (Math.min(now - last, 250) - refresh) / 8
       last = now
-      // A picture that is drawn waits for the next refresh, then the window's, and is seen with the one behind that.
+      // After it is drawn, a picture waits for the page's next refresh and for the window's, and is visible one later.
       const { frame, ...how } = clock(Math.min(this.#takes + 3 * refresh, latest) + this.#shift)
       if (frame !== begun && Math.floor(frame) !== drawn) {
         drawn = Math.floor(frame)
@@ -218,25 +219,25 @@ export class SceneFrame {
     }
   }
 
-  // Moves the films to where playing begins. Resolves once they stand there, or can't be waited for any longer.
+  // Moves films to where playback will start. Resolves when they are ready or have taken too long.
   ready = async (ready: Start) => {
-    if (ready.plays) this.#wanted = undefined // playing doesn't wait for a picture that isn't asked for yet
+    if (ready.plays) this.#wanted = undefined // playback doesn't have to wait for a picture that isn't being drawn yet
     await this.sandbox.ask({ ready: plain(ready) }, longestStart).catch(() => {})
     if (ready.plays) setTimeout(() => this.#begin()) // the first picture needn't wait for the next refresh
   }
 
-  // ---- What is where
+  // ---- Positions
 
   pick = async (point: Place): Promise<Spot[]> => answers.spots(await this.#ask({ pick: point }))
 
-  // Where they were drawn last, in the order of `spots`.
+  // Returns the positions where the spots were last drawn, in the same order.
   boxes = async (spots: Spot[]): Promise<(Box | null)[]> =>
     answers.boxes(await this.#ask({ boxes: spots }), spots.length)
 
   elements = async (asked: Elements): Promise<ElementPage | ElementDetail | Field[]> =>
     answers.elements(await this.#ask({ elements: asked }))
 
-  // Runs a module beside the scene.
+  // Tries a module out without changing the scene.
   async check({ module, ...rest }: Check): Promise<Checked> {
     return answers.checked(await this.#ask({ check: { module: this.#guard(module), ...rest } }))
   }
@@ -249,7 +250,7 @@ export class SceneFrame {
     this.sandbox.close()
   }
 
-  // ---- What goes over the port
+  // ---- Messages
 
   #ask<Name extends QuestionName>(question: { [_ in Name]: Questions[Name][0] }): Promise<unknown> {
     return this.sandbox.ask(plain(question), longest)
@@ -273,7 +274,7 @@ export class SceneFrame {
     return guarded
   }
 
-  // Nothing when the fonts that are there hold all letters.
+  // Returns nothing if the current fonts already contain all letters.
   async #fonts(shown: unknown[]): Promise<string | undefined> {
     const text = JSON.stringify(shown)
     const before = this.#letters.size + this.#families.size
@@ -284,7 +285,7 @@ export class SceneFrame {
   }
 }
 
-// Pages keep scenes in proxies, which no port takes.
+// Pages keep scenes in proxies, which can't be sent over a port.
 const plain = <T extends object>(value: T): T => JSON.parse(JSON.stringify(value)) as T
 
 function differences(before: Shown, after: Shown): Change {
