@@ -22,7 +22,7 @@ import { transformAt } from './transform'
 const maxLayers = 80
 const maxWait = 8000 // ms to wait for films and pictures
 const maxNext = 3 // films kept ready for the next cuts
-const maxStart = 2000 // ms that playback waits for its films
+const maxStart = 100 // ms that playback waits for its films. Then it begins with exact pictures
 const usualFont = 'Pretendard, system-ui, sans-serif'
 const fill = 'position: absolute; inset: 0'
 
@@ -329,11 +329,13 @@ export class Picture {
   }
 
   // During playback without a graphics card, objects in space are drawn with fewer pixels, so that the picture doesn't
-  // freeze.
+  // freeze. Some pictures also wait until the window is painted, so the fastest of the last ones counts.
   #detail = 1
+  #fastest = Infinity // ms
   #adapt(took: number) {
-    if (took > 25) this.#detail = Math.max(0.25, this.#detail * 0.8)
-    else if (took < 6) this.#detail = Math.min(1, this.#detail * 1.1)
+    this.#fastest = Math.min(took, this.#fastest + 1)
+    if (this.#fastest > 25) this.#detail = Math.max(0.25, this.#detail * 0.8)
+    else if (this.#fastest < 12) this.#detail = Math.min(1, this.#detail * 1.05)
   }
 
   // ---- Preparing what comes next
