@@ -25,6 +25,8 @@ class Film {
   #take: Take | undefined // what it plays
   #decoded = 1 // the decoder's rate
   #told = NaN // the newest picture's second
+  #isNew = false // whether it was reported after the last seek
+  #begins: number | undefined // the file's own time at second 0, which can be seconds away in a trimmed film
 
   constructor(readonly url: string) {
     Object.assign(this.video, { muted: true, playsInline: true, preload: 'auto', src: url })
@@ -33,12 +35,15 @@ class Film {
   }
   #watch = () =>
     this.video.requestVideoFrameCallback((_, { mediaTime }) => {
-      this.#told = mediaTime
+      this.#begins ??= mediaTime - this.video.currentTime
+      this.#told = mediaTime - this.#begins
+      this.#isNew = true
       if (!this.broken) this.#watch()
     })
 
   get #second() {
-    return this.state === 'plays' ? this.video.currentTime : this.#at
+    const { currentTime, duration } = this.video
+    return this.state === 'plays' ? currentTime : Math.min(this.#at, duration || Infinity)
   }
   // A busy machine may decode slowly, or still show the picture from before a seek. Exported pages have no better picture, and
   // some browsers don't report these.
@@ -75,13 +80,18 @@ class Film {
     const { video } = this,
       { second, rate, step } = take,
       move = ++this.#moves,
-      isFar = Math.abs(second - this.#told) > apart,
-      isOver = () => move !== this.#moves || this.broken
+      isOver = () => move !== this.#moves || this.broken,
+      reported = async (isThere: () => boolean, ms: number) => {
+        for (let left = take.isOnly ? 0 : ms; left > 0 && !isOver() && !isThere(); left -= 10)
+          await new Promise(done => wait(done, 10))
+      }
     video.pause()
     this.state = 'moves'
     this.#at = second
     this.rate = rate
     if (video.readyState < 2) await heard(video, 'loadeddata')
+    // Only the first picture tells `#begins`. There is none yet if the film begins with sound alone.
+    if (video.videoWidth) await reported(() => this.#begins !== undefined, 1000)
     if (isOver()) return
     if (rate !== this.#decoded) {
       // The decoder changes its speed only while it plays, and starts over when it does. If it is paused before that, it can later
@@ -92,13 +102,13 @@ class Film {
       video.pause()
       if (isOver()) return
     }
-    this.#told = NaN
+    const isNear = this.#isRight(take)
+    this.#isNew = false
     video.currentTime = second + 0.4 * step // just before the middle of the frame, which decides on the exact picture, too
     while (video.seeking && !isOver()) await heard(video, 'seeked')
-    // The previous picture may still be there. One that was already there isn't always reported again.
-    for (let left = isFar ? 500 : 20; left > 0 && !isOver() && !this.#isRight(take); --left)
-      await new Promise(done => wait(done, 10))
-    if (!isFar && !isOver() && !this.#isRight(take)) this.#told = second
+    // The previous picture may still be there. If it is the wanted one, it isn't always reported again.
+    if (isNear) await reported(() => this.#isNew, 200)
+    else await reported(() => this.#isRight(take), 5000)
     if (!isOver()) this.state = 'stands'
   }
 
@@ -107,7 +117,7 @@ class Film {
     this.#take = take
     if (this.state === 'plays') return
     this.state = 'plays'
-    void this.video.play().catch(() => {})
+    if (!this.video.ended) void this.video.play().catch(() => {})
   }
   stop() {
     if (this.state !== 'plays') return
@@ -206,6 +216,7 @@ export class Films {
     if (this.#films.length >= mostFilms) {
       const [last] = free
       if (!last) return
+      free.delete(last)
       this.#close(last)
     }
     const film = new Film(take.url)
@@ -219,9 +230,11 @@ export class Films {
     this.#takes = Math.min(4, Math.max((1.5 * (realNow() - begun)) / 1000, this.#takes / 2))
   }
 
-  // Resolves when a film shows this single picture.
-  async still(take: Take): Promise<Shown | undefined> {
-    const free = this.#films.filter(({ state }) => state !== 'plays'),
+  // Resolves when a film shows this single picture. `others` are already shown in the same frame.
+  async still(take: Take, others: Shown[]): Promise<Shown | undefined> {
+    const free = this.#films.filter(
+        film => film.state !== 'plays' && !others.some(({ video }) => video === film.video),
+      ),
       there = free.find(film => film.state === 'stands' && film.url === take.url && film.until(take) === 0),
       film = there ?? this.#choose(take, new Set(free))
     if (!there) await film?.move(take)

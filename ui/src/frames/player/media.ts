@@ -53,6 +53,10 @@ export class MediaPicture {
   }
   hide() {
     this.#shown.style.visibility = 'hidden'
+    // A canvas keeps its memory, and a film may have hundreds of clips.
+    if (!this.#canvas?.width) return
+    this.#canvas.width = 0
+    if (this.#loaded?.picture === this.#canvas) this.#loaded = undefined
   }
 
   // Shows the current picture of a film that plays. `width` and `height` are the clip's size on the display.

@@ -22,7 +22,8 @@ import { transformAt } from './transform'
 const maxLayers = 80
 const maxWait = 8000 // ms to wait for films and pictures
 const maxNext = 3 // films kept ready for the next cuts
-const maxStart = 100 // ms that playback waits for its films. Then it begins with exact pictures
+const maxStart = 100 // ms that playback waits for the film of a visible clip, whose exact pictures come quickly
+const maxCut = 2000 // ms that it waits for the film of another clip, which is needed soon
 const usualFont = 'Pretendard, system-ui, sans-serif'
 const fill = 'position: absolute; inset: 0'
 
@@ -183,7 +184,7 @@ export class Picture {
     for (const { clip } of seen) {
       const layer = await this.layerOf(clip),
         still = isPlayed.has(clip) ? undefined : stillOf(clip, frame, scene, media),
-        film = still && (await this.#films.still(still)),
+        film = still && (await this.#films.still(still, [...films.values()])),
         fail = (fault: unknown) => problems.push(problemOf(clip, undefined, 'seek', fault, frame))
       if (film) films.set(clip, film)
       if (!films.has(clip) && layer.media)
@@ -384,7 +385,7 @@ export class Picture {
       now = takesAt(scene, Math.min(frame + 1, scene.total_frames - 1), media, 1), // the first new picture
       next = takesBehind(scene, frame + 1, media, 1, maxNext, loop).takes,
       first = [...now, ...next.filter(take => take.frame > frame && take.frame < frame + scene.fps / 2)],
-      latest = realNow() + maxStart
+      latest = realNow() + (first.every(({ clip }) => clip.start_frame <= frame) ? maxStart : maxCut)
     this.#films.prepare(plays ? first : [...now, ...next])
     while (this.#start === start && !this.#films.stand(first) && realNow() < latest)
       await new Promise(done => wait(done, 10))
