@@ -26,7 +26,7 @@ class Film {
   #decoded = 1 // the decoder's rate
   #told = NaN // the newest picture's second
   #isNew = false // whether it was reported after the last seek
-  #begins: number | undefined // the file's own time at second 0, which can be seconds away in a trimmed film
+  #begins = 0 // the file's own time at second 0, which can be seconds away in a trimmed film
 
   constructor(readonly url: string) {
     Object.assign(this.video, { muted: true, playsInline: true, preload: 'auto', src: url })
@@ -35,7 +35,7 @@ class Film {
   }
   #watch = () =>
     this.video.requestVideoFrameCallback((_, { mediaTime }) => {
-      this.#begins ??= mediaTime - this.video.currentTime
+      if (Number.isNaN(this.#told) && !this.video.currentTime) this.#begins = mediaTime
       this.#told = mediaTime - this.#begins
       this.#isNew = true
       if (!this.broken) this.#watch()
@@ -91,7 +91,7 @@ class Film {
     this.rate = rate
     if (video.readyState < 2) await heard(video, 'loadeddata')
     // Only the first picture tells `#begins`. There is none yet if the film begins with sound alone.
-    if (video.videoWidth) await reported(() => this.#begins !== undefined, 1000)
+    if (video.videoWidth) await reported(() => !Number.isNaN(this.#told), 1000)
     if (isOver()) return
     if (rate !== this.#decoded) {
       // The decoder changes its speed only while it plays, and starts over when it does. If it is paused before that, it can later
