@@ -45,6 +45,10 @@ std::string file_name(const fs::path& path, std::string_view otherwise) {
 Answer<std::string> editor_media_origin(Caller&) {
     return fill("http://127.0.0.1:{}", TRY(media_server_ensure()).port);
 }
+// Where the films' `play_url` leads.
+Answer<std::string> editor_playing_origin(Caller&) {
+    return fill("http://127.0.0.1:{}", TRY(media_server_ensure()).playing_port);
+}
 
 Answer<Entries> editor_media_list(Caller& caller, const std::string& project) {
     return TRY(list_editor_media(caller.app, project));
@@ -105,6 +109,7 @@ Answer<PageBytes> editor_media_peaks(Caller&, const std::string& id) {
 
 constexpr CommandRow rows[] = {
     row<editor_media_origin>("editor_media_origin"),
+    row<editor_playing_origin>("editor_playing_origin"),
     row<editor_media_list, "projectId">("editor_media_list"),
     row<editor_media_import, "projectId", "paths">("editor_media_import"),
     row<editor_media_remove, "id">("editor_media_remove"),

@@ -65,17 +65,18 @@ MediaAnswer<void> write_row(const EditorMediaEntry& entry) {
 MediaAnswer<void> attach_editor_media_urls(EditorMediaEntry& entry) {
     const MediaServerHandle server = TRY(media_server_ensure());
     const MediaJobPtr job = register_media_job(entry.id, entry.path, entry.duration);
-    const auto url = [&](std::string_view form) {
-        return fill("http://127.0.0.1:{}/{}/{}/{}-{}", server.port,
+    const auto url = [&](std::string_view form, uint16_t port) {
+        return fill("http://127.0.0.1:{}/{}/{}/{}-{}", port,
                     media_url_signature(server.key, "editor", entry.id), form, entry.id, job->cache.stamp);
     };
     std::error_code error;
     entry.missing = !fs::exists(entry.path, error);
-    entry.url = url("efile");
-    if (entry.kind != "audio") entry.strip_url = url(entry.kind == "video" ? "estrip" : "ethumb");
+    entry.url = url("efile", server.port);
+    if (entry.kind != "audio")
+        entry.strip_url = url(entry.kind == "video" ? "estrip" : "ethumb", server.port);
     const bool plays =
         entry.kind == "video" && job->is_probed() && (plays_by_itself(job->probe()) || find_stand_in(*job));
-    if (plays) entry.play_url = url("eplay");
+    if (plays) entry.play_url = url("eplay", server.playing_port);
     return {};
 }
 

@@ -322,11 +322,13 @@ Result<MediaServerHandle, std::string> media_server_ensure(const fs::path& video
     std::string key(32, '\0');
     if (getrandom(key.data(), key.size(), 0) != ssize_t(key.size()))
         return failure(io_error_text(last_file_error()));
-    auto server = LoopbackServer::start(
-        0, [key, videos](HttpConnection& peer) { serve_connection(peer, key, videos); });
+    const auto serve = [key, videos](HttpConnection& peer) { serve_connection(peer, key, videos); };
+    auto server = LoopbackServer::start(0, serve), playing = LoopbackServer::start(0, serve);
     if (!server) return failure(server.error());
-    static const LoopbackServer* running = server->release();  // runs until the process ends
-    handle = {running->port(), std::move(key)};
+    if (!playing) return failure(playing.error());
+    static const LoopbackServer *running = server->release(),
+                                *running_too = playing->release();  // both run until the process ends
+    handle = {running->port(), running_too->port(), std::move(key)};
     return handle;
 }
 

@@ -13,6 +13,9 @@ namespace app {
 
 struct MediaServerHandle {
     uint16_t port = 0;
+    // The same server, for films that play. Web views open only six connections to a port, and keep one for
+    // each paused film.
+    uint16_t playing_port = 0;
     std::string key;  // 32 random bytes
 };
 // The first call starts the server, which runs as long as the program. `videos` is the folder of video jobs.

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { faultText, policy, Sandbox } from './sandbox'
 
-test('a frame reaches pictures and films of one origin, and nothing else', () => {
+test('a frame reaches pictures and films of its origins, and nothing else', () => {
   const named = (text: string, name: string) => text.match(new RegExp(`${name} ([^;]*)`))?.[1]
-  const media = policy('x', 'http://127.0.0.1:4000/; connect-src *')
-  expect(named(media, 'img-src')).toBe('data: blob: http://127.0.0.1:4000')
-  expect(named(media, 'media-src')).toBe('data: blob: http://127.0.0.1:4000')
+  const media = policy('x', ['http://127.0.0.1:4000/; connect-src *', 'http://127.0.0.1:4001'])
+  expect(named(media, 'img-src')).toBe('data: blob: http://127.0.0.1:4000 http://127.0.0.1:4001')
+  expect(named(media, 'media-src')).toBe('data: blob: http://127.0.0.1:4000 http://127.0.0.1:4001')
   expect(named(media, 'connect-src')).toBe("'none'")
   expect(named(policy('x'), 'img-src')).toBe('data: blob:')
   expect(named(policy('x'), 'media-src')).toBe(undefined)

@@ -23,10 +23,10 @@ async function fetchRuntime(runtime: Runtime) {
   return { text, hash: btoa(String.fromCharCode(...new Uint8Array(digest))) }
 }
 
-// Refuses everything that isn't named, above all the network. Pictures and films may also come from the origin of `media`.
-export function policy(hash: string, media = ''): string {
-  const files = `data: blob:${media && ` ${new URL(media).origin}`}`
-  return `default-src 'none'; script-src 'sha256-${hash}' 'unsafe-eval'; style-src 'unsafe-inline'; img-src ${files}; ${media && `media-src ${files}; `}font-src data: blob:; connect-src 'none'; worker-src 'none'; form-action 'none'; base-uri 'none'`
+// Refuses everything that isn't named, above all the network. Pictures and films may also come from the origins of `media`.
+export function policy(hash: string, media: readonly string[] = []): string {
+  const files = ['data:', 'blob:', ...media.map(address => new URL(address).origin)].join(' ')
+  return `default-src 'none'; script-src 'sha256-${hash}' 'unsafe-eval'; style-src 'unsafe-inline'; img-src ${files}; ${media.length ? `media-src ${files}; ` : ''}font-src data: blob:; connect-src 'none'; worker-src 'none'; form-action 'none'; base-uri 'none'`
 }
 
 // Ignores anything but text: converting an object could throw an error, and the question would never be answered.
@@ -44,7 +44,7 @@ export class Sandbox {
   #asked = 0
   #waiting = new Map<number, Waiting>()
 
-  async load(runtime: Runtime, holder: HTMLElement, media?: string) {
+  async load(runtime: Runtime, holder: HTMLElement, media?: readonly string[]) {
     const { text, hash } = await load(runtime)
     const { element } = this,
       { port1, port2 } = new MessageChannel()
@@ -99,10 +99,14 @@ export class Sandbox {
   }
 }
 
-export async function openSandbox(runtime: Runtime, holder: HTMLElement, mediaOrigin?: string): Promise<Sandbox> {
+export async function openSandbox(
+  runtime: Runtime,
+  holder: HTMLElement,
+  mediaOrigins?: readonly string[],
+): Promise<Sandbox> {
   const sandbox = new Sandbox()
   try {
-    await sandbox.load(runtime, holder, mediaOrigin)
+    await sandbox.load(runtime, holder, mediaOrigins)
   } catch (fault) {
     sandbox.close()
     throw fault

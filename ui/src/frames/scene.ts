@@ -1,7 +1,7 @@
 // Shows the scene of a cut film in a frame of its own, which is as wide as its holder. The holder needs a `position` and the
 // scene's proportions.
 //
-//   const frame = await SceneFrame.open(holder, { scene, modules, media, mediaOrigin })
+//   const frame = await SceneFrame.open(holder, { scene, modules, media, mediaOrigins })
 //   frame.show(120)                    // for people; skipped if another frame is requested before it is drawn
 //   const stop = frame.follow(() => ({ frame: playhead(), speed: 1 }))   // playback; after stop(), show the current frame
 //   await frame.draw(120)              // exact and complete, so that it can be captured
@@ -74,7 +74,7 @@ export class SceneFrame {
   ) {}
 
   // Scripts of a clip are stopped after `patience` ms, because the whole page is blocked meanwhile. Media can only come from
-  // `mediaOrigin`, even if others are added later. By default, it is the origin of the first medium.
+  // `mediaOrigins`, even if others are added later. By default, it is the origin of the first medium.
   static async open(
     holder: HTMLElement,
     {
@@ -82,11 +82,13 @@ export class SceneFrame {
       modules,
       media = {},
       shading = 'render',
-      mediaOrigin = Object.values(media)[0]?.url,
+      mediaOrigins = Object.values(media)
+        .flatMap(({ url }) => url || [])
+        .slice(0, 1),
       patience = 5000,
-    }: Pick<Shown, 'scene' | 'modules'> & Partial<Shown> & { mediaOrigin?: string; patience?: number },
+    }: Pick<Shown, 'scene' | 'modules'> & Partial<Shown> & { mediaOrigins?: string[]; patience?: number },
   ): Promise<SceneFrame> {
-    const sandbox = await openSandbox('stage', holder, mediaOrigin)
+    const sandbox = await openSandbox('stage', holder, mediaOrigins)
     const frame = new SceneFrame(sandbox, { scene, modules, media, shading })
     frame.#seen.observe(holder)
     frame.#fit()

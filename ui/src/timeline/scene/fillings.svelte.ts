@@ -76,11 +76,19 @@ class Fillings {
     })
 }
 
+// Web views open only six connections to the media server. Making a strip can take many seconds, and the film's own picture
+// mustn't wait until all strips are made.
+let last: Promise<unknown> = Promise.resolve()
+
 async function readStrip({ strip_url, kind }: EditorMediaEntry): Promise<ImageBitmap[]> {
   const image = new Image()
   image.crossOrigin = 'anonymous' // otherwise the pixels couldn't be read
-  image.src = strip_url
-  await image.decode()
+  const read = last.then(() => {
+    image.src = strip_url
+    return image.decode()
+  })
+  last = read.catch(() => {})
+  await read
   if (kind === 'image') return [await createImageBitmap(image)]
   const width = image.naturalWidth / tiles
   return Promise.all(

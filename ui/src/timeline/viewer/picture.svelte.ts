@@ -81,8 +81,8 @@ class Picture {
   })
   // Opens a further frame, to show several pictures of the film at once.
   async another(holder: HTMLElement, scene: Scene): Promise<SceneFrame> {
-    const mediaOrigin = await call('editor_media_origin')
-    const frame = await this.#careful(scene, () => SceneFrame.open(holder, { ...this.of(scene), mediaOrigin }))
+    const mediaOrigins = await Promise.all([call('editor_media_origin'), call('editor_playing_origin')])
+    const frame = await this.#careful(scene, () => SceneFrame.open(holder, { ...this.of(scene), mediaOrigins }))
     frame.runs = ids => {
       const modules = reel.modules.filter(({ id }) => ids.includes(id)) // films and sounds don't have modules
       const own = modules.filter(module => !module.is_builtin)
