@@ -7,6 +7,7 @@
 #include <cmath>
 #include <condition_variable>
 #include <functional>
+#include <future>
 #include <map>
 #include <thread>
 #include <vector>
@@ -56,7 +57,10 @@ FrameTiming frame_timing(const FrameGrid& grid, uint64_t frame) {
                        fixed_number(std::floor(double(frame) * 1e6 / fps) / 1e6, 6))};
 }
 
-constexpr size_t max_window = 40;     // frames that a stream keeps
+constexpr size_t max_window = 40;     // frames that a stream keeps, with those that it has read ahead
+constexpr uint64_t back_part = 36;    // frames to read at once for playing backwards
+constexpr uint64_t max_shown = 3;     // frames to keep after they were shown, so that two parts fit
+constexpr uint32_t steady_steps = 7;  // as many steps back in a row are taken for playing
 constexpr uint64_t max_forward = 90;  // frames to read through rather than seek
 constexpr size_t max_picture = 64 << 20;
 constexpr std::string_view threads = "4";  // more threads need more memory but are hardly faster
@@ -106,6 +110,8 @@ class PictureReader {
         }
         return *status_;
     }
+    // Another thread that is waiting for a picture gets none.
+    void stop() { child_.kill(); }
 
   private:
     PictureReader(ChildProcess child, PictureForm form)
@@ -131,8 +137,34 @@ FramePicture last_frame(const MediaJob& job, uint32_t height, const std::shared_
 
 class FrameStream {
   public:
+    FrameStream() = default;
+    FrameStream(const FrameStream&) = delete;
+    ~FrameStream() {
+        if (ahead_.valid()) drop_ahead();
+    }
     FramePicture frame(const MediaJob& job, const FrameGrid& grid, uint64_t wanted) {
         std::lock_guard guard(lock_);
+        if (wanted != last_) {
+            goes_back_ = wanted < last_;
+            // Reading ahead doesn't help a page that skips whole parts.
+            steps_back_ = goes_back_ && last_ - wanted <= back_part ? steps_back_ + 1 : 0;
+            last_ = wanted;
+        }
+        if (ahead_.valid() && !window_.contains(wanted)) {
+            const bool is_there = wanted >= next_ && wanted < window_.begin()->first;
+            is_there ? take_ahead() : drop_ahead();
+        }
+        FramePicture found = find(job, grid, wanted);
+        if (steps_back_ >= steady_steps && window_.contains(wanted)) read_ahead(job, grid, wanted);
+        return found;
+    }
+    // Whoever is waiting for a frame gets none. The stream can't be used again.
+    void stop() { cancel_->cancel(); }
+
+  private:
+    using Pictures = std::map<uint64_t, FramePicture>;
+
+    FramePicture find(const MediaJob& job, const FrameGrid& grid, uint64_t wanted) {
         if (const auto at = window_.find(wanted); reader_ && at != window_.end()) return at->second;
         const bool follows = reader_ && wanted >= next_ && (wanted - next_ < max_forward || ended_);
         if (!follows && !restart(job, grid, wanted)) return nullptr;
@@ -154,18 +186,17 @@ class FrameStream {
         const auto at = window_.find(wanted);
         return at == window_.end() ? window_.rbegin()->second : at->second;
     }
-    // Whoever is waiting for a frame gets none. The stream can't be used again.
-    void stop() { cancel_->cancel(); }
 
-  private:
     // Starts a little before the frame, so that its neighbours are there too, and further back if the film is
     // played backwards.
     bool restart(const MediaJob& job, const FrameGrid& grid, uint64_t wanted) {
-        const bool goes_back = grid.backwards || (reader_ && wanted < next_);
-        reader_.reset();
         window_.clear();
+        return start(job, grid, wanted - std::min(wanted, grid.backwards || goes_back_ ? back_part : 6));
+    }
+    bool start(const MediaJob& job, const FrameGrid& grid, uint64_t first) {
+        reader_.reset();
         ended_ = false;
-        next_ = wanted - std::min<uint64_t>(wanted, goes_back ? 36 : 6);
+        next_ = first;
         const FrameTiming timing = frame_timing(grid, next_);
         reader_ = PictureReader::start(job, grid.height, timing.seek, cancel_, timing.filter);
         return reader_.has_value();
@@ -175,12 +206,53 @@ class FrameStream {
         if (window_.size() > max_window) window_.erase(window_.begin());
     }
 
+    // Reads the part before the window while the window is shown, and only as fast as frames of the window
+    // can be dropped. Until `ahead_` has been taken, its thread owns the reader, and `next_` is its first
+    // frame.
+    void read_ahead(const MediaJob& job, const FrameGrid& grid, uint64_t shown) {
+        const uint64_t end = window_.begin()->first;
+        if (end == 0) return;
+        window_.erase(window_.upper_bound(shown + max_shown), window_.end());
+        make_room();
+        if (ahead_.valid() || !start(job, grid, end - std::min(end, back_part))) return;
+        ahead_ = std::async(std::launch::async, [this, first = next_, end] {
+            Pictures part;
+            for (uint64_t frame = first; frame < end; ++frame) {
+                for (size_t room; part.size() >= (room = room_);) room_.wait(room);
+                FramePicture picture = reader_->next();
+                if (!picture) break;
+                part.emplace(frame, std::move(picture));
+            }
+            return part;
+        });
+    }
+    void make_room() {
+        room_ = max_window - window_.size();
+        room_.notify_one();
+    }
+    void take_ahead() {
+        window_.clear();
+        make_room();
+        window_ = ahead_.get();
+        next_ += window_.size();
+    }
+    void drop_ahead() {
+        reader_->stop();
+        take_ahead();
+        reader_.reset();
+    }
+
     const std::shared_ptr<CancelToken> cancel_ = std::make_shared<CancelToken>();
     std::mutex lock_;
     std::optional<PictureReader> reader_;
     uint64_t next_ = 0;  // the frame that the reader returns next
-    std::map<uint64_t, FramePicture> window_;
+    Pictures window_;
     bool ended_ = false;
+    uint64_t last_ = 0;        // the last frame requested
+    bool goes_back_ = false;   // whether a later one was requested before it
+    uint32_t steps_back_ = 0;  // how many short steps back there were in a row
+    std::future<Pictures> ahead_;
+    std::atomic<size_t> room_ = 0;  // how many frames may be read ahead
 };
 
 // ---- All streams

@@ -42,7 +42,7 @@ class Media : public testing::Test {
     }
 
     static void make(std::initializer_list<std::string_view> arguments) {
-        stage::ChildCommand command{find_ffmpeg()->string(), {"-v", "error"}};
+        stage::ChildCommand command{find_ffmpeg()->string(), {"-v", "error", "-y"}};
         command.add(arguments);
         command.folder = folder;
         ASSERT_TRUE(stage::run_child(command)->exit.succeeded());
@@ -216,29 +216,61 @@ TEST_F(Media, TonesPhonesFilmsDownAsFilmsOfTheProgramDo) {
     clear_frame_streams();
 }
 
-// Linux may do that when memory runs out. The film mustn't freeze then.
-TEST_F(Media, GoesOnAfterFfmpegWasKilled) {
-    make({"-f", "lavfi", "-i",
-          "color=black:s=640x360:r=10:d=8,format=gray,geq=lum='if(lt(Y,32),N*3,random(0)*255)'", "-pix_fmt",
-          "yuv420p", "-qp", "10", "killed.mp4"});
-    const MediaJobPtr job = register_media_job("m7_0", folder / "killed.mp4", 8);
-    const auto light = [&](double time) {
-        const FramePicture frame = editor_frame_at_time(*job, {.time = time, .fps = 10});
-        const auto still = stage::decode_jpeg(frame ? *frame : "");
-        return still ? still->pixels[0] : -1;
-    };
-    const int first = light(0);
-    int killed = 0;
-    for (const auto& process : fs::directory_iterator("/proc")) {
-        std::ifstream stat(process.path() / "stat");
-        std::string name, state;
-        pid_t id = 0, parent = 0;
-        if (stat >> id >> name >> state >> parent && parent == getpid() && name == "(ffmpeg)")
-            killed += kill(id, SIGKILL) == 0;
+// A film of 80 frames that get brighter. It is so large that ffmpeg has to wait for whoever reads its
+// pictures.
+class LargeFilm : public Media {
+  protected:
+    void SetUp() override {
+        make({"-f", "lavfi", "-i",
+              "color=black:s=640x360:r=10:d=8,format=gray,geq=lum='if(lt(Y,32),N*3,random(0)*255)'",
+              "-pix_fmt", "yuv420p", "-qp", "10", "large.mp4"});
+        job = register_media_job("m7_0", folder / "large.mp4", 8);
     }
-    ASSERT_GE(killed, 1);
-    EXPECT_NEAR(light(7) - first, 70 * 3, 12);
-    clear_frame_streams();
+    void TearDown() override { clear_frame_streams(); }
+
+    int light(uint64_t frame) const {
+        const FramePicture shown = editor_frame_by_index(*job, {.fps = 10, .frame = frame});
+        const auto still = stage::decode_jpeg(shown ? *shown : "");
+        return still ? still->pixels[0] : -1;
+    }
+    static std::vector<pid_t> running_ffmpegs() {
+        std::vector<pid_t> found;
+        for (const auto& process : fs::directory_iterator("/proc")) {
+            std::ifstream stat(process.path() / "stat");
+            std::string name, state;
+            pid_t id = 0, parent = 0;
+            if (stat >> id >> name >> state >> parent && parent == getpid() && name == "(ffmpeg)")
+                found.push_back(id);
+        }
+        return found;
+    }
+
+    MediaJobPtr job;
+};
+
+// Linux may do that when memory runs out. The film mustn't freeze then.
+TEST_F(LargeFilm, GoesOnAfterFfmpegWasKilled) {
+    const int first = light(0);
+    const std::vector<pid_t> readers = running_ffmpegs();
+    ASSERT_GE(readers.size(), 1u);
+    for (const pid_t id : readers) kill(id, SIGKILL);
+    EXPECT_NEAR(light(70) - first, 70 * 3, 12);
+}
+
+// Otherwise it would stand still whenever a part has been shown.
+TEST_F(LargeFilm, IsReadAheadWhilePlayingBackwards) {
+    const auto expect = [&](uint64_t frame) { EXPECT_NEAR(light(frame), frame * 3, 1) << frame; };
+    for (uint64_t frame = 79; frame > 60; --frame) expect(frame);
+    const std::vector<pid_t> readers = running_ffmpegs();
+    ASSERT_EQ(readers.size(), 1u);
+    std::string command;
+    std::getline(std::ifstream(fill("/proc/{}/cmdline", readers[0])), command);
+    EXPECT_THAT(command, HasSubstr("large.mp4"));
+    EXPECT_THAT(command, testing::Not(HasSubstr("-ss")));  // it already reads the film's beginning
+
+    for (uint64_t frame = 60; frame > 20; --frame) expect(frame);
+    for (uint64_t frame : {21, 22, 23, 24, 25, 26, 79, 78, 77, 76, 75, 74, 73, 72, 71, 70, 5, 4, 50, 0})
+        expect(frame);  // turns and jumps
 }
 
 // Web views wait for each picture that they have asked for, so scrubbing would have to wait for old places.
