@@ -55,25 +55,17 @@ export function openLayer(clip: Clip, scene: Size, values: ValueSet = { still: {
   tree.append(root)
   box.append(holder)
   outer.append(box)
-  const layer = { clip, outer, box, holder, root, width: 0, height: 0, values, shown: 0 }
-  giveTo(layer, clip, scene)
-  return layer
-}
-
-// Shows another clip. Layers of films are reused. Layers of modules always keep their size, since modules build for it.
-export function giveTo(layer: Layer, clip: Clip, scene: Size) {
+  // Modules build for this size, so it never changes.
   const { widthPct = 100, heightPct = 100 } = clip.transform ?? {},
     width = (scene.width * widthPct) / 100,
     height = (scene.height * heightPct) / 100
-  layer.clip = clip
-  if (layer.width === width && layer.height === height) return
-  Object.assign(layer, { width, height })
-  Object.assign(layer.box.style, {
+  Object.assign(box.style, {
     width: `${width}px`,
     height: `${height}px`,
     left: `${(scene.width - width) / 2}px`,
     top: `${(scene.height - height) / 2}px`,
   })
+  return { clip, outer, box, holder, root, width, height, values, shown: 0 }
 }
 
 export function closeLayer({ played, outer, host }: Layer) {
