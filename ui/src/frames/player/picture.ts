@@ -375,8 +375,8 @@ export class Picture {
   async ready(start: Start) {
     const { frame, loop, plays } = start
     this.#start = start
+    this.#dropAllBut(frame)
     if (!plays) {
-      this.#dropAllBut(frame)
       // Films would slow down the picture that is due.
       for (const latest = realNow() + maxWait; this.frame !== frame; await new Promise(done => wait(done, 10)))
         if (this.#start !== start || realNow() > latest) return
@@ -385,12 +385,14 @@ export class Picture {
       now = takesAt(scene, Math.min(frame + 1, scene.total_frames - 1), media, 1), // the first new picture
       next = takesBehind(scene, frame + 1, media, 1, maxNext, loop).takes,
       first = [...now, ...next.filter(take => take.frame > frame && take.frame < frame + scene.fps / 2)],
-      latest = realNow() + (first.every(({ clip }) => clip.start_frame <= frame) ? maxStart : maxCut)
+      isShown = this.frame === frame && first.every(({ clip }) => clip.start_frame <= frame),
+      latest = realNow() + (isShown ? maxStart : maxCut)
     this.#films.prepare(plays ? first : [...now, ...next])
     while (this.#start === start && !this.#films.stand(first) && realNow() < latest)
       await new Promise(done => wait(done, 10))
-    if (!plays) return
+    if (!plays || this.#start !== start) return
     this.#films.play(now, next)
+    this.#dropAllBut(NaN)
     this.#plays()
   }
 }

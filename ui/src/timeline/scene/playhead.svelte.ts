@@ -29,9 +29,7 @@ class Playhead {
   // Returns what the picture has to show in `later` ms. Frames may be fractions.
   moment = (later: number): PlayedMoment => {
     if (!this.playing) return { frame: this.frame, speed: 0 }
-    // A negative speed makes films show exact pictures. That is also needed for the frame where playback waits for its
-    // films.
-    if (this.#start.time === Infinity) return { frame: this.frame, speed: -1 }
+    if (this.#start.time === Infinity) return { frame: this.frame, speed: 0 } // until its films are ready
     const [from, to] = this.#way()
     const at = this.#at(later)
     const frame = this.loop && at >= to ? this.range[0] + at - to : at
