@@ -392,7 +392,7 @@ export class Picture {
       await new Promise(done => wait(done, 10))
     if (!plays || this.#start !== start) return
     this.#films.play(now, next)
-    this.#dropAllBut(NaN)
+    this.#dropAllBut(NaN) // a picture that isn't loaded yet would leave its clip blank
     this.#plays()
   }
 }

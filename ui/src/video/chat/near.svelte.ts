@@ -13,7 +13,7 @@ const blank: LocalSearchHit = {
   ...{ video: '', chunk: '', kind: '', label: '', text: '', title: '' },
   ...{ domain: '', category: '', source: '', score: 0 },
 }
-// Texts with a lower score aren't related to the question. Answers ignore them too.
+// Texts with a lower score aren't related to the question. The same as `least_near` in app/video_chat, for answers.
 const leastScore = 0.35
 const readHits = (found: unknown) => objectsIn<LocalSearchHit>(found).map(hit => ({ ...blank, ...hit }))
 
