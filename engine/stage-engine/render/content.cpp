@@ -27,28 +27,59 @@ Result<DrawnLayer, EngineError> draw_picture(FrameRenderer& renderer, const Pict
         .texel = {double(picture.width()) / smaller.width(), double(picture.height()) / smaller.height()}};
 }
 
-// Draws the layer's own content, without masks and effects. `region` is the part that is needed.
+Result<std::vector<SceneLayer>, EngineError> scale_layers(std::vector<SceneLayer> layers, double by) {
+    MovedContents moved;
+    for (SceneLayer& layer : layers) TRY(transform_layer_tree(layer, Affine::scale(by, by), moved));
+    return layers;
+}
+
+bool has_same_scale(const Affine& a, const Affine& b) {
+    return a.a == b.a && a.b == b.b && a.c == b.c && a.d == b.d;
+}
+
+// Draws the layer's own content, without masks and effects. `region` is the part that is needed. If that
+// doesn't fit into a texture, it is drawn smaller.
 Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const SceneLayer& layer,
                                              const std::optional<PixelRect>& region, uint32_t depth,
                                              LayerSlot& slot) {
     using Drawn = Result<DrawnLayer, EngineError>;
+    const PixelRect content = whole_area(measure_layer_node(*layer.content));
+    const PixelRect needed = region ? irect_intersection(content, *region) : content;
+    const double side = texel_for(needed);
+    const Point texel{side, side};
     const auto paint = [&](const auto& c, const DrawList& items) -> Drawn {
-        DrawnLayer drawn = TRY(paint_vectors(renderer, c.width, c.height, items, region));
-        drawn.region = region;
+        if (side == 1) {
+            DrawnLayer drawn = TRY(paint_vectors(renderer, c.width, c.height, items, region));
+            drawn.region = region;
+            return drawn;
+        }
+        const PixelRect all = in_texels(content, texel);
+        DrawnLayer drawn = TRY(paint_vectors(
+            renderer, all.width, all.height,
+            TRY(transform_draw_list(items, Affine::scale(1 / side, 1 / side))), in_texels(needed, texel)));
+        drawn.region = region, drawn.texel = texel, drawn.coarse = true;
         return drawn;
     };
     return match(
         layer.content->kind, [&](const VectorContent& c) { return paint(c, c.items); },
         [&](const PaintContent& c) -> Drawn {
-            return DrawnLayer{TRY(render_fill(renderer.compositor, c.width, c.height, c.fill, false))};
+            // A colour looks the same at any size.
+            const bool plain = std::holds_alternative<SolidFill>(c.fill);
+            const double side = texel_for(content);
+            const PixelRect all = plain ? in_texels(content, {side, side}) : content;
+            return DrawnLayer{
+                .picture = TRY(render_fill(renderer.compositor, all.width, all.height, c.fill, false)),
+                .texel =
+                    plain ? Point{double(c.width) / all.width, double(c.height) / all.height} : Point{1, 1}};
         },
         [&](const GroupContent& c) -> Drawn {
-            const PixelRect whole = whole_area({c.width, c.height});
-            const LayerCanvas canvas{.area = region ? irect_intersection(whole, *region) : whole,
-                                     .depth = depth + 1};
+            const LayerCanvas canvas{.area = in_texels(needed, texel), .depth = depth + 1};
             if (region && canvas.area.empty()) return DrawnLayer{.region = region};
-            return DrawnLayer{TRY(render_layer_group(renderer, canvas, c.layers, inner_cache(slot))),
-                              canvas.area.x, canvas.area.y, false, region};
+            std::vector<SceneLayer> layers = c.layers;
+            if (side > 1) layers = TRY(scale_layers(std::move(layers), 1 / side));
+            const Picture drawn =
+                TRY(render_layer_group(renderer, canvas, std::move(layers), inner_cache(slot)));
+            return DrawnLayer{drawn, canvas.area.x, canvas.area.y, false, region, texel, side > 1};
         },
         [&](const CompositionContent& c) -> Drawn {
             return paint(c, TRY(evaluate_vector_content(renderer, *c.composition, depth)));
@@ -111,7 +142,9 @@ Result<DrawnLayer, EngineError> draw_layer(FrameRenderer& renderer, const LayerC
     const bool moves = !below && shows_same(slot, canvas.area, layer, moment);
     const auto find_drawing = [&](const LayerSlot& known) -> const DrawnLayer* {
         const DrawnLayer* drawn = renderer.kept.use(known.drawn);
-        return drawn && covers_region(drawn->region, seen_part(canvas.area, layer, false)) ? drawn : nullptr;
+        if (!drawn || (drawn->coarse && !has_same_scale(known.layer.transform, layer.transform)))
+            return nullptr;
+        return covers_region(drawn->region, seen_part(canvas.area, layer, false)) ? drawn : nullptr;
     };
     const DrawnLayer* known = moves ? find_drawing(slot) : nullptr;
     if (!known && !below)  // another layer may have shown the same in this frame

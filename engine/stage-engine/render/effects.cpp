@@ -20,7 +20,7 @@ class EffectGraph {
   public:
     EffectGraph(FrameRenderer& renderer, EffectRuntime& runtime, const LayerCanvas& canvas,
                 const Stages& stages, const EffectRegions& regions, const Affine& to_canvas,
-                const Picture& below, double scale)
+                const Picture& below, Point texel, double scale)
         : renderer_(renderer),
           runtime_(runtime),
           canvas_(canvas),
@@ -28,6 +28,7 @@ class EffectGraph {
           regions_(regions),
           to_canvas_(to_canvas),
           below_(below),
+          texel_(texel),
           scale_(scale) {}
 
     Result<EffectTexture, EngineError> run(EffectTexture picture) {
@@ -111,12 +112,20 @@ class EffectGraph {
         return TRY(run_surface_filter(runtime_, pass.filter, input, backdrop, context_));
     }
 
-    Result<EffectTexture, EngineError> run_particles(const ParticlePass& pass) const {
+    Result<EffectTexture, EngineError> run_particles(const ParticlePass& pass) {
         Picture texture;
         for (const EffectInput& input : pass.inputs)
             if (input.layer) texture = TRY(draw_alone(*input.layer));
-        return EffectTexture{
-            TRY(run_particle_pass(*TRY(cloud_renderer(renderer_)), renderer_.compositor, pass, texture))};
+        const Picture drawn =
+            TRY(run_particle_pass(*TRY(cloud_renderer(renderer_)), renderer_.compositor, pass, texture));
+        const Affine to_texels = Affine::scale(pass.texel / texel_.x, pass.texel / texel_.y);
+        if (to_texels == Affine()) return EffectTexture{drawn};
+        const PixelRect all = in_texels({0, 0, pass.width * pass.texel, pass.height * pass.texel}, texel_);
+        const LayerCanvas part{.area = irect_intersection(all, context_.region.value_or(all))};
+        if (part.area.empty()) return EffectTexture{drawn};
+        whole_ &= part.area == all;
+        return EffectTexture{TRY(place_texture_on_canvas(renderer_, part, {drawn}, to_texels)), part.area.x,
+                             part.area.y};
     }
 
     // Draws only the other layer's own picture, without its masks and effects.
@@ -125,7 +134,10 @@ class EffectGraph {
         while (const auto* staged = std::get_if<StagedContent>(&alone.content->kind))
             alone.content = staged->inner;
         LayerCache cache;
-        const LayerCanvas canvas{.area = whole_area(measure_layer_node(alone)), .depth = canvas_.depth + 1};
+        const PixelRect whole = whole_area(measure_layer_node(alone));
+        const double texel = texel_for(whole);
+        alone.transform = Affine::scale(1 / texel, 1 / texel);
+        const LayerCanvas canvas{.area = in_texels(whole, {texel, texel}), .depth = canvas_.depth + 1};
         return render_layer_group(renderer_, canvas, {alone}, cache);
     }
 
@@ -136,6 +148,7 @@ class EffectGraph {
     const EffectRegions& regions_;
     const Affine to_canvas_;
     const Picture& below_;
+    const Point texel_;
     const double scale_;
     EffectContext context_;
     EffectTexture original_, current_;
@@ -165,13 +178,6 @@ Result<DrawnLayer, EngineError> reduce(FrameRenderer& renderer, const DrawnLayer
                       .texel = texel};
 }
 
-std::optional<PixelRect> reduce(const std::optional<PixelRect>& region, Point texel) {
-    if (!region || texel == Point{1, 1}) return region;
-    const double left = std::floor(region->x / texel.x), top = std::floor(region->y / texel.y);
-    return PixelRect{int32_t(left), int32_t(top), uint32_t(std::ceil(region->right() / texel.x) - left),
-                     uint32_t(std::ceil(region->bottom() / texel.y) - top)};
-}
-
 }  // namespace
 
 Result<DrawnLayer, EngineError> run_effect_stages(FrameRenderer& renderer, const LayerCanvas& canvas,
@@ -182,23 +188,25 @@ Result<DrawnLayer, EngineError> run_effect_stages(FrameRenderer& renderer, const
     const Affine corner = Affine::translate({-double(canvas.area.x), -double(canvas.area.y)});
     const double draft = renderer.frame.scale;
     // If only part of a layer fits into a texture, it isn't reduced.
-    const bool reduces =
-        draft < 1 && !stages.adjustment && whole.x == 0 && whole.y == 0 && fits_drafts(stages);
+    const bool reduces = draft < 1 && !stages.adjustment && whole.x == 0 && whole.y == 0 && !whole.coarse &&
+                         fits_drafts(stages);
     const DrawnLayer drawn = reduces ? TRY(reduce(renderer, whole)) : whole;
     // The frame's own canvas has been reduced already.
-    const double scale = reduces || (stages.adjustment && canvas.depth == 0) ? draft : 1;
+    const double scale =
+        reduces || (stages.adjustment && canvas.depth == 0) ? draft : 1 / std::max(drawn.texel.x, 1.0);
     EffectRegions parts = regions;
-    for (std::optional<PixelRect>& output : parts.outputs) output = reduce(output, drawn.texel);
+    for (std::optional<PixelRect>& output : parts.outputs)
+        if (output) output = in_texels(*output, drawn.texel);
     const Affine to_canvas =
         stages.adjustment ? corner : corner * layer.transform * Affine::scale(drawn.texel.x, drawn.texel.y);
     EffectGraph graph(renderer, *TRY(effect_runtime(renderer)), canvas, stages, parts, to_canvas, below,
-                      scale);
+                      drawn.texel, scale);
     const EffectTexture result = TRY(graph.run({drawn.picture, drawn.x, drawn.y}));
     if (result.picture.representation() != renderer.compositor.working())
         return invalid("효과가 작업 형식이 아닌 텍스처를 반환했다");
     return DrawnLayer{
-        result.picture, result.x, result.y, stages.adjustment, graph.whole() ? std::nullopt : regions.seen,
-        drawn.texel};
+        result.picture, result.x,    result.y, stages.adjustment, graph.whole() ? std::nullopt : regions.seen,
+        drawn.texel,    drawn.coarse};
 }
 
 }  // namespace stage

@@ -15,6 +15,8 @@ struct DrawnLayer {
     // The part of the layer's grid that it was drawn for, or nothing if it is complete. See regions.h.
     std::optional<PixelRect> region = {};
     Point texel{1, 1};  // its size in the layer's pixels, which is larger in drafts
+    // No texture could hold it at full size. Should the layer grow on the canvas, it has to be drawn again.
+    bool coarse = false;
 };
 
 // Held by code that wants to reuse a drawing. The drawing may be gone by then.

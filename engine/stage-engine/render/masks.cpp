@@ -121,8 +121,10 @@ Result<std::optional<Picture>, EngineError> cut_by_paths(FrameRenderer& renderer
 
 }  // namespace
 
-Result<Picture, EngineError> apply_layer_masks(FrameRenderer& renderer, const Picture& picture,
-                                               const MaskSet& set) {
+Result<Picture, EngineError> apply_layer_masks(FrameRenderer& renderer, const DrawnLayer& drawn,
+                                               const MaskSet& whole) {
+    const Picture& picture = drawn.picture;
+    const MaskSet set = masks_of_part(whole, {drawn.x * drawn.texel.x, drawn.y * drawn.texel.y}, drawn.texel);
     const uint32_t width = picture.width(), height = picture.height();
     std::vector<PathMask> masks = set.paths;
     std::ranges::move(TRY(read_mask_part(set)), std::back_inserter(masks));

@@ -95,4 +95,30 @@ Result<std::vector<PathMask>, EngineError> read_mask_part(const MaskSet& set) {
     return masks;
 }
 
+MaskSet masks_of_part(MaskSet set, Point corner, Point texel) {
+    const Affine to_part = Affine::scale(1 / texel.x, 1 / texel.y) * Affine::translate(-corner);
+    if (to_part == Affine()) return set;
+    set.to_content = to_part * set.to_content;
+    for (PathMask& mask : set.paths) {
+        for (Point& point : mask.path.points) point = to_part * point;
+        mask.feather_x /= texel.x, mask.feather_y /= texel.y, mask.expansion /= texel.x;
+    }
+    return set;
+}
+
+Result<int64_t, EngineError> reach_of_masks(const MaskSet& set) {
+    std::vector<PathMask> masks = TRY(read_mask_part(set));
+    masks.insert(masks.end(), set.paths.begin(), set.paths.end());
+    double reach = 0;
+    for (const PathMask& mask : masks) {
+        double widest = 1;  // points on the path may widen its feather
+        for (const FeatherPoint& point : mask.points)
+            widest = std::max({widest, double(point.scale_x), double(point.scale_y)});
+        // A feather softens over 3 · 0.37 of its width.
+        reach = std::max(reach,
+                         std::abs(mask.expansion) + 1.2 * widest * std::max(mask.feather_x, mask.feather_y));
+    }
+    return int64_t(std::ceil(std::min(reach, 4 * max_mask_texels)));
+}
+
 }  // namespace stage

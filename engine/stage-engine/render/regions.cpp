@@ -6,6 +6,7 @@
 #include "curve/measure.h"
 #include "stage-engine/render/layers.h"
 #include "stage-engine/scene/effects/effect_nodes.h"
+#include "stage-engine/scene/space/plane.h"
 #include "stage-engine/scene/stages.h"
 #include "stage-fx/run.h"
 
@@ -35,13 +36,11 @@ std::optional<PixelRect> map_rect(const PixelRect& rect, const Affine& by, doubl
                         std::ceil(mapped.max.x) + 1, std::ceil(mapped.max.y) + 1);
 }
 
-// Every device supports textures of this size. A news ticker or the credits of a film may need more.
-constexpr uint32_t sure_side = 8192;
-
-// If so, it pays off to draw only the visible part, even if the rest may be needed later.
+// If so, it pays off to draw only the visible part, even if the rest may be needed later. A news ticker or
+// the credits of a film may not fit into any texture.
 bool is_far_larger(FrameSize size, const PixelRect& canvas) {
     return double(size.width) * size.height > 4.0 * canvas.width * canvas.height ||
-           std::max(size.width, size.height) > sure_side;
+           !fits_texture(whole_area(size));
 }
 
 std::optional<PixelRect> round_up(const PixelRect& rect, double step) {
@@ -97,6 +96,8 @@ PixelRect touched_part(const PixelRect& canvas, const SceneLayer& layer) {
 
 std::optional<PixelRect> seen_part(const PixelRect& canvas, const SceneLayer& layer, bool moves) {
     const Stages& stages = stages_of(*layer.content);
+    if (stages.plane && !fits_texture(whole_area(measure_layer_node(layer))))
+        return seen_part_of_plane(*stages.plane, measure_layer_node(layer), layer.transform, canvas);
     if (stages.plane || stages.continuous) return std::nullopt;
     if (stages.effects.empty() && !is_far_larger(measure_layer_node(layer), canvas)) return std::nullopt;
     if (stages.adjustment) return touched_part(canvas, layer);
@@ -115,10 +116,34 @@ EffectRegions plan_effect_regions(const Stages& stages, const std::optional<Pixe
     return regions;
 }
 
-PixelRect input_of_effects(const Stages& stages, const EffectRegions& regions, const PixelRect& content) {
-    const bool fits = std::max(content.width, content.height) <= sure_side;
-    if (fits || stages.masks || stages.plane || stages.adjustment || !regions.input) return content;
-    return irect_intersection(*regions.input, content);
+PixelRect input_of_stages(const Stages& stages, const EffectRegions& regions, const PixelRect& content,
+                          int64_t reach) {
+    const bool fixed = stages.plane && !stages.plane->view;  // its projection is for the whole picture
+    if (fits_texture(content) || fixed || !regions.input) return content;
+    return irect_intersection(irect_outset(*regions.input, reach, reach, reach, reach).value_or(content),
+                              content);
+}
+
+uint32_t texel_for(const PixelRect& area) {
+    constexpr uint32_t side = 4096;  // such pictures take much memory, and are hardly ever seen so large
+    return fits_texture(area) ? 1 : (std::max(area.width, area.height) + side - 1) / side;
+}
+
+uint32_t texel_for(const Stages& stages, const EffectRegions& regions, const PixelRect& input) {
+    PixelRect largest = input;
+    if (!stages.adjustment && !stages.effects.empty())
+        if (const auto reach = reach_of_effects(stages, input)) {
+            const auto needed = regions.seen ? irect_union(*regions.seen, input) : reach;
+            largest = irect_intersection(*reach, needed.value_or(*reach));
+        }
+    return texel_for(largest);
+}
+
+PixelRect in_texels(const PixelRect& area, Point texel) {
+    if (texel == Point{1, 1}) return area;
+    const double left = std::floor(area.x / texel.x), top = std::floor(area.y / texel.y);
+    return {int32_t(left), int32_t(top), uint32_t(std::ceil(area.right() / texel.x) - left),
+            uint32_t(std::ceil(area.bottom() / texel.y) - top)};
 }
 
 bool covers_region(const std::optional<PixelRect>& drawn, const std::optional<PixelRect>& wanted) {

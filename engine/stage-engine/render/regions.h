@@ -1,6 +1,8 @@
 // Computes how much of its picture a layer has to draw for the canvas.
 #pragma once
 
+#include <algorithm>
+
 #include "stage-engine/scene/node.h"
 
 namespace stage {
@@ -25,9 +27,23 @@ struct EffectRegions {
 // Goes backwards from the visible part, since each effect must draw what the next one reads.
 EffectRegions plan_effect_regions(const Stages& stages, const std::optional<PixelRect>& seen);
 
-// The part of the layer's own picture that its effects are given. Usually all of it, so that other frames can
-// use it too; if it is too large for a texture, only what the effects need.
-PixelRect input_of_effects(const Stages& stages, const EffectRegions& regions, const PixelRect& content);
+// The part of the layer's own picture that its masks, effects and plane are given. Usually all of it, so that
+// other frames can use it too; if it is too large for a texture, only what they need. `reach` is how far
+// masks look beyond what they cut.
+PixelRect input_of_stages(const Stages& stages, const EffectRegions& regions, const PixelRect& content,
+                          int64_t reach);
+inline bool fits_texture(const PixelRect& area) {
+    constexpr uint32_t sure_side = 8192;  // every device supports textures of this size
+    return std::max(area.width, area.height) <= sure_side;
+}
+
+// How many of a layer's pixels each texel must cover on each side, so that the area fits into a texture.
+// Usually 1.
+uint32_t texel_for(const PixelRect& area);
+// The same, but for everything that the effects make out of the area.
+uint32_t texel_for(const Stages& stages, const EffectRegions& regions, const PixelRect& input);
+// The texels that the area touches.
+PixelRect in_texels(const PixelRect& area, Point texel);
 
 // Whether a picture drawn for one region can be used for another.
 bool covers_region(const std::optional<PixelRect>& drawn, const std::optional<PixelRect>& wanted);

@@ -1,5 +1,6 @@
 #include "stage-engine/render/stages.h"
 
+#include "stage-engine/render/masks.h"
 #include "stage-engine/scene/space/plane.h"
 #include "stage-engine/scene/stages.h"
 #include "stage-gpu/passes/adjust.h"
@@ -47,39 +48,57 @@ Result<DrawnLayer, EngineError> cut_by_mattes(FrameRenderer& renderer, const Lay
 }
 
 // Draws the layer's content. Masks, effects and planes need a picture of exactly one `part`, since they rely
-// on its borders; masks and effects also need it in the working format.
+// on its borders; masks and effects also need it in the working format. If the part is too large for a
+// texture, `texel` says how many of its pixels each texel covers on each side.
 Result<DrawnLayer, EngineError> draw_inner(FrameRenderer& renderer, const LayerCanvas& canvas,
                                            const SceneLayer& layer, LayerSlot& slot,
-                                           const std::optional<PixelRect>& part) {
+                                           const std::optional<PixelRect>& part, double texel) {
     const auto& staged = std::get<StagedContent>(layer.content->kind);
     SceneLayer inner{.content = staged.inner};
-    LayerCanvas own{.area = part.value_or(whole_area(measure_layer_node(inner))), .depth = canvas.depth + 1};
+    const Point texels{texel, texel};
+    LayerCanvas own{.area = in_texels(part.value_or(whole_area(measure_layer_node(inner))), texels),
+                    .depth = canvas.depth + 1};
+    inner.transform = Affine::scale(1 / texel, 1 / texel);
     if (!part && !staged.stages.plane) {
         own.area = canvas.area;
         inner.transform = layer.transform;
     }
     const DrawnLayer drawn = TRY(draw_layer(renderer, own, inner, {}, slot));
     const bool fits =
-        drawn.picture &&
+        drawn.picture && drawn.texel == texels &&
         PixelRect{drawn.x, drawn.y, drawn.picture.width(), drawn.picture.height()} == own.area &&
         drawn.picture.representation() == renderer.compositor.working();
     if (!part || fits) return drawn;
-    return DrawnLayer{TRY(place_texture_on_canvas(renderer, own, drawn, {})), own.area.x, own.area.y};
+    return DrawnLayer{.picture = TRY(place_texture_on_canvas(renderer, own, drawn, inner.transform)),
+                      .x = own.area.x,
+                      .y = own.area.y,
+                      .texel = texels,
+                      .coarse = texel > 1};
 }
 
 Result<DrawnLayer, EngineError> project(FrameRenderer& renderer, const LayerCanvas& canvas,
                                         const SceneLayer& layer, const DrawnLayer& drawn) {
     if (!drawn.picture) return drawn;
     const LayerPlane& plane = *stages_of(*layer.content).plane;
-    const PixelRect picture{drawn.x, drawn.y, drawn.picture.width(), drawn.picture.height()};
+    const auto [across, down] = drawn.texel;
+    const PixelRect picture{int32_t(drawn.x * across), int32_t(drawn.y * down),
+                            uint32_t(drawn.picture.width() * across),
+                            uint32_t(drawn.picture.height() * down)};
     if (!plane.view && picture != whole_area(measure_layer_node(layer)))
         return invalid("크기가 바뀐 효과 결과를 투영하려면 원래 카메라와 평면 설정이 필요하다");
-    const DrawnPlane seen = TRY(project_picture(plane, picture, layer.transform, canvas.area));
+    DrawnPlane seen = TRY(project_picture(plane, picture, layer.transform, canvas.area));
     if (seen.area.empty()) return DrawnLayer{};
+    for (PlanePoint& point : seen.projection.points) point.u /= across, point.v /= down;
+    for (auto& row : seen.projection.matrix) row[0] *= across, row[1] *= down;
     const Picture projected =
         TRY(render_projected_plane(renderer.compositor, seen.area.width, seen.area.height, seen.projection,
                                    drawn.picture, renderer.frame.final_quality));
-    return DrawnLayer{projected, seen.area.x, seen.area.y, !plane.view};
+    return DrawnLayer{.picture = projected,
+                      .x = seen.area.x,
+                      .y = seen.area.y,
+                      .on_canvas = !plane.view,
+                      .region = drawn.region,
+                      .texel = {seen.texel, seen.texel}};
 }
 
 // Returns the canvas below, changed where the layer covers it.
@@ -121,12 +140,22 @@ Result<DrawnLayer, EngineError> run_layer_stages(FrameRenderer& renderer, const 
         return cut_by_mattes(renderer, cut, drawn, layer.transform, mattes);
     }
 
+    const bool fits = fits_texture(content);
     const bool whole = stages.masks || (!stages.effects.empty() && !stages.adjustment) ||
-                       (stages.plane && !stages.plane->view);
-    const PixelRect input = input_of_effects(stages, regions, content);
+                       (stages.plane && (!stages.plane->view || !fits));
+    EffectRegions own = regions;  // on the layer's own picture, while an adjustment works on the canvas
+    if (stages.adjustment)
+        own = {.seen = {}, .outputs = {}, .input = layer_screen_rect(canvas.area, layer.transform)};
+    const int64_t reach = stages.masks && !fits ? TRY(reach_of_masks(*stages.masks)) : 0;
+    const PixelRect input = input_of_stages(stages, own, content, reach);
+    if (whole && input.empty()) {
+        if (stages.adjustment) return DrawnLayer{below, canvas.area.x, canvas.area.y, true};
+        return DrawnLayer{.region = regions.seen};
+    }
+    const uint32_t texel = whole ? texel_for(stages, own, input) : 1;
     DrawnLayer drawn =
-        TRY(draw_inner(renderer, canvas, layer, slot, whole ? std::optional(input) : std::nullopt));
-    if (stages.masks) drawn.picture = TRY(apply_layer_masks(renderer, drawn.picture, *stages.masks));
+        TRY(draw_inner(renderer, canvas, layer, slot, whole ? std::optional(input) : std::nullopt, texel));
+    if (stages.masks) drawn.picture = TRY(apply_layer_masks(renderer, drawn, *stages.masks));
     if (stages.adjustment) {
         drawn = TRY(place_on_canvas(renderer, canvas, drawn, layer.transform));
         drawn = TRY(cut_by_mattes(renderer, canvas, drawn, {}, mattes));

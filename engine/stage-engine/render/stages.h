@@ -17,8 +17,8 @@ Result<DrawnLayer, EngineError> rasterise_continuously(FrameRenderer& renderer, 
                                                        const LayerContent& content, const Affine& transform,
                                                        LayerCache& inner);
 
-// `picture` is in the content's pixels, as are the masks.
-Result<Picture, EngineError> apply_layer_masks(FrameRenderer& renderer, const Picture& picture,
+// The masks are in the content's pixels. `drawn` is the content, or a part of it.
+Result<Picture, EngineError> apply_layer_masks(FrameRenderer& renderer, const DrawnLayer& drawn,
                                                const MaskSet& masks);
 
 // Applies the layer's effects to its picture, or those of an adjustment layer to the canvas below it.

@@ -58,7 +58,7 @@ Result<RenderedArtboard, EngineError> render_artboard(FrameRenderer& renderer, c
     const PixelBytes pixels = TRY(encoded.pixels(*renderer.gpu));
     const uint8_t* first = pixels.get();
     return RenderedArtboard{id, std::make_shared<const std::vector<uint8_t>>(first, first + encoded.bytes()),
-                            size.width, size.height};
+                            encoded.width(), encoded.height()};  // smaller if it was too large for a texture
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "base/match.h"
 #include "base/message.h"
 #include "curve/measure.h"
+#include "stage-core/limits.h"
 #include "stage-engine/error.h"
 #include "stage-engine/scene/drawing/drawing.h"
 #include "stage-engine/scene/effects/effect_nodes.h"
@@ -75,6 +76,16 @@ Box cut(const Box& box, Point to) {
     return inside.min.x < inside.max.x && inside.min.y < inside.max.y ? inside : Box();
 }
 
+// Leaves out what lies so far from the canvas that no drawing could hold both.
+Box limit(const Box& box, Point canvas) {
+    constexpr double reach = max_drawing_side / 2;
+    if (std::max(box.width(), box.height()) <= max_drawing_side) return box;
+    const double x = std::floor(canvas.x / 2), y = std::floor(canvas.y / 2);
+    const Box near{{std::max(box.min.x, x - reach), std::max(box.min.y, y - reach)},
+                   {std::min(box.max.x, x + reach), std::min(box.max.y, y + reach)}};
+    return near.min.x < near.max.x && near.min.y < near.max.y ? near : Box();
+}
+
 }  // namespace
 
 std::optional<Point> project(const PerspectiveMatrix& m, Point p) {
@@ -118,6 +129,7 @@ Result<SceneLayer, EngineError> group_layers(FrameSize canvas, std::vector<Scene
         else if (const Box seen = cut(spread_of_effects(layer), corner); !seen.empty())
             all.add(seen);
     }
+    all = limit(all, corner);
     all = all.empty() ? Box{{0, 0}, {0, 0}} : round_outwards(all);
     const FrameSize size = TRY(round_draw_area(all.width(), all.height()));
     MovedContents moved;

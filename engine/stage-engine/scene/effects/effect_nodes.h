@@ -33,6 +33,7 @@ struct EffectInput {
 // The particles of a simulation, drawn on a canvas of their own instead of the layer's picture.
 struct ParticlePass {
     uint32_t width = 0, height = 0;
+    uint32_t texel = 1;  // how many of the layer's pixels each covers on each side
     std::shared_ptr<const ParticleFrame> frame;
     std::optional<MercuryLook> mercury = {};
     std::vector<EffectInput> inputs = {};  // contains "texture" if the particles show a layer

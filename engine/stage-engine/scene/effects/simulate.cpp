@@ -61,7 +61,11 @@ Result<std::vector<EffectInput>, EngineError> read_texture(const LayerScope& sco
 Result<std::shared_ptr<const EffectNode>, EngineError> build_particle_node(const LayerScope& scope,
                                                                            const CheckedLayer& layer,
                                                                            const PartNode& part,
-                                                                           FrameSize canvas) {
+                                                                           FrameSize size) {
+    // On a layer that no picture could hold, they are drawn smaller and then enlarged.
+    constexpr uint32_t max_side = 8192;
+    const uint32_t texel = (std::max(size.width, size.height) + max_side - 1) / max_side;
+    const FrameSize canvas = {(size.width + texel - 1) / texel, (size.height + texel - 1) / texel};
     const double time = scope.moment.local;
     ParticlesConfig now = TRY(particles_at(part, canvas, time));
     const uint32_t step = TRY(sim_step_at(time));
@@ -78,6 +82,7 @@ Result<std::shared_ptr<const EffectNode>, EngineError> build_particle_node(const
     std::vector<EffectInput> inputs = TRY(read_texture(scope, layer, now.look_layer));
     ParticlePass pass = {.width = canvas.width,
                          .height = canvas.height,
+                         .texel = texel,
                          .frame = std::make_shared<const ParticleFrame>(std::move(frame)),
                          .mercury = now.mercury,
                          .inputs = std::move(inputs)};

@@ -1,10 +1,12 @@
 #include "stage-engine/scene/space/plane.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "curve/measure.h"
 #include "stage-3d/projection.h"
 #include "stage-engine/error.h"
+#include "stage-engine/scene/bounds.h"
 #include "stage-sim/vec.h"
 
 namespace stage {
@@ -76,16 +78,21 @@ Box box_of(const PixelRect& rect) {
     return {{double(rect.x), double(rect.y)}, {double(rect.right()), double(rect.bottom())}};
 }
 
-// The part of the projection that may reach the canvas, including soft edges. Limited to one extra canvas on
-// each side, so that no picture grows without bounds.
-Box seen_area(FrameSize size, const Affine& to_canvas, const Box& canvas) {
+// The part of the projection that may reach the canvas, including soft edges.
+Box seen_area(const Affine& to_canvas, const Box& canvas) {
+    constexpr double far = 1 << 30;
     const auto& [low, high] = canvas;
     const Affine back = inverse(to_canvas);
     Box seen;
     for (const Point at : {low, Point{high.x, low.y}, high, Point{low.x, high.y}}) seen.add(back * at);
-    const double w = size.width, h = size.height;
-    return {{std::max(seen.min.x - 1, -w), std::max(seen.min.y - 1, -h)},
-            {std::min(seen.max.x + 1, 2 * w), std::min(seen.max.y + 1, 2 * h)}};
+    return {{std::max(seen.min.x - 1, -far), std::max(seen.min.y - 1, -far)},
+            {std::min(seen.max.x + 1, far), std::min(seen.max.y + 1, far)}};
+}
+
+// A layer that is shown much smaller is drawn smaller too, so that no picture grows without bounds.
+double texel_of_plane(FrameSize canvas, Point size) {
+    return std::max(
+        {1.0, std::ceil(size.x / (3.0 * canvas.width)), std::ceil(size.y / (3.0 * canvas.height))});
 }
 
 }  // namespace
@@ -123,15 +130,49 @@ Result<DrawnPlane, EngineError> project_picture(const LayerPlane& plane, const P
         .area = {}};
     Box covered;
     for (const PlanePoint& p : drawn.projection.points) covered.add(Point{p.x, p.y});
-    const Box seen = view ? seen_area(view->canvas, to_canvas, box_of(canvas)) : box_of(canvas);
-    const Point from = {std::floor(std::max(covered.min.x, seen.min.x)),
-                        std::floor(std::max(covered.min.y, seen.min.y))};
-    const Point to = {std::ceil(std::min(covered.max.x, seen.max.x)),
-                      std::ceil(std::min(covered.max.y, seen.max.y))};
+    const Box seen = view ? seen_area(to_canvas, box_of(canvas)) : box_of(canvas);
+    const Box shown = {{std::max(covered.min.x, seen.min.x), std::max(covered.min.y, seen.min.y)},
+                       {std::min(covered.max.x, seen.max.x), std::min(covered.max.y, seen.max.y)}};
+    const double texel = view ? texel_of_plane(view->canvas, shown.max - shown.min) : 1;
+    const Point from = {std::floor(shown.min.x / texel), std::floor(shown.min.y / texel)};
+    const Point to = {std::ceil(shown.max.x / texel), std::ceil(shown.max.y / texel)};
     if (!(from.x < to.x && from.y < to.y)) return drawn;
     drawn.area = {int32_t(from.x), int32_t(from.y), uint32_t(to.x - from.x), uint32_t(to.y - from.y)};
-    drawn.projection = moved(std::move(drawn.projection), Affine::translate(-from));
+    drawn.texel = texel;
+    drawn.projection =
+        moved(std::move(drawn.projection), Affine::translate(-from) * Affine::scale(1 / texel, 1 / texel));
     return drawn;
+}
+
+std::optional<PixelRect> seen_part_of_plane(const LayerPlane& plane, FrameSize layer, const Affine& to_canvas,
+                                            const PixelRect& canvas) {
+    const auto seen = project_picture(plane, {0, 0, layer.width, layer.height}, to_canvas, canvas);
+    if (!seen) return std::nullopt;
+    if (seen->area.empty()) return PixelRect();
+    const auto back = invert_perspective(seen->projection.matrix);
+    if (!back) return std::nullopt;
+
+    // Cuts off what lies more than a pixel beyond each side of the picture. The first cut also swaps x and y,
+    // since polygons are cut at a depth.
+    std::vector<Vec3> outline;
+    for (const PlanePoint& p : seen->projection.points) outline.push_back({p.y, 0, p.x});
+    const auto cut = [&](double side) {
+        outline = clip_polygon_at_depth(clip_polygon_at_depth(outline, true, -1), false, side + 1);
+    };
+    cut(seen->area.width);
+    for (Vec3& p : outline) p = {p.z, 0, p.x};
+    cut(seen->area.height);
+
+    Box part;
+    for (const Vec3& p : outline)
+        if (const auto at = project(*back, {p.x, p.z})) part.add(*at);
+    if (part.empty()) return std::nullopt;
+    const double w = layer.width, h = layer.height;
+    const auto low = [](double v, double size) { return std::clamp(std::floor(v) - 2, 0.0, size - 1); };
+    const auto high = [](double v, double size) { return std::clamp(std::ceil(v) + 2, 1.0, size); };
+    const double x = low(part.min.x, w), y = low(part.min.y, h);
+    return PixelRect{int32_t(x), int32_t(y), uint32_t(std::max(high(part.max.x, w) - x, 1.0)),
+                     uint32_t(std::max(high(part.max.y, h) - y, 1.0))};
 }
 
 }  // namespace stage

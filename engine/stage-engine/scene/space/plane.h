@@ -15,12 +15,17 @@ Result<PlaneProjection, EngineError> project_layer_plane(const std::optional<Cam
 
 struct DrawnPlane {
     PlaneProjection projection;  // onto a picture of the area's size
-    PixelRect area;              // on the canvas; empty: nothing to draw
+    PixelRect area;              // on the canvas, in texels; empty: nothing to draw
+    double texel = 1;            // how many of the canvas's pixels each covers on each side
 };
 // For a picture that covers these pixels of the layer, which is either its content or the result of effects.
 // The projection's u and v are relative to the picture's corner. If the plane has a fixed projection, the
 // layer's transform `to_canvas` is already applied to it; for others it still has to be.
 Result<DrawnPlane, EngineError> project_picture(const LayerPlane& plane, const PixelRect& picture,
                                                 const Affine& to_canvas, const PixelRect& canvas);
+
+// The part of a layer of this size that the canvas shows, or nothing if that can't be told.
+std::optional<PixelRect> seen_part_of_plane(const LayerPlane& plane, FrameSize layer, const Affine& to_canvas,
+                                            const PixelRect& canvas);
 
 }  // namespace stage
