@@ -49,6 +49,18 @@ void merge_keys(Array& keys, const Array& given) {
     std::ranges::stable_sort(keys, {}, [](const JsonValue& key) { return whole_at(key, {"frame"}); });
 }
 
+// Agents often count a key's frames from the start of the clip, where the key then lies outside it.
+std::optional<std::string> keys_outside(const JsonValue& clip, const Array& given) {
+    const int64_t start = whole_at(clip, {"start_frame"}), end = whole_at(clip, {"end_frame"}, INT64_MAX);
+    const auto count = std::ranges::count_if(given, [&](const JsonValue& key) {
+        const int64_t frame = whole_at(key, {"frame"});
+        return frame < start || frame > end;
+    });
+    if (!count) return {};
+    return fill("키 {}개가 클립이 보이는 {}~{} 프레임 밖에 있어요. frame 은 영상의 처음부터 세요", count,
+                start, end);
+}
+
 double percent_at(const JsonValue& args, std::string_view name, double otherwise, double least, double most) {
     return std::clamp(json_at(args, {name}).number().value_or(otherwise), least, most);
 }
@@ -94,7 +106,9 @@ EditAnswer set_clip_keyframes(EditorScene& scene, const std::string& id, std::st
         merge_keys(keys, given);
     }
     scene.view.selected_track_id = id;
-    return Object{{"ok", true}, {"track_id", id}, {"keyframe_count", keys.size()}, {"keyframes", keys}};
+    Object answer = {{"ok", true}, {"track_id", id}, {"keyframe_count", keys.size()}, {"keyframes", keys}};
+    if (auto warning = keys_outside(*clip, given)) answer["warning"] = *std::move(warning);
+    return answer;
 }
 
 Object wireframe_clip(const WireframeSlot& slot, std::string id, std::string label, int64_t start,

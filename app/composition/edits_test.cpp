@@ -107,6 +107,7 @@ TEST(Screens, ANewOneFollowsTheLast) {
     EXPECT_EQ(update_screen(open, "x", {}).error(), "화면 'x' 를 찾지 못했어요");
     ASSERT_TRUE(delete_screen(open, "screen-7"));
     EXPECT_THAT(ids(open), ElementsAre("near", "early", "up"));
+    EXPECT_EQ(delete_screen(open, "screen-9").error(), "화면 'screen-9' 를 찾지 못했어요");
     ASSERT_TRUE(delete_screen(open, "screen-8"));
     EXPECT_EQ(delete_screen(open, "x").error(), "최소 1개의 화면 Artboard는 유지해야 합니다");
 }
@@ -154,6 +155,7 @@ TEST_F(Upsert, AddsAClipOfItsModule) {
               R"("params":{"a":1,"b":2},"solo":false,"start_frame":0,"transform":{}})");
     EXPECT_EQ(open.view.selected_track_id, "tr-9");
     EXPECT_EQ(put("{}").error(), "새 노드를 추가할 때는 module_id 가 필수입니다");
+    EXPECT_THAT(put(R"({"track_id":"gone","label":"b"})").error(), HasSubstr("\n'gone' 클립은 없어요"));
     EXPECT_THAT(put(R"({"module_id":"x"})").error(), HasSubstr("없는 효과예요: x."));
     EXPECT_TRUE(put(R"({"module_id":"x","kind":"media","track_id":" own "})"));
     EXPECT_THAT(ids(open), ElementsAre("tr-9", "own"));

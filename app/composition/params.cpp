@@ -7,6 +7,7 @@
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/text/ascii.h"
+#include "base/text/text.h"
 #include "base/text/unicode.h"
 
 namespace app {
@@ -136,24 +137,6 @@ SceneAnswer<std::string_view> read_type(Field& field, const JsonValue& type) {
     }
     if (found->name != shown) field.note(fill("field_type '{}' → '{}'", shown, found->name));
     return found->name;
-}
-
-std::optional<JsonValue> to_number(const JsonValue& value) {
-    if (value.number()) return value;
-    const auto number = read_param_number(value);
-    if (!number) return {};
-    const bool is_whole = std::trunc(*number) == *number && std::abs(*number) < 1e15;
-    return is_whole ? JsonValue(int64_t(*number)) : JsonValue(*number);
-}
-
-std::optional<JsonValue> to_boolean(const JsonValue& value) {
-    if (value.get<bool>()) return value;
-    if (const auto number = value.number()) {
-        return *number == 0 || *number == 1 ? std::optional(JsonValue(*number == 1)) : std::nullopt;
-    }
-    const auto* text = value.get<std::string>();
-    const std::string word = text ? ascii_lower(trim_white_space(*text)) : "";
-    return word == "true" || word == "false" ? std::optional(JsonValue(word == "true")) : std::nullopt;
 }
 
 // Joins a list into one text with a line for each element.
@@ -300,6 +283,49 @@ std::optional<double> read_param_number(const JsonValue& value) {
     std::string_view digits = trim_white_space(*text);
     if (digits.starts_with('+') && !digits.starts_with("+-")) digits.remove_prefix(1);
     return parse_number(digits);
+}
+
+std::optional<JsonValue> to_number(const JsonValue& value) {
+    if (value.number()) return value;
+    const auto number = read_param_number(value);
+    if (!number) return {};
+    const bool is_whole = std::trunc(*number) == *number && std::abs(*number) < 1e15;
+    return is_whole ? JsonValue(int64_t(*number)) : JsonValue(*number);
+}
+
+std::optional<JsonValue> to_boolean(const JsonValue& value) {
+    if (value.get<bool>()) return value;
+    if (const auto number = value.number()) {
+        return *number == 0 || *number == 1 ? std::optional(JsonValue(*number == 1)) : std::nullopt;
+    }
+    const auto* text = value.get<std::string>();
+    const std::string word = text ? ascii_lower(trim_white_space(*text)) : "";
+    return word == "true" || word == "false" ? std::optional(JsonValue(word == "true")) : std::nullopt;
+}
+
+SceneAnswer<JsonValue> read_field_value(const JsonValue& field, const JsonValue& value) {
+    const std::string_view key = text_at(field, {"key"}), type = text_at(field, {"field_type"});
+    const auto wrong = [&](std::string_view form) {
+        return fail(fill("params.{} 은(는) {} 로 적어 주세요 (지금: {})", key, form, json_text(value)));
+    };
+    if (type == "number") {
+        const auto number = to_number(value);
+        const auto least = json_at(field, {"min"}).number(), most = json_at(field, {"max"}).number();
+        const bool fits =
+            number && !(least && number->number() < *least) && !(most && number->number() > *most);
+        if (fits) return *number;
+        return wrong(least && most ? fill("단위 없는 숫자 {} ~ {}", *least, *most) : "단위 없는 숫자");
+    }
+    if (type == "boolean")
+        return to_boolean(value) ? SceneAnswer<JsonValue>(*to_boolean(value)) : wrong("true · false");
+    if (type.empty()) return value;
+    auto text = text_of(value);
+    if (!text && type == "textarea") text = joined_lines(value);
+    const std::vector<std::string> options = texts_at(field, {"options"});
+    if (type == "select" && !options.empty() && (!text || !has(options, *text)))
+        return wrong(join(options, " · "));
+    // Modules may take lists and objects where their schema says nothing better.
+    return text ? JsonValue(*std::move(text)) : value;
 }
 
 SceneAnswer<ParamsSchema> validate_params_schema(const JsonValue& schema) {

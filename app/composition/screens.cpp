@@ -121,7 +121,9 @@ EditAnswer update_screen(EditorScene& scene, const std::string& id, const JsonVa
 EditAnswer delete_screen(EditorScene& scene, const std::string& id) {
     Array& screens = made_member<Array>(scene.composition, "screens");
     if (screens.size() < 2) return fail("최소 1개의 화면 Artboard는 유지해야 합니다");
-    std::erase_if(screens, [&](const JsonValue& each) { return belongs_to(each, "id", id); });
+    if (!std::erase_if(screens, [&](const JsonValue& each) { return belongs_to(each, "id", id); })) {
+        return fail(fill("화면 '{}' 를 찾지 못했어요", id));
+    }
     std::erase_if(made_member<Array>(scene.composition, "tracks"),
                   [&](const JsonValue& clip) { return belongs_to(clip, "screen_id", id); });
     return Object{{"ok", true}, {"deleted_screen_id", id}};

@@ -6,6 +6,7 @@
 #include "base/message.h"
 #include "base/text/unicode.h"
 #include "composition/motion.h"
+#include "composition/params.h"
 
 namespace app {
 
@@ -74,7 +75,12 @@ void patch_clip(JsonValue& clip, const JsonValue& args, const Array& modules) {
 SceneAnswer<JsonValue> new_clip(const EditorScene& scene, const ClipEdit& edit) {
     const JsonValue& args = edit.args;
     const auto* module_id = json_at<std::string>(args, {"module_id"});
-    if (!module_id) return fail("새 노드를 추가할 때는 module_id 가 필수입니다");
+    if (!module_id) {
+        const std::string_view id = clip_id(args);
+        return fail(
+            fill("새 노드를 추가할 때는 module_id 가 필수입니다{}",
+                 id.empty() ? "" : fill("\n'{}' 클립은 없어요. 있는 클립은 get_scene_info 로 찾으세요", id)));
+    }
     const JsonValue* module = module_of(edit.modules, *module_id);
     const std::string_view own_kind = text_at(args, {"kind"});
     if (!module && own_kind != "media" && own_kind != "audio") {
@@ -134,7 +140,20 @@ SceneAnswer<void> set_element_values(JsonValue& clip, const JsonValue& args, con
     return {};
 }
 
-// ---- Values that the module ignores
+// ---- Values of the module
+
+// Converts the given values into the types of the module's fields. Others would be stored and not be drawn.
+SceneAnswer<void> settle_values(JsonValue& clip, const JsonValue& module, const JsonValue& args) {
+    const auto* given = json_at<Object>(args, {"params"});
+    for (const auto& [name, value] : given ? *given : Object()) {
+        const Array& fields = list_at(module, {"params_schema"});
+        const auto field = std::ranges::find_if(
+            fields, [&](const JsonValue& each) { return text_at(each, {"key"}) == name; });
+        if (field == fields.end() || is_element_value(name) || value == JsonValue()) continue;
+        made_member<Object>(clip, "params")[name] = TRY(read_field_value(*field, value));
+    }
+    return {};
+}
 
 std::optional<Object> ignored_values(const JsonValue& module, const JsonValue& args) {
     std::string code;
@@ -208,6 +227,7 @@ EditAnswer upsert_clip(EditorScene& scene, const ClipEdit& edit) {
     if (!is_new) patch_clip(clip, edit.args, edit.modules);
 
     const JsonValue* module = module_of(edit.modules, json_at(clip, {"module_id"}));
+    if (module) TRY(settle_values(clip, *module, edit.args));
     JsonValue extended;  // the module with the elements' values added to its own
     if (edit.elements) {
         TRY(set_element_values(clip, edit.args, *edit.elements));

@@ -125,11 +125,16 @@ TEST_F(Timeline, AnAgentNeedsNoPageToBegin) {
 }
 
 TEST_F(Timeline, ARefusalTellsWhatIsAllowed) {
+    ask("editor_mcp_register_builtins", {{"modules", *parse_json(R"([{"id":"m"}])")}}, editor_mcp_commands);
     push("p", scene("film", clip("a")));
     EXPECT_EQ(call("manage_screens", R"({"action":"turn"})"),
               "알 수 없는 manage_screens action: turn\naction 에 쓸 수 있는 것: add · update · delete");
-    for (const char* args : {R"({"track_id":"a","opacity":1})", R"({"track_id":"a","layer":"3"})"})
-        EXPECT_THAT(call("upsert_node", args), HasSubstr(" · transform"));
+    EXPECT_THAT(call("upsert_node", R"({"track_id":"a","opacity":1})"),
+                HasSubstr("쓸 수 있는 것: transform.opacity · "));
+    EXPECT_THAT(call("upsert_node", R"({"track_id":"a"})"), HasSubstr("바꿀 것이 없어요"));
+    // Only the tool knows whether the clip is locked, which comes first.
+    EXPECT_EQ(call("upsert_node", R"({"track_id":"a","motion_channels":{}})"),
+              "motion_channels는 배열이어야 해요");
     EXPECT_THAT(pushed, IsEmpty());
 }
 
@@ -207,7 +212,7 @@ TEST_F(Timeline, ThePageDoesWhatItsButtonsDo) {
     EXPECT_EQ(call("edit_timeline", R"({"action":"lanes"})"), "\"done\"");
     EXPECT_EQ(summary, "edit_timeline · lanes");
     EXPECT_EQ(call("edit_timeline", R"({"action":"split","track_ids":"a"})"),
-              "track_ids 은(는) 배열로 적어 주세요: [ … ]");
+              "track_ids 은(는) 배열로 적어 주세요: [ … ] (지금: \"a\")");
     EXPECT_THAT(versions("p"), IsEmpty());
     call("run_command", R"({"command":"split"})");
     EXPECT_EQ(versions("p").size(), 1);

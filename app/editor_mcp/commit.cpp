@@ -2,6 +2,7 @@
 
 #include <iostream>
 
+#include "base/json/member.h"
 #include "base/message.h"
 #include "command/page_requests.h"
 #include "editor_mcp/state.h"
@@ -78,10 +79,25 @@ void tell_pages(App& app, const EditorStep& step, const Committed& now) {
                                     {"push", now.page_push}}));
 }
 
-}  // namespace
+// The page may move a new clip to a free layer and fills in what is missing. Agents are told what has become
+// of their clip, since they can't see it.
+void tell_what_became(App& app, JsonValue::Object& answer) {
+    if (!refresh_editor_state(app)) return;
+    const auto state = editor_mcp_state(app);
+    std::unique_lock guard(state->lock);
+    const auto composition = state->composition;
+    guard.unlock();
+    for (std::string_view name : {"node", "track", "duplicated_node"}) {
+        JsonValue* told = answer.get(name);
+        const JsonValue* clip = told && composition
+                                    ? find_by_id(list_at(*composition, {"tracks"}), text_at(*told, {"id"}))
+                                    : nullptr;
+        if (clip) *told = *clip;
+    }
+}
 
-EditorToolAnswer<JsonValue::Object> commit_editor_composition(App& app, const EditorStep& step,
-                                                              const SceneEdit& edit) {
+EditorToolAnswer<JsonValue::Object> commit_once_free(App& app, const EditorStep& step,
+                                                     const SceneEdit& edit) {
     const auto state = editor_mcp_state(app);
     std::lock_guard turn(state->commit_lock);
     for (int attempt = 0; attempt < attempts; ++attempt) {
@@ -105,6 +121,23 @@ EditorToolAnswer<JsonValue::Object> commit_editor_composition(App& app, const Ed
         return answer;
     }
     return fail("조회 중 장면이 바뀌었어요. 다시 조회한 후 편집해 주세요");
+}
+
+}  // namespace
+
+bool refresh_editor_state(App& app) {
+    const auto state = editor_mcp_state(app);
+    std::unique_lock guard(state->lock);
+    const bool has_page = state->frontend_connected;
+    guard.unlock();
+    return has_page && editor_mcp_rpc(app, "sync", JsonValue::Object(), std::chrono::seconds(3));
+}
+
+EditorToolAnswer<JsonValue::Object> commit_editor_composition(App& app, const EditorStep& step,
+                                                              const SceneEdit& edit) {
+    JsonValue::Object answer = TRY(commit_once_free(app, step, edit));
+    tell_what_became(app, answer);
+    return answer;
 }
 
 void snapshot_before_ai_edit(App& app, const std::string& job_id, const JsonValue* composition) {

@@ -27,6 +27,10 @@ using SceneEdit = std::function<EditAnswer(EditorScene& scene)>;
 EditorToolAnswer<stage::JsonValue::Object> commit_editor_composition(App& app, const EditorStep& step,
                                                                      const SceneEdit& edit);
 
+// The page sends its current state before it answers, and has then taken over all edits until now. Returns
+// false if there is no page.
+bool refresh_editor_state(App& app);
+
 // Stores a version of the scene before an agent changes it, but at most once in two minutes. Without a
 // `composition` the stored one is used.
 void snapshot_before_ai_edit(App& app, const std::string& job_id, const stage::JsonValue* composition);

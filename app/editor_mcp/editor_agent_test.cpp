@@ -65,7 +65,7 @@ TEST_F(EditorAgent, SaysWhatIsMissing) {
         {R"({"task":"edit_module_code","instruction":"x"})",
          "고칠 코드가 없어요. module_id 나 code 를 적어 주세요"},
     };
-    for (const auto& [args, fault] : cases) EXPECT_EQ(call(args), fault);
+    for (const auto& [args, fault] : cases) EXPECT_THAT(call(args), testing::StartsWith(fault));
 }
 
 TEST_F(EditorAgent, ChangesAClipOrTheScene) {

@@ -1,4 +1,7 @@
 // Lets agents use the editor's own AI: a single tool, with a task for each kind of question.
+#include <algorithm>
+#include <cassert>
+
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/text/unicode.h"
@@ -132,13 +135,10 @@ std::string text_of(const JsonValue& first, const JsonValue& then, std::string_v
     return std::string(text_at(first, {name}, text_at(then, {name})));
 }
 
-EditorToolAnswer<void> read_pane(const JsonValue& args, CodeFix& fix) {
+void read_pane(const JsonValue& args, CodeFix& fix) {
     const std::string_view language = text_at(args, {"language"});
     std::string pane(language == "css" || language == "html" ? language : "js");
     if (const auto* given = json_at<std::string>(args, {"pane"})) pane = *given;
-    if (pane != "html" && pane != "css" && pane != "js") {
-        return fail(fill("없는 칸이에요: {}. 쓸 수 있는 칸: html, css, js", pane));
-    }
     for (std::string_view name : {"html", "css", "js"}) {
         fix.panes[name] = text_of(json_at(args, {"sources"}), fix.module, name);
     }
@@ -146,7 +146,6 @@ EditorToolAnswer<void> read_pane(const JsonValue& args, CodeFix& fix) {
     fix.code = *fix.panes[pane].get<std::string>();
     fix.language = pane == "js" ? "javascript" : pane;
     fix.pane = std::move(pane);
-    return {};
 }
 
 std::optional<LineRange> read_lines(const JsonValue& args) {
@@ -168,7 +167,7 @@ EditorToolReply edit_module_code(const Call& call) {
     CodeFix fix = {
         .module = module_named(call, id), .lines = read_lines(call.args), .instruction = call.instruction};
     if (text_of(call.args, fix.module, "format") == "html") {
-        TRY(read_pane(call.args, fix));
+        read_pane(call.args, fix);
     } else {
         fix.code = has_code ? text_at(call.args, {"code"}) : text_at(fix.module, {"code_js"});
         fix.language = text_at(call.args, {"language"}, "javascript");
@@ -196,7 +195,7 @@ constexpr Task tasks[] = {{"patch_node", patch_node},
 EditorToolReply ai_invoke_editor_agent(App& app, const JsonValue& args) {
     const std::string_view name = text_at(args, {"task"});
     const auto* task = std::ranges::find(tasks, name, &Task::name);
-    if (task == std::end(tasks)) return fail(fill("알 수 없는 ai_invoke_editor_agent task: {}", name));
+    assert(task != std::end(tasks));  // the catalogue has the same names
     const std::string instruction(trim_white_space(text_at(args, {"instruction"})));
     if (task->needs_words && instruction.empty()) {
         return fail(fill("{} 실행 시 instruction 지시문이 필요합니다", name));

@@ -22,7 +22,6 @@ EditorToolReply export_project(App& app, const JsonValue& args) {
                                        fill("컴포지션 DB 저장 ({})", id));
     }
     const bool is_page = format == "html";
-    if (!is_page && format != "mp4") return fail(fill("지원하지 않는 export_project format: {}", format));
     const auto file =
         TRY(checked_output_path(args, {.member = "output_path", .extension = format}, *open.composition));
     if (const auto chosen = app.state.find<ChosenFiles>()) chosen->add(file);

@@ -5,7 +5,6 @@
 #include "base/message.h"
 #include "base/text/unicode.h"
 #include "command/page_requests.h"
-#include "editor_mcp/catalogue.h"
 #include "editor_mcp/commit.h"
 #include "editor_mcp/state.h"
 #include "editor_mcp/tools/output.h"
@@ -53,36 +52,17 @@ std::string action_of(const JsonValue& args) {
     return std::string(text_at(args, {"action"}, text_at(args, {"command"})));
 }
 
-// Checks the types in the catalogue, on which the page relies.
-EditorToolAnswer<void> check_forms(std::string_view tool, const JsonValue& args) {
-    const auto* known = timeline_tool_arguments(tool).get<JsonValue::Object>();
-    for (const auto& [name, schema] : known ? *known : JsonValue::Object()) {
-        const JsonValue& given = json_at(args, {name});
-        const std::string_view type = text_at(schema, {"type"});
-        if (given == JsonValue()) continue;
-        if (type == "array" && !given.get<JsonValue::Array>())
-            return fail(fill("{} 은(는) 배열로 적어 주세요: [ … ]", name));
-        if (type == "object" && !given.get<JsonValue::Object>())
-            return fail(fill("{} 은(는) 객체로 적어 주세요: { … }", name));
-        if (type == "string" && !given.get<std::string>())
-            return fail(fill("{} 은(는) 글로 적어 주세요: \"…\"", name));
-    }
-    return {};
-}
-
-EditorToolAnswer<OutputRule> output_rule(const JsonValue& args, std::string_view action) {
-    if (action == "still") return OutputRule{.extension = "png", .alternatives = {"jpg", "jpeg"}};
+OutputRule output_rule(const JsonValue& args, std::string_view action) {
+    if (action == "still") return {.extension = "png", .alternatives = {"jpg", "jpeg"}};
     const std::string_view format = text_at(args, {"format"}, "mp4");
     const bool has_cover = flag_at(args, {"cover_file"}) && json_at(args, {"cover_frame"}) != JsonValue();
-    if (format == "mp4") return OutputRule{.extension = "mp4", .has_cover = has_cover};
-    if (format == "audio") return OutputRule{.extension = "m4a", .alternatives = {"wav"}};
-    if (format == "gif" || format == "html") return OutputRule{.extension = format};
-    return fail(fill("format 은 mp4 · gif · audio · html 중 하나예요: {}", format));
+    if (format == "audio") return {.extension = "m4a", .alternatives = {"wav"}};
+    return {.extension = format, .has_cover = format == "mp4" && has_cover};
 }
 
 // Chooses the output file, to which the page may then write.
 EditorToolAnswer<void> settle_output(App& app, JsonValue& args, std::string_view action) {
-    const OutputRule rule = TRY(output_rule(args, action));
+    const OutputRule rule = output_rule(args, action);
     const OpenScene open = TRY(open_scene(app));
     const auto file = TRY(checked_output_path(args, rule, *open.composition));
     if (const auto chosen = app.state.find<ChosenFiles>()) chosen->add(file);
@@ -117,7 +97,6 @@ EditorToolReply forward_editor_tool(App& app, std::string_view name, JsonValue a
     const auto* tool = std::ranges::find(tools, name, &Forwarded::name);
     if (tool == std::end(tools)) return fail(fill("{} 도구를 실행할 수 없어요", name));
     const std::string action = action_of(args);
-    TRY(check_forms(name, args));
     if (name == "render_video" && (action == "start" || action == "still"))
         TRY(settle_output(app, args, action));
     if (name == "make_versions" && action == "export") TRY(settle_folder(args));

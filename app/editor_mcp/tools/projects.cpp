@@ -56,11 +56,6 @@ JsonValue account_pool_report() {
 }
 
 EditorToolReply list_projects_and_models(App& app, const JsonValue& args) {
-    const auto* members = args.get<Object>();
-    if (members &&
-        std::ranges::any_of(*members, [](auto& each) { return each.first.starts_with("set_ai_"); })) {
-        return fail("모델과 응답 강도는 사용자가 채팅 입력창에서 직접 선택합니다.");
-    }
     const std::string wanted(trim_white_space(text_at(args, {"switch_job_id"})));
     if (!wanted.empty()) TRY(switch_editor_project(app, wanted, "프로젝트 열기"));
 

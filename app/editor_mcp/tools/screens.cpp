@@ -24,13 +24,10 @@ EditorToolReply manage_screens(App& app, const JsonValue& args) {
             app, {"화면 수정"}, [&](EditorScene& scene) { return update_screen(scene, *id, args); }));
         return editor_tool_text_result(answer, fill("화면 수정 ({})", *id));
     }
-    if (action == "delete") {
-        if (!id) return fail("delete 시 screen_id 가 필요합니다");
-        const auto answer = TRY(commit_editor_composition(
-            app, {"화면 삭제"}, [&](EditorScene& scene) { return delete_screen(scene, *id); }));
-        return editor_tool_text_result(answer, fill("화면 삭제 ({})", *id));
-    }
-    return fail(fill("알 수 없는 manage_screens action: {}", action));
+    if (!id) return fail("delete 시 screen_id 가 필요합니다");
+    const auto answer = TRY(commit_editor_composition(
+        app, {"화면 삭제"}, [&](EditorScene& scene) { return delete_screen(scene, *id); }));
+    return editor_tool_text_result(answer, fill("화면 삭제 ({})", *id));
 }
 
 }  // namespace app

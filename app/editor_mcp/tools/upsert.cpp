@@ -43,21 +43,14 @@ EditorToolAnswer<Elements> ask_for_elements(App& app, const JsonValue& args) {
     return elements;
 }
 
-// Arguments of another type count as absent.
-bool has_type(const JsonValue& value, std::string_view type) {
-    if (type == "string") return value.get<std::string>();
-    if (type == "integer") return value.get<int64_t>() || value.get<uint64_t>();
-    if (type == "boolean") return value.get<bool>();
-    if (type == "array") return value.get<JsonValue::Array>();
-    return value.get<JsonValue::Object>();
-}
-
 // Refuses calls without any change, since agents would take them for a success.
 EditorToolAnswer<void> check_that_it_changes(const JsonValue& args) {
-    std::vector<std::string> names;
-    for (const auto& [name, schema] : *timeline_tool_arguments("upsert_node").get<JsonValue::Object>()) {
-        if (name == "track_id" || name == "replace_params") continue;
-        if (has_type(json_at(args, {name}), text_at(schema, {"type"}))) return {};
+    const auto changes = [](std::string_view name) { return name != "track_id" && name != "replace_params"; };
+    std::vector<std::string_view> names;
+    for (const auto& [name, schema] :
+         *timeline_tool_schema("upsert_node").find("properties")->get<JsonValue::Object>()) {
+        if (!changes(name)) continue;
+        if (args.find(name)) return {};
         names.push_back(name);
     }
     return fail(fill("바꿀 것이 없어요. 쓸 수 있는 것: {}", join(names, " · ")));

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "base/json/member.h"
+#include "base/message.h"
 #include "editor_mcp/commit.h"
 #include "editor_mcp/tools/tools.h"
 
@@ -49,19 +50,24 @@ void set_scene(JsonValue& composition, const JsonValue& args) {
     set_guides(scene, args);
 }
 
-void set_view(EditorScene& scene, const JsonValue& args) {
+SceneAnswer<void> set_view(EditorScene& scene, const JsonValue& args) {
     EditorView& view = scene.view;
     const int64_t last = std::max<int64_t>(0, whole_at(scene.composition, {"total_frames"}, 540) - 1);
     if (const auto frame = whole_member(args, "frame"))
         view.current_frame = std::clamp<int64_t>(*frame, 0, last);
     if (const auto* playing = json_at<bool>(args, {"playing"})) view.playing = *playing;
     if (const auto* mode = json_at<std::string>(args, {"view_mode"})) view.view_mode = *mode;
-    const auto choose = [&](std::optional<std::string>& chosen, std::string_view name) {
+    const auto choose = [&](std::optional<std::string>& chosen, std::string_view name, std::string_view list,
+                            std::string_view unknown) -> SceneAnswer<void> {
         const auto* id = json_at<std::string>(args, {name});
-        if (id) chosen = id->empty() ? std::nullopt : std::optional(*id);
+        if (!id) return {};
+        if (!id->empty() && !find_by_id(list_at(scene.composition, {list}), *id))
+            return fail(fill(unknown, *id));
+        chosen = id->empty() ? std::nullopt : std::optional(*id);
+        return {};
     };
-    choose(view.selected_track_id, "selected_track_id");
-    choose(view.active_screen_id, "active_screen_id");
+    TRY(choose(view.selected_track_id, "selected_track_id", "tracks", "노드 '{}' 를 찾지 못했어요"));
+    return choose(view.active_screen_id, "active_screen_id", "screens", "화면 '{}' 를 찾지 못했어요");
 }
 
 }  // namespace
@@ -73,7 +79,7 @@ EditorToolReply control_viewport(App& app, const JsonValue& args) {
                              .selects = json_at<std::string>(args, {"selected_track_id"}) != nullptr};
     const auto answer = TRY(commit_editor_composition(app, step, [&](EditorScene& scene) -> EditAnswer {
         set_scene(scene.composition, args);
-        set_view(scene, args);
+        TRY(set_view(scene, args));
         const EditorView& view = scene.view;
         return Object{{"ok", true},
                       {"current_frame", view.current_frame},
