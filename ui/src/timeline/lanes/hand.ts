@@ -1,10 +1,12 @@
 // Decides what a drag on a clip does, depending on the tool. The film previews the result.
 import type { Bar, Grip, Move } from '../../kit/timeline/lanes'
-import { roll, rollReach, slip, split, trim, trimReach } from '../scene/edits/cut'
+import { rippleReach, roll, rollReach, slip, split, trim, trimReach } from '../scene/edits/cut'
+import { linkedWith } from '../scene/clips'
 import { move } from '../scene/edits/place'
+import { moveAmong } from '../scene/edits/remove'
 import { heldSpeed, setSpeed } from '../scene/edits/speed'
 import { hasSource, slipped, spanOf } from '../scene/edits/source'
-import { laneKey } from '../scene/lanes'
+import { isFilm, laneKey } from '../scene/lanes'
 import type { LengthOf } from '../scene/edits/source'
 import type { Clip, Edit, Scene } from '../scene/scene'
 import { frameClock } from '../scene/time'
@@ -53,16 +55,20 @@ export function takeClip(
   const none: Taken = { label: '', bars: [], edit: () => nothing }
   if (clip.locked || tool === 'split') return none
   const { fps } = scene
-  if (tool === 'slip')
+  if (tool === 'slip') {
+    const ids = new Set(linkedWith(scene, [id]))
+    const linked = scene.tracks.filter(clip => ids.has(clip.id))
     return {
       label: '안쪽 밀기',
       bars: [{ id, start: 1e9, end: 2e9 }], // the clip itself stays, so only the length of its source limits the drag
       told: by => {
-        const from = slipped(clip, -by, scene, lengthOf).source_offset ?? 0
+        const next = slipped(linked, -by, scene, lengthOf).find(one => one.id === id) ?? clip
+        const from = next.source_offset ?? 0
         return { time: clip.start_frame, text: `원본 ${frameClock(Math.round(from * fps), fps)}부터` }
       },
       edit: ({ by }) => slip([id], -by, lengthOf),
     }
+  }
   if (tool === 'roll') {
     const sides = sidesOf(scene, press)
     if (!sides) return none
@@ -93,7 +99,7 @@ export function takeClip(
     return {
       label: press.ripple ? '다듬고 당기기' : '클립 다듬기',
       bars: [barOf(clip)],
-      reach: trimReach(scene, id, grip, lengthOf, press.ripple),
+      reach: (press.ripple ? rippleReach : trimReach)(scene, id, grip, lengthOf),
       edit: ({ by }) => trim(id, { edge: grip, by, ripple: press.ripple }, lengthOf),
     }
   const free = chosen.filter(({ locked }) => !locked)
@@ -104,11 +110,21 @@ export function takeClip(
   const along = free.filter(
     other => (other.kind === 'audio') === (clip.kind === 'audio') && other.module_id !== 'caption',
   )
+  // A single film or picture that is dropped on others of its lane changes places with them.
+  const isOne = isFilm(clip) && free.every(other => other === clip || (clip.link_id && other.link_id === clip.link_id))
+  const lane = scene.tracks.filter(other => laneKey(other) === laneKey(clip) && other !== clip)
+  const isAmong = (by: number) => {
+    const under = lane.filter(
+      other => other.start_frame < clip.end_frame + by && clip.start_frame + by < other.end_frame,
+    )
+    return isOne && under.length > 0 && under.every(isFilm)
+  }
   const taken: Taken = {
     label: '클립 옮기기',
     bars: free.map(barOf),
     across: down => layerAt(rows, row, down) !== null,
     edit: ({ by, down, copy }) => {
+      if (!down && !copy && isAmong(by)) return moveAmong(id, by)
       const layers = new Map(down ? along.map(one => [one.id, layerAt(rows, rowOf(one), down) ?? one.layer]) : [])
       return move(ids, { by, layers, copy, made: ids => (taken.made = ids) })
     },

@@ -21,7 +21,7 @@ import { cutsOf, putTransition } from './edits/transitions'
 import { link, lockClips, putMarker, setClips, setRange } from './edits/values'
 import { keying } from './keying.svelte'
 import { calledBy } from './called'
-import { isSound, linkedWith } from './clips'
+import { isSound, linkedWith, together } from './clips'
 import { isFilm, lanesOf } from './lanes'
 import { bringIn, lengthOf } from './media'
 import { playhead } from './playhead.svelte'
@@ -33,8 +33,10 @@ import { seen } from './span.svelte'
 import { ui, type Tool } from './ui.svelte'
 
 const some = () => selection.ids.length > 0
-const chosenName = () =>
-  selection.count === 1 ? quoted(calledBy(selection.clip!, reel.moduleOf(selection.clip!))) : `${selection.count}개를`
+const nameOf = (clips: readonly Clip[]) =>
+  together(clips).length === 1
+    ? quoted(calledBy(clips.at(-1)!, reel.moduleOf(clips.at(-1)!)))
+    : `${together(clips).length}개를`
 const isUnder = (clip: Clip) => clip.start_frame < playhead.frame && playhead.frame < clip.end_frame
 // Returns the selected clips under the playhead, or else the film there with its sound. Titles and music are only cut
 // if they are selected.
@@ -45,13 +47,17 @@ const toSplit = () => {
   return (choices.find(clips => clips.length) ?? []).map(({ id }) => id)
 }
 
+// A film's sound can be turned off without its picture.
+const meantIds = () => (isSound(selection.clip!) ? selection.like(selection.clip!).map(({ id }) => id) : selection.ids)
+
 function remove(ripple: boolean) {
   if (keying.some) return void keying.remove()
-  const [name, before] = [chosenName(), reel.scene]
+  const [clips, before] = [selection.clips, reel.scene]
   const chosen = new Set(linkedWith(selection.loosened(before), selection.ids))
   if (!reel.change('클립 지우기', selection.meant(removeClips(selection.ids, { ripple })))) return
   const along = before.tracks.filter(({ id }) => !chosen.has(id) && !reel.clips.has(id)).length
-  offer(`${name} ${along ? `그 위의 ${along}개와 함께 ` : ''}지웠습니다`, () => reel.scene, reel.undo)
+  const gone = clips.filter(({ id }) => !reel.clips.has(id)) // locked ones are still there
+  offer(`${nameOf(gone)} ${along ? `그 위의 ${along}개와 함께 ` : ''}지웠습니다`, () => reel.scene, reel.undo)
 }
 function double() {
   let made: string[] = []
@@ -315,14 +321,14 @@ export const actions = {
     icon: 'eye-off',
     run: () => {
       const muted = !selection.clip!.muted
-      reel.change(muted ? '끄기' : '켜기', setClips(selection.ids, { muted }))
+      reel.change(muted ? '끄기' : '켜기', setClips(meantIds(), { muted }))
     },
     on: () => !!selection.clip?.muted,
     enabled: some,
   },
   solo: {
     name: '이것만 보기',
-    run: () => reel.change('이것만 보기', setClips(selection.ids, { solo: !selection.clip!.solo })),
+    run: () => reel.change('이것만 보기', setClips(meantIds(), { solo: !selection.clip!.solo })),
     on: () => !!selection.clip?.solo,
     enabled: some,
   },

@@ -7,6 +7,11 @@ export const isMedia = ({ kind }: Clip) => kind === 'media' || kind === 'audio'
 export const captionModule = 'caption'
 export const isCaption = ({ module_id }: Clip) => module_id === captionModule
 
+export type LaneKind = 'caption' | 'picture' | 'sound'
+export const laneKind = (clip: Clip): LaneKind => (isSound(clip) ? 'sound' : isCaption(clip) ? 'caption' : 'picture')
+// Clips with the same key are in the same lane.
+export const laneKey = (clip: Clip) => `${laneKind(clip)} ${clip.layer}`
+
 // The layers for new clips.
 export const usualLayer: Record<ClipKind, number> = {
   'ui-component': 2,
@@ -28,18 +33,26 @@ export const linkedWith = ({ tracks }: Scene, ids: readonly string[]): string[] 
   return tracks.filter(clip => wanted.has(clip.id) || (clip.link_id && links.has(clip.link_id))).map(({ id }) => id)
 }
 
-// A locked clip also locks everything that is linked to it, so that sound and picture stay together.
-export function heldIn({ tracks }: Scene): (clip: Clip) => boolean {
-  const links = new Set(tracks.flatMap(({ locked, link_id }) => (locked && link_id ? link_id : [])))
-  return ({ locked, link_id }) => !!locked || (!!link_id && links.has(link_id))
+// Returns groups of clips that belong together, each with the clips that are linked to each other.
+export function together(clips: readonly Clip[]): Clip[][] {
+  const groups = new Map<string, Clip[]>()
+  for (const clip of clips) {
+    const key = clip.link_id ? `link ${clip.link_id}` : clip.id
+    const group = groups.get(key)
+    if (group) group.push(clip)
+    else groups.set(key, [clip])
+  }
+  return [...groups.values()]
 }
+export const startOf = (clips: readonly Clip[]) => Math.min(...clips.map(clip => clip.start_frame))
+export const lastOf = (clips: readonly Clip[]) => Math.max(...clips.map(clip => clip.end_frame))
 
 // Clips that `edit` doesn't change stay the same objects, and so does the scene if none changes.
 export function mapClips(scene: Scene, edit: (clip: Clip) => Clip): Scene {
   const tracks = scene.tracks.map(edit)
   return tracks.every((clip, at) => clip === scene.tracks[at]) ? scene : { ...scene, tracks }
 }
-// Edits the given clips, except locked ones.
+// Edits the given clips, except locked ones. For changes that don't affect when something is seen or heard.
 export function editClips(scene: Scene, ids: readonly string[], edit: (clip: Clip) => Clip): Scene {
   const wanted = new Set(ids)
   return mapClips(scene, clip => (wanted.has(clip.id) && !clip.locked ? edit(clip) : clip))

@@ -69,7 +69,7 @@ export function toggleKey(clip: Clip, { keyed, now, here }: ShownValue, frame: n
   return scene => setStill(clip, keyed, now)(without(scene))
 }
 // Some values are a pair for the user, such as X and Y. Their keys are added and removed together.
-const inTurn =
+export const inTurn =
   (edits: readonly Edit[]): Edit =>
   scene =>
     edits.reduce((scene, edit) => edit(scene), scene)
@@ -111,3 +111,8 @@ const keyedValue = ({ keys }: Keyed, frame: number) =>
   0
 export const setPlaceValue = (clip: Clip, { keyed }: ShownValue, frame: number, value: number): Edit =>
   keyed.keys.length ? put(clip, keyed, frame, value) : setStill(clip, keyed, value)
+
+// ---- Several clips, which get the same value
+
+export const setPlaces = (clips: readonly Clip[], prop: Key['prop'], frame: number, value: number): Edit =>
+  inTurn(clips.map(clip => setPlaceValue(clip, placeOf(clip, prop, frame), frame, value)))

@@ -1,9 +1,9 @@
 // The lanes that show the clips, one for each layer in use: captions at the top, then pictures, then sounds.
 import { isLogo } from '../../brand/logo'
-import { isCaption, isSound } from './clips'
+import { laneKey, laneKind, type LaneKind } from './clips'
 import type { Clip, Scene, SoundNote } from './scene'
 
-export type LaneKind = 'caption' | 'picture' | 'sound'
+export { laneKey, laneKind, type LaneKind }
 export interface Lane {
   id: string // "C1", "V2" or "A1", as users and agents call it
   kind: LaneKind
@@ -13,11 +13,8 @@ export interface Lane {
   clips: readonly Clip[] // sorted by time
 }
 
-export const laneKind = (clip: Clip): LaneKind => (isSound(clip) ? 'sound' : isCaption(clip) ? 'caption' : 'picture')
 // Films and pictures that the user put there, as opposed to logos and blurred backgrounds.
 export const isFilm = (clip: Clip) => clip.kind === 'media' && !clip.params.ground && !isLogo(clip)
-// Clips with the same key are in the same lane.
-export const laneKey = (clip: Clip) => `${laneKind(clip)} ${clip.layer}`
 
 const letters = { caption: 'C', picture: 'V', sound: 'A' } as const
 const byTime = (a: Clip, b: Clip) => a.start_frame - b.start_frame

@@ -1,5 +1,5 @@
 // The selected clips, shared by the viewer, the lanes and the inspector.
-import { alone, linkedWith, unlinked } from './clips'
+import { alone, isSound, linkedWith, unlinked } from './clips'
 import { reel } from './reel.svelte'
 import type { Clip, Edit, Scene } from './scene'
 import { ui } from './ui.svelte'
@@ -21,6 +21,12 @@ class Selection {
   // Without links, an edit only changes the selected clips.
   meant = (edit: Edit): Edit => (ui.linked.value ? edit : alone(this.ids, edit))
   loosened = (scene: Scene): Scene => (ui.linked.value ? scene : unlinked(scene, this.ids))
+
+  // The selected clips that can have the same place, look or volume as one of them.
+  like = (clip: Clip) => {
+    const clips = this.clips.filter(one => isSound(one) === isSound(clip) && !one.locked)
+    return clips.some(({ id }) => id === clip.id) ? clips : [clip]
+  }
 
   only(id: string) {
     this.#ids = [...this.#with([id]).filter(other => other !== id), id]

@@ -1,6 +1,6 @@
 // Describes the sound of a scene for the sound engine and for exports. All times are in seconds.
 import { keyedAt } from '../../frames/player/transform'
-import { playingTime, speedAt } from '../../frames/player/source'
+import { playingTime } from '../../frames/player/source'
 import type { EditorMediaEntry } from '../../native/commands'
 import type { Clip, MediaParams, Scene } from './scene'
 
@@ -61,21 +61,19 @@ function played(clip: Clip, span: number): AudioClip[] {
   const from = clip.source_offset ?? 0
   const piece = { media_id, volume: 1, fade_in: 0, fade_out: 0, gain: [], reverse }
   if (!ramp?.length) return [{ ...piece, at: 0, source_in: from, source_len: span, speed, seam: false }]
-  const count = Math.max(8, Math.min(256, Math.ceil(playingTime(span, { ramp }) * 8)))
-  let at = 0
+  const timeOf = (place: number) => playingTime(span, { ramp }, place * span)
+  const count = Math.max(8, Math.min(256, Math.ceil(timeOf(1) * 8)))
   return Array.from({ length: count }, (_, index) => {
-    const rate = speedAt(ramp, (index + 0.5) / count)
+    const [at, end] = [timeOf(index / count), timeOf((index + 1) / count)]
     const place = reverse ? count - 1 - index : index
-    const part: AudioClip = {
+    return {
       ...piece,
       at: round(at),
       source_in: round(from + (place * span) / count),
       source_len: round(span / count),
-      speed: round(rate),
+      speed: round(span / count / (end - at)), // so that each piece begins together with its picture
       seam: true,
     }
-    at += span / count / rate
-    return part
   })
 }
 

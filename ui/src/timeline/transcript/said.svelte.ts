@@ -1,5 +1,4 @@
 // The transcript of the open film, what can be removed from it, and how that is cut out.
-import { floating } from '../../kit/floating/floating.svelte'
 import { offer } from '../../kit/floating/offer.svelte'
 import { Pref } from '../../kit/prefs.svelte'
 import { playhead } from '../scene/playhead.svelte'
@@ -38,7 +37,7 @@ class Said {
   cut(label: string, stretches: Stretch[]) {
     const { total_frames, fps } = reel.scene
     const at = closing(joined(stretches))(playhead.frame) // first, since a shorter film moves the playhead
-    if (!reel.change(label, cutOut(this.voices, stretches))) return void floating.say('잠긴 클립은 자르지 않습니다')
+    if (!reel.change(label, cutOut(this.voices, stretches))) return
     playhead.seek(at)
     const shorter = (total_frames - reel.scene.total_frames) / fps
     offer(`${shorter.toFixed(1)}초 짧아졌습니다`, () => reel.scene, reel.undo)

@@ -169,3 +169,32 @@ test('where its beginning or end is cut, a clip still comes and goes as it did',
     [undefined, 5],
   ])
 })
+
+test('a second camera and a recorder are cut with the speech, pictures that only illustrate it are not', () => {
+  const tracks = [
+    clip('camera', 'media', 0, 400, { link_id: 'x' }),
+    clip('voice', 'audio', 0, 400, { link_id: 'x' }),
+    clip('second', 'media', 20, 400, { layer: 2, link_id: 'y' }),
+    clip('its sound', 'audio', 20, 400, { layer: 3, link_id: 'y' }),
+    clip('street', 'media', 90, 130, { layer: 3 }),
+  ]
+  const cuts = [
+    [10, 30],
+    [100, 120],
+  ] as const
+  const scene = { ...blank(''), fps, total_frames: 400, tracks }
+  const after = cutOut(
+    ['voice'],
+    cuts.map(([from, to]) => [from, to]),
+  )(scene)
+  const seconds = (label: string, frame: number) => {
+    const part = after.tracks.find(clip => clip.label === label && clip.start_frame <= frame && frame < clip.end_frame)!
+    return sourceTime(part, (frame - part.start_frame) / fps, 0)
+  }
+  for (const frame of [20, 79, 80, 200, 359]) {
+    expect(seconds('second', frame)).toBeCloseTo(seconds('voice', frame) - 2)
+    expect(seconds('its sound', frame)).toBeCloseTo(seconds('camera', frame) - 2)
+  }
+  const street = after.tracks.filter(({ label }) => label === 'street')
+  expect(street.map(({ start_frame, end_frame }) => [start_frame, end_frame])).toEqual([[70, 90]])
+})

@@ -1,7 +1,7 @@
 // Moves cuts onto the beats of the music.
 import { lanesOf } from '../lanes'
 import type { Clip, Edit, MediaParams } from '../scene'
-import { trim, trimReach } from './cut'
+import { rippleReach, trim } from './cut'
 import type { LengthOf } from './source'
 
 export interface Beats {
@@ -31,8 +31,8 @@ export function everyBeat(beats: readonly { frame: number; bar: boolean }[], eve
   return beats.filter((_, at) => (((at - bar) % every) + every) % every === 0).map(({ frame }) => frame)
 }
 
-// Ends each film and picture on the beat nearest to its end, as far as its source allows, and moves the clips after it
-// along. Cuts before or after the music stay.
+// Moves each cut between films and pictures onto the beat nearest to where it is, as far as the sources allow. So the film
+// stays about as long as it was. Cuts before or after the music stay.
 export const cutToBeats =
   (beats: readonly number[], lengthOf: LengthOf): Edit =>
   scene => {
@@ -40,17 +40,14 @@ export const cutToBeats =
     if (!lane || !beats.length) return scene
     const [first, last] = [beats[0]!, beats.at(-1)!]
     const near = (last - first) / Math.max(1, beats.length - 1) / 2
-    return lane.clips.slice(0, -1).reduce((scene, { id }, at) => {
+    return lane.clips.slice(0, -1).reduce((scene, { id, end_frame: wanted }, at) => {
       const clip = scene.tracks.find(clip => clip.id === id)!
       const next = scene.tracks.find(other => other.id === lane.clips[at + 1]!.id)!
-      if (next.start_frame !== clip.end_frame || clip.end_frame < first - near || clip.end_frame > last + near)
-        return scene
-      const [least, most] = trimReach(scene, id, 'end', lengthOf, true)
-      const ends = beats
-        .map(beat => beat - clip.end_frame)
-        .filter(by => by >= least && by <= most && clip.end_frame + by > clip.start_frame)
+      if (next.start_frame !== clip.end_frame || wanted < first - near || wanted > last + near) return scene
+      const [least, most] = rippleReach(scene, id, 'end', lengthOf)
+      const ends = beats.filter(beat => beat >= clip.end_frame + least && beat <= clip.end_frame + most)
       if (!ends.length) return scene
-      const by = ends.reduce((best, by) => (Math.abs(by) < Math.abs(best) ? by : best))
-      return trim(id, { edge: 'end', by, ripple: true }, lengthOf)(scene)
+      const end = ends.reduce((best, beat) => (Math.abs(beat - wanted) < Math.abs(best - wanted) ? beat : best))
+      return trim(id, { edge: 'end', by: end - clip.end_frame, ripple: true }, lengthOf)(scene)
     }, scene)
   }

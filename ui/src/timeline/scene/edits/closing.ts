@@ -1,6 +1,8 @@
 // Removes stretches of time from the film.
 import type { Stretch } from '../../transcript/words'
 import type { Clip, Scene } from '../scene'
+import { lastOf, startOf } from '../clips'
+import { shifted } from './shift'
 import { withEnds } from './source'
 
 // Sorts stretches and joins those that touch or overlap.
@@ -14,25 +16,53 @@ export function joined(stretches: readonly Stretch[]): Stretch[] {
   return all
 }
 
-// Returns where a frame is after the stretches have been removed.
-export const closing = (stretches: readonly Stretch[]) => (frame: number) =>
-  stretches.reduce((at, [from, to]) => at - Math.max(0, Math.min(frame, to) - from), frame)
+// Returns the number of stretches that begin before a frame. There may be thousands, for example pauses in an interview.
+function countBefore(stretches: readonly Stretch[], frame: number): number {
+  let [low, high] = [0, stretches.length]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (stretches[middle]![0] < frame) low = middle + 1
+    else high = middle
+  }
+  return low
+}
+const stretchAt = (stretches: readonly Stretch[], frame: number): Stretch | undefined => {
+  const last = stretches[countBefore(stretches, frame + 0.5) - 1]
+  return last && frame < last[1] ? last : undefined
+}
+// Returns where a frame is after the stretches have been removed. They must be in order.
+export function closing(stretches: readonly Stretch[]): (frame: number) => number {
+  const gone = [0] // until the end of each stretch
+  for (const [from, to] of stretches) gone.push(gone.at(-1)! + to - from)
+  return frame => {
+    const count = countBefore(stretches, frame)
+    return frame - gone[count]! + (count ? Math.max(0, stretches[count - 1]![1] - frame) : 0)
+  }
+}
 
-// Shortens a clip by the stretches that it covers. If it begins within one, its beginning is cut off. Returns null if
-// nothing is left.
-export function shortened(clip: Clip, stretches: readonly Stretch[], fps: number): Clip | null {
-  const at = closing(stretches)
-  const within = stretches.find(([from, to]) => from <= clip.start_frame && clip.start_frame < to)
-  const start = within ? Math.min(within[1], clip.end_frame) : clip.start_frame
-  const length = at(clip.end_frame) - at(clip.start_frame)
-  if (length <= 0) return null
-  if (length === clip.end_frame - clip.start_frame && at(clip.start_frame) === clip.start_frame) return clip
-  const next = withEnds(clip, start, start + length, fps)
-  const moved = { ...next, start_frame: at(clip.start_frame), end_frame: at(clip.end_frame) }
-  const keys = new Map(clip.keyframes.map(key => [`${key.prop} ${at(key.frame)}`, { ...key, frame: at(key.frame) }]))
-  if (keys.size) moved.keyframes = [...keys.values()]
-  if (clip.clip_markers) moved.clip_markers = clip.clip_markers.map(mark => ({ ...mark, frame: at(mark.frame) }))
-  return moved
+// Shortens clips by the stretches that they cover together. Each plays on in one piece, so that they stay in time, and
+// ends earlier. If the first begins within a stretch, that beginning is cut off. Nothing may be left of a clip.
+export function shortened(
+  clips: readonly Clip[],
+  stretches: readonly Stretch[],
+  fps: number,
+  at = closing(stretches),
+): (Clip | null)[] {
+  const [first, last] = [startOf(clips), lastOf(clips)]
+  const within = stretchAt(stretches, first)
+  const start = within ? Math.min(within[1], last) : first
+  const by = at(first) - start
+  const end = at(last) - by
+  return clips.map(clip => {
+    const [from, to] = [Math.max(clip.start_frame, start), Math.min(clip.end_frame, end)]
+    if (from >= to) return null
+    if (!by && from === clip.start_frame && to === clip.end_frame) return clip
+    const next = shifted(withEnds(clip, from, to, fps), by)
+    const keys = new Map(clip.keyframes.map(key => [`${key.prop} ${at(key.frame)}`, { ...key, frame: at(key.frame) }]))
+    if (keys.size) next.keyframes = [...keys.values()]
+    if (clip.clip_markers) next.clip_markers = clip.clip_markers.map(mark => ({ ...mark, frame: at(mark.frame) }))
+    return next
+  })
 }
 
 // Moves what isn't in any lane: markers and the sections of the storyboard.

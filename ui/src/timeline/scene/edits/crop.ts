@@ -6,10 +6,8 @@ import { shifted } from './shift'
 export const cropToRange: Edit = scene => {
   if (!scene.range) return scene
   const [from, to] = scene.range
-  const locked = new Set(scene.tracks.flatMap(clip => (clip.locked ? [clip.id] : [])))
-  const free: Scene = { ...scene, tracks: scene.tracks.map(clip => (clip.locked ? { ...clip, locked: false } : clip)) }
   const all = ({ tracks }: Scene) => tracks.map(({ id }) => id)
-  const cut = [to, from].reduce((scene, at) => split(all(scene), at)(scene), free)
+  const cut = [to, from].reduce((scene, at) => split(all(scene), at, true)(scene), scene)
   const marks = (marks: Marker[]) =>
     marks.filter(({ frame }) => frame >= from && frame < to).map(mark => ({ ...mark, frame: mark.frame - from }))
   return {
@@ -26,6 +24,6 @@ export const cropToRange: Edit = scene => {
       })),
     tracks: cut.tracks
       .filter(clip => clip.start_frame >= from && clip.end_frame <= to)
-      .map(clip => shifted(locked.has(clip.id) ? { ...clip, locked: true } : clip, -from)),
+      .map(clip => shifted(clip, -from)),
   }
 }

@@ -1,14 +1,14 @@
 // Splits and trims clips.
-import { editClips, linkedWith, newId } from '../clips'
+import { isSound, linkedWith, mapClips, newId, together } from '../clips'
 import { laneKey } from '../lanes'
+import { heldIn, lockFault, looseWith } from '../locks'
 import type { Clip, Edit, Scene } from '../scene'
 import { cutKeys } from './keys'
 import { closeUp, leadingLane, musicFollows, openUp } from './ripple'
-import { shifted } from './shift'
 import { hasSource, reach, slipped, withEnds, type LengthOf } from './source'
 
 // Splits a clip in two. The right half is a new clip.
-function halves(clip: Clip, frame: number, fps: number, link: string | undefined): [Clip, Clip] {
+export function halves(clip: Clip, frame: number, fps: number, link: string | undefined): [Clip, Clip] {
   // The animation of a module continues across the cut and still ends when it did before.
   const whole: Clip =
     hasSource(clip) || clip.kind === 'media' || clip.source_span !== undefined
@@ -32,18 +32,24 @@ function newLinks() {
   return (link: string | undefined) => link && (links.get(link) ?? links.set(link, newId('link')).get(link)!)
 }
 
-// Splits the clips under a frame, together with those linked to them.
+// Splits the clips under a frame, together with those linked to them. `held` also splits what is locked.
 export const split =
-  (ids: readonly string[], frame: number): Edit =>
+  (ids: readonly string[], frame: number, held = false): Edit =>
   scene => {
-    const wanted = new Set(linkedWith(scene, ids))
+    const isUnder = (clip: Clip) => clip.start_frame < frame && frame < clip.end_frame
+    const wanted = new Set(held ? linkedWith(scene, ids) : [])
+    const all = scene.tracks.filter(clip => wanted.has(clip.id) && isUnder(clip))
+    const cut = new Set(held ? all : looseWith(scene, ids, isUnder))
+    if (!cut.size) return scene
     const linkOf = newLinks()
-    const tracks = scene.tracks.flatMap(clip =>
-      wanted.has(clip.id) && !clip.locked && clip.start_frame < frame && frame < clip.end_frame
-        ? halves(clip, frame, scene.fps, linkOf(clip.link_id))
-        : [clip],
-    )
-    return tracks.length === scene.tracks.length ? scene : { ...scene, tracks }
+    const links = new Set([...cut].map(({ link_id }) => link_id))
+    const tracks = scene.tracks.flatMap(clip => {
+      if (cut.has(clip)) return halves(clip, frame, scene.fps, linkOf(clip.link_id))
+      // What isn't cut stays with its side.
+      const isBehind = clip.link_id && links.has(clip.link_id) && clip.start_frame >= frame
+      return [isBehind ? { ...clip, link_id: linkOf(clip.link_id) } : clip]
+    })
+    return { ...scene, tracks }
   }
 
 export interface Trim {
@@ -56,8 +62,11 @@ const sharing = (scene: Scene, id: string, edge: Trim['edge']): Clip[] => {
   const at = edge === 'start' ? 'start_frame' : 'end_frame'
   const linked = new Set(linkedWith(scene, [id]))
   const frame = scene.tracks.find(clip => clip.id === id)?.[at]
-  return scene.tracks.filter(other => linked.has(other.id) && !other.locked && other[at] === frame)
+  return scene.tracks.filter(other => linked.has(other.id) && other[at] === frame)
 }
+const everything = () => true
+const nothing = () => false
+
 // Returns how far an end can be moved. All sources must reach that far, and one frame must remain. Neighbouring clips
 // are a limit too, unless they move along.
 export function trimReach(
@@ -65,44 +74,57 @@ export function trimReach(
   id: string,
   edge: Trim['edge'],
   lengthOf: LengthOf,
-  follows = false,
+  follows: (clip: Clip) => boolean = nothing,
 ): [number, number] {
   const clip = scene.tracks.find(clip => clip.id === id)
-  if (!clip || clip.locked) return [0, 0]
+  if (!clip || heldIn(scene)(clip)) return [0, 0]
   let [least, most] = [-Infinity, Infinity]
   for (const one of sharing(scene, id, edge)) {
     const { start_frame: start, end_frame: end } = one
     const ends = reach(one, scene.fps, lengthOf)
-    for (const other of follows ? [] : scene.tracks) {
-      if (laneKey(other) !== laneKey(one)) continue
+    for (const other of follows === everything ? [] : scene.tracks) {
+      if (laneKey(other) !== laneKey(one) || follows(other)) continue
       if (other.end_frame <= start) ends.start = Math.max(ends.start, other.end_frame)
       if (other.start_frame >= end) ends.end = Math.min(ends.end, other.start_frame)
     }
     least = Math.max(least, edge === 'start' ? ends.start - start : start + 1 - end)
     most = Math.min(most, edge === 'start' ? end - 1 - start : ends.end - end)
   }
-  return [least, most]
+  return [Math.min(0, least), Math.max(0, most)]
 }
-const withEdge = (scene: Scene, id: string, edge: Trim['edge'], by: number): Scene =>
-  editClips(
-    scene,
-    sharing(scene, id, edge).map(({ id }) => id),
-    clip =>
-      edge === 'start'
+export const rippleReach = (scene: Scene, id: string, edge: Trim['edge'], lengthOf: LengthOf) =>
+  trimReach(scene, id, edge, lengthOf, everything)
+// Fails if a lock holds the clip.
+function looseClip(scene: Scene, id: string): Clip | undefined {
+  const clip = scene.tracks.find(clip => clip.id === id)
+  if (clip && heldIn(scene)(clip)) throw lockFault(scene, clip)
+  return clip
+}
+function withEdge(scene: Scene, id: string, edge: Trim['edge'], by: number): Scene {
+  const shared = new Set(sharing(scene, id, edge))
+  return mapClips(scene, clip =>
+    !shared.has(clip)
+      ? clip
+      : edge === 'start'
         ? withEnds(clip, clip.start_frame + by, clip.end_frame, scene.fps)
         : withEnds(clip, clip.start_frame, clip.end_frame + by, scene.fps),
   )
-// A title over a part that a clip has lost moves onto the part that is left.
-export const onto = (edge: Trim['edge'], start: number, end: number, fps: number) => (title: Clip) => {
-  const length = Math.min(end - start, title.end_frame - title.start_frame)
-  const at = edge === 'start' ? start : end - length
-  return withEnds(shifted(title, at - title.start_frame), at, at + length, fps)
 }
+// What was over a part that a clip has lost moves onto the part that is left, from `start` to `end`. Titles stay as long as
+// they were if they find room there, and always long enough to be read.
+export const onto = (start: number, end: number, fps: number) => ({
+  place: (first: number, length: number, isRead: boolean): [number, number] => {
+    const size = Math.min(length, Math.max(end - start, isRead ? fps : 1))
+    const at = Math.min(first, Math.max(start, end - size))
+    return [at, at + size]
+  },
+  least: 1,
+})
 export const trim =
   (id: string, { edge, by: wanted, ripple: follows }: Trim, lengthOf: LengthOf): Edit =>
   scene => {
-    const clip = scene.tracks.find(clip => clip.id === id)
-    const [least, most] = trimReach(scene, id, edge, lengthOf, follows)
+    const clip = looseClip(scene, id)
+    const [least, most] = trimReach(scene, id, edge, lengthOf, follows ? everything : nothing)
     const by = Math.max(least, Math.min(most, Math.round(wanted)))
     if (!clip || !by) return scene
     const trimmed = (scene: Scene) => withEdge(scene, id, edge, by)
@@ -110,25 +132,54 @@ export const trim =
     const shared = sharing(scene, id, edge)
     const { start_frame: start, end_frame: end } = clip
     const lane = leadingLane(shared)
-    const stays = onto(edge, start, end - Math.abs(by), scene.fps)
+    const above = onto(start, end - Math.abs(by), scene.fps)
     // Clips grow at their start into the room that is made for them.
     if (edge === 'start')
       return by < 0
         ? trimmed(openUp(scene, lane, start, -by))
-        : musicFollows(scene, closeUp(trimmed(scene), lane, [[start, start + by]], stays))
+        : musicFollows(scene, closeUp(trimmed(scene), lane, [[start, start + by]], above))
     return by > 0
       ? openUp(trimmed(scene), lane, end, by, new Set(shared.map(({ id }) => id)))
-      : musicFollows(scene, closeUp(trimmed(scene), lane, [[end + by, end]], stays))
+      : musicFollows(scene, closeUp(trimmed(scene), lane, [[end + by, end]], above))
+  }
+
+// Moves an end of a clip. If several clips are chosen, all become as long as this one, and those that touch others move
+// along with them.
+export const trimAll =
+  (ids: readonly string[], id: string, { edge, by }: Omit<Trim, 'ripple'>, lengthOf: LengthOf): Edit =>
+  scene => {
+    const clip = scene.tracks.find(clip => clip.id === id)
+    const chosen = together(looseWith(scene, ids)).map(
+      clips => clips.find(one => one.id === id) ?? clips.find(one => !isSound(one)) ?? clips[0]!,
+    )
+    if (!clip || chosen.length < 2) return trim(id, { edge, by }, lengthOf)(scene)
+    const length = Math.max(1, clip.end_frame - clip.start_frame + (edge === 'start' ? -by : by))
+    const places = new Set(
+      scene.tracks.flatMap(one => [`${laneKey(one)} start ${one.start_frame}`, `${laneKey(one)} end ${one.end_frame}`]),
+    )
+    return chosen
+      .sort((a, b) => b.start_frame - a.start_frame)
+      .reduce((scene, one) => {
+        const [start, end] = [one.start_frame, one.end_frame]
+        const more = length - (end - start)
+        const ripple = places.has(`${laneKey(one)} start ${end}`) || places.has(`${laneKey(one)} end ${start}`)
+        return trim(one.id, { edge, by: edge === 'start' ? -more : more, ripple }, lengthOf)(scene)
+      }, scene)
   }
 
 // Returns how far the cut between two clips can be moved without moving anything else.
 export function rollReach(scene: Scene, left: string, right: string, lengthOf: LengthOf): [number, number] {
-  const [a, b] = [trimReach(scene, left, 'end', lengthOf, true), trimReach(scene, right, 'start', lengthOf, true)]
+  const both = new Set([...sharing(scene, left, 'end'), ...sharing(scene, right, 'start')])
+  const isOther = (clip: Clip) => both.has(clip)
+  const a = trimReach(scene, left, 'end', lengthOf, isOther)
+  const b = trimReach(scene, right, 'start', lengthOf, isOther)
   return [Math.max(a[0], b[0]), Math.min(a[1], b[1])]
 }
 export const roll =
   (left: string, right: string, wanted: number, lengthOf: LengthOf): Edit =>
   scene => {
+    looseClip(scene, left)
+    looseClip(scene, right)
     const [least, most] = rollReach(scene, left, right, lengthOf)
     const by = Math.max(least, Math.min(most, Math.round(wanted)))
     return by ? withEdge(withEdge(scene, left, 'end', by), right, 'start', by) : scene
@@ -136,19 +187,31 @@ export const roll =
 // Shows another part of the source in the same clip.
 export const slip =
   (ids: readonly string[], by: number, lengthOf: LengthOf): Edit =>
-  scene =>
-    editClips(scene, linkedWith(scene, ids), clip => slipped(clip, by, scene, lengthOf))
+  scene => {
+    const next = together(looseWith(scene, ids)).flatMap(clips => slipped(clips, by, scene, lengthOf))
+    const byId = new Map(next.map(clip => [clip.id, clip]))
+    return mapClips(scene, clip => byId.get(clip.id) ?? clip)
+  }
 
-// Makes room in some lanes. Clips in the way are trimmed, split or removed.
+// Makes room in some lanes. Clips in the way are trimmed, split or removed, unless a lock holds them.
 export function clearRoom(scene: Scene, lanes: ReadonlySet<string>, from: number, to: number): Scene {
-  const linkOf = newLinks()
-  const tracks = scene.tracks.flatMap(clip => {
-    const hit = clip.start_frame < to && clip.end_frame > from
-    if (!hit || clip.locked || !lanes.has(laneKey(clip))) return [clip]
-    const left = clip.start_frame < from ? halves(clip, from, scene.fps, clip.link_id)[0] : null
-    const right =
-      clip.end_frame > to ? halves(clip, to, scene.fps, left ? linkOf(clip.link_id) : clip.link_id)[1] : null
-    return [left, right && (left ? right : { ...right, id: clip.id })].filter(part => part !== null)
-  })
-  return { ...scene, tracks }
+  const isHeld = heldIn(scene)
+  const isHit = (clip: Clip) =>
+    clip.start_frame < to && clip.end_frame > from && lanes.has(laneKey(clip)) && !isHeld(clip)
+  // The part behind goes its own way, with its part of the sound.
+  const parted = scene.tracks.filter(clip => isHit(clip) && clip.start_frame < from && to < clip.end_frame)
+  const { tracks } = parted.length
+    ? split(
+        parted.map(({ id }) => id),
+        to,
+      )(scene)
+    : scene
+  return {
+    ...scene,
+    tracks: tracks.flatMap(clip => {
+      if (!isHit(clip)) return [clip]
+      if (clip.start_frame < from) return [halves(clip, from, scene.fps, clip.link_id)[0]]
+      return clip.end_frame > to ? [{ ...halves(clip, to, scene.fps, clip.link_id)[1], id: clip.id }] : []
+    }),
+  }
 }

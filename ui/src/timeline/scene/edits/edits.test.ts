@@ -4,17 +4,17 @@ import { transformAt } from '../../../frames/player/transform'
 import { alone } from '../clips'
 import { lanesOf } from '../lanes'
 import { blank } from '../opening'
-import type { Clip, Edit, Key, MediaParams, Scene, Screen } from '../scene'
+import type { Clip, Edit, Key, Scene, Screen } from '../scene'
 import { beatsIn, cutToBeats } from './beats'
-import { roll, slip, split, trim } from './cut'
+import { roll, slip, split, trim, trimAll } from './cut'
 import { setLength, settled } from './length'
 import { cropToRange } from './crop'
 import { moveLane, stack } from './layers'
 import { newClip } from './media'
 import { duplicate, move, placeClips, placeRuns } from './place'
-import { closeGaps, gapAt, remove, removeFile, removeGap, reorder } from './remove'
+import { closeGaps, gapAt, moveAmong, remove, removeFile, removeGap, reorder } from './remove'
 import { inSameSection } from './sections'
-import { freeze, setSpeed } from './speed'
+import { freeze, ramps, setSpeed } from './speed'
 import { putTransition } from './transitions'
 import { setRate } from './values'
 
@@ -174,7 +174,7 @@ test.each<[string, Edit, string]>([
   [
     'when a speaker is cut short, who keeps the name',
     trim('b', { edge: 'end', by: -50, ripple: true }, ten),
-    'C1 long 50-70 · V3 over both 45-70 · V2 A 10-40, B 60-70, C 80-110 · V1 a 0-60, b 60-70, c 70-130 · A1 bang 75-80 · A2 song 0-1000',
+    'C1 long 50-75 · V3 over both 45-80 · V2 A 10-40, B 45-80, C 80-110 · V1 a 0-60, b 60-70, c 70-130 · A1 bang 75-80 · A2 song 0-1000',
   ],
   [
     'when two trade places',
@@ -220,7 +220,7 @@ test('a speaker who is heard before being seen leaves no gap', () => {
 test('what was put over parts what it lies on, and the rest goes its own way', () => {
   const over = after(three, placeClips([film('new', 20, 40)], 'overwrite'))
   expect(seen(after(over, remove(['a'])))).toBe(
-    'C1 hi 70-90 · V1 new 20-40, a 40-60, b 60-120, c 120-180 · A1 b2 60-120 · A2 song 0-400',
+    'C1 hi 70-90 · V1 new 20-40, a 40-60, b 60-120, c 120-180 · A1 a2 40-60, b2 60-120 · A2 song 0-400',
   )
 })
 
@@ -256,7 +256,7 @@ test('a gap of the sound is one of its pictures, too', () => {
 test('a locked picture holds its sound, and a sound goes alone where links do not count', () => {
   const held = { ...three, tracks: three.tracks.map(clip => (clip.id === 'a' ? { ...clip, locked: true } : clip)) }
   expect(() => remove(['a2'])(held)).toThrow('“a” 클립이 잠겨')
-  expect(move(['a2'], { by: 300 })(held)).toBe(held)
+  expect(() => move(['a2'], { by: 300 })(held)).toThrow('“a” 클립이 잠겨')
   const left = after(three, alone(['a2'], remove(['a2'])))
   expect(seen(left)).toBe(seen(three).replace('a2 0-60, ', ''))
   expect(left.tracks[0]!.link_id).toBe('x')
@@ -335,26 +335,65 @@ const source = (clips: readonly Clip[], frame: number) => {
   const clip = clips.find(clip => clip.start_frame <= frame && frame < clip.end_frame)!
   return sourceTime(clip, (frame - clip.start_frame) / 60, 1 / 60)
 }
-const ramp: MediaParams['ramp'] = [
-  [0, 1],
-  [0.5, 3],
-  [1, 0.5],
-]
-test.each([{}, { speed: 2 }, { reverse: true }, { ramp }, { ramp, reverse: true }])(
-  'a cut changes no picture: %o',
+const curves = Object.values(ramps).map(({ points }) => ({ ramp: points }))
+test.each([{}, { speed: 2 }, { reverse: true }, ...curves, { ...curves[1], reverse: true }])(
+  'a cut changes no picture, wherever it is, and the parts grow back to the whole: %o',
   params => {
-    const before = after(scene(film('a', 0, 180)), setSpeed(['a'], params))
+    const before = after(scene(film('a', 0, 300)), setSpeed(['a'], params))
     const [end] = [before.tracks[0]!.end_frame]
-    for (const at of [1, 41, end - 1]) {
-      const cut = after(before, split(['a'], at))
-      expect(cut.tracks).toHaveLength(2)
-      for (let frame = 0; frame < end; frame += 7)
-        expect(Math.abs(source(cut.tracks, frame) - source(before.tracks, frame))).toBeLessThan(0.02)
+    for (let at = 1; at < end; at += 5) {
+      const cut = after(after(before, split(['a'], at)), split(['a'], Math.floor(at / 2)))
+      for (let frame = 0; frame < end; frame += 3)
+        expect(Math.abs(source(cut.tracks, frame) - source(before.tracks, frame))).toBeLessThan(1e-6)
+      const first = remove(cut.tracks.slice(1).map(({ id }) => id))(cut)
+      const whole = trim(first.tracks[0]!.id, { edge: 'end', by: end - first.tracks[0]!.end_frame }, ten)(first)
+      expect(Math.abs(source(whole.tracks, end - 1) - source(before.tracks, end - 1))).toBeLessThan(1e-6)
     }
     const back = after(before, setSpeed(['a'], { speed: 1, reverse: false })).tracks[0]!
-    expect([back.end_frame, back.source_offset, back.source_span]).toEqual([180, 1, 3])
+    expect([back.end_frame, back.source_offset, back.source_span]).toEqual([300, 1, 5])
   },
 )
+
+// The sound of b is heard before its picture is seen.
+const early = scene(
+  film('a', 0, 60),
+  film('b', 60, 180, { link_id: 'x', source_offset: 2 }),
+  film('c', 180, 240),
+  sound('b2', 30, 180, { link_id: 'x', source_offset: 1.5, source_span: 2.5 }),
+)
+test.each<[string, Edit]>([
+  ['faster', setSpeed(['b'], { speed: 2 })],
+  ['slower', setSpeed(['b2'], { speed: 0.7 })],
+  ['backwards', setSpeed(['b'], { reverse: true })],
+  ['along a curve', setSpeed(['b'], { ramp: ramps.hero!.points })],
+  ['with other pictures', slip(['b'], 500, () => 4.1)],
+  ['partly covered', scene => slip(['b'], 20, ten)(placeClips([film('new', 80, 100)], 'overwrite')(scene))],
+  ['at another rate', setRate(25)],
+])('a sound stays with its picture, even if it begins earlier: %s', (_, edit) => {
+  const { tracks, fps } = after(early, edit)
+  const pairs = tracks
+    .filter(({ label }) => label === 'b')
+    .map(clip => [clip, tracks.find(other => other.label === 'b2' && other.link_id === clip.link_id)!] as const)
+  for (const [picture, heard] of pairs) {
+    const [from, to] = [Math.max(picture.start_frame, heard.start_frame), Math.min(picture.end_frame, heard.end_frame)]
+    expect(to - from).toBeGreaterThan(9)
+    for (let frame = from; frame < to; frame += 5) {
+      const [seen, said] = [picture, heard].map(clip => sourceTime(clip, (frame - clip.start_frame) / fps, 0))
+      expect(Math.abs(seen! - said!)).toBeLessThan(1 / fps)
+    }
+  }
+})
+test('a locked lane of sounds holds the pictures, and says so', () => {
+  const pairs = scene(...three.tracks.map(clip => (/2$/.test(clip.label) ? { ...clip, locked: true } : clip)))
+  const edits = [
+    ...[setSpeed(['a'], { speed: 2 }), setSpeed(['a'], { reverse: true }), slip(['a'], 9, ten), split(['a'], 30)],
+    ...[trim('a', { edge: 'end', by: -9 }, ten), roll('a', 'b', 9, ten), freeze('a', 30), reorder('a', 1)],
+    ...[remove(['a']), remove(['c', 'b'], { ripple: true }), move(['b'], { by: 9 })],
+  ]
+  for (const edit of edits.slice(0, -2)) expect(() => edit(pairs)).toThrow('A1 줄이 잠겨')
+  expect(seen(after(pairs, edits.at(-2)!))).toBe(seen(pairs).replace(', c 120-180', ''))
+  expect(() => edits.at(-1)!(pairs)).toThrow('A1 줄이 잠겨')
+})
 
 const keys: Key[] = [
   { frame: 10, prop: 'x', value: 0, bezier: [0.3, 0, 0.2, 1] },
@@ -445,4 +484,71 @@ test('a song that comes with films lies under them, not between', () => {
   const runs = [[film('a', 0, 60), sound('a', 0, 60), film('b', 60, 90)], [sound('song', 0, 500)]]
   expect(seen(placeRuns(runs)(scene()))).toBe('V1 a 0-60, b 60-90 · A1 a 0-60 · A2 song 0-500')
   expect(seen(placeRuns([[], [sound('song', 0, 500)]], 'insert')(scene()))).toBe('A1 song 0-500')
+})
+
+test('what is left without room goes elsewhere, and what lies side by side stays so', () => {
+  const names = scene(film('a', 0, 60), film('b', 60, 90), title('A', 20, 60), title('AB', 60, 130))
+  expect(seen(after(names, reorder('b', 0)))).toBe('V3 A 50-90 · V2 AB 60-130 · V1 b 0-30, a 30-90')
+  const sounds = [sound('a2', 0, 60, { link_id: 'x' }), sound('b2', 70, 120, { link_id: 'y' })]
+  const late = scene(film('a', 0, 60, { link_id: 'x' }), film('b', 60, 120, { link_id: 'y' }), ...sounds)
+  expect(seen(after(late, roll('a', 'b', 30, ten)))).toBe('V1 a 0-70, b 70-120 · A1 a2 0-70, b2 70-120')
+  const flash = scene(film('a', 0, 60), film('flash', 60, 61), film('b', 61, 120))
+  expect(seen(after(flash, setRate(25)))).toBe('V1 a 0-25, flash 25-26, b 26-50')
+})
+
+test('a transition belongs to its two clips', () => {
+  const cut = after(three, putTransition(['b', 'c'], { kind: 'push' }))
+  const left = (edit: Edit) =>
+    after(cut, edit)
+      .tracks.filter(clip => clip.transition_in)
+      .map(({ label, start_frame }) => `${label} ${start_frame}`)
+  expect(left(remove(['a'], { ripple: true }))).toEqual(['c 60'])
+  expect(left(reorder('a', 1))).toEqual([])
+  expect(left(split(['b'], 90))).toEqual(['b 60', 'c 120'])
+  expect(left(duplicate(['c']))).toEqual(['b 60', 'c 120'])
+  expect(left(move(['b', 'c'], { by: 300, copy: true }))).toEqual(['b 60', 'c 120', 'c 420'])
+})
+
+const photo = (label: string, start: number, end: number) => ({
+  ...newClip('media', 'media', label, start, end),
+  id: label,
+})
+const effect = (start: number, end: number) => ({
+  ...newClip('vfx-shader', 'vfx', 'effect', start, end),
+  id: `${start}`,
+  layer: start ? 3 : 0,
+})
+test('titles stay as long as they were when their clip gets shorter, and on it if they can', () => {
+  const names = scene(film('a', 0, 120), film('b', 120, 240), title('A', 70, 110), title('B', 200, 240))
+  expect(seen(after(names, setSpeed(['a'], { speed: 2 })))).toBe('V2 A 20-60, B 140-180 · V1 a 0-60, b 60-180')
+  expect(seen(after(names, setSpeed(['b'], { speed: 2 })))).toBe('V2 A 70-110, B 140-180 · V1 a 0-120, b 120-180')
+  const short = trim('a', { edge: 'end', by: -90, ripple: true }, ten)
+  expect(seen(after(names, short))).toBe('V2 A 0-40, B 110-150 · V1 a 0-30, b 30-150')
+  const over = scene(film('a', 0, 240), film('b', 240, 300), title('A', 0, 240), effect(0, 240), effect(180, 240))
+  expect(seen(after(over, trim('a', { edge: 'end', by: -140, ripple: true }, ten)))).toBe(
+    'V4 effect 40-100 · V3 A 0-100 · V2 a 0-100, b 100-160 · V1 effect 0-100',
+  )
+})
+test('in a film of cards, a camera over a gap stays over the same card', () => {
+  const camera = { ...newClip('camera', 'cam', 'camera', 55, 75), id: 'camera' }
+  const cards = scene(title('1', 0, 60), title('2', 100, 160), camera)
+  expect(seen(after(cards, closeGaps()))).toBe('V2 camera 55-75 · V1 1 0-60, 2 60-120')
+})
+test('photos follow the beats without getting shorter altogether', () => {
+  const photos = Array.from({ length: 24 }, (_, at) => photo(`${at}`, at * 75, at * 75 + 75))
+  const beats = Array.from({ length: 70 }, (_, at) => at * 30)
+  const { tracks } = after(
+    scene(...photos),
+    cutToBeats(beats, () => undefined),
+  )
+  expect(tracks.slice(1).every(clip => clip.start_frame % 30 === 0)).toBe(true)
+  expect(Math.abs(tracks.at(-1)!.end_frame - 24 * 75)).toBeLessThanOrEqual(15)
+})
+test('all chosen photos get the same length, and change places when they are dragged over each other', () => {
+  const photos = scene(photo('a', 0, 300), photo('b', 300, 600), photo('c', 600, 900))
+  const change = { edge: 'end', by: -180 } as const
+  expect(seen(after(photos, trimAll(['a', 'b', 'c'], 'c', change, ten)))).toBe('V1 a 0-120, b 120-240, c 240-360')
+  expect(seen(after(photos, moveAmong('c', -440)))).toBe('V1 a 0-300, c 300-600, b 600-900')
+  expect(seen(after(photos, moveAmong('a', 800)))).toBe('V1 b 0-300, c 300-600, a 600-900')
+  expect(seen(after(photos, moveAmong('b', 100)))).toBe(seen(photos))
 })

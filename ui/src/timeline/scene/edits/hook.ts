@@ -1,4 +1,5 @@
-// The text and the picture in the first seconds of a film, and versions of the film with others.
+// The text and the picture in the first seconds of a film, and versions of the film with others. Versions are films of
+// their own, so locks don't matter.
 import type { EditorMediaEntry } from '../../../native/commands'
 import { isLogo } from '../../../brand/logo'
 import type { Module } from '../../../frames/player/protocol'
@@ -60,7 +61,7 @@ export const withOpening =
     )
     const ids = same.map(({ id }) => id)
     const end = Math.max(film.start_frame + 1, Math.round(seconds * scene.fps))
-    next = split(ids, end)(next)
+    next = split(ids, end, true)(next)
     return mapClips(next, clip => (ids.includes(clip.id) ? showing(clip, media, scene.fps) : clip))
   }
 

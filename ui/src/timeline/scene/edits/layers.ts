@@ -1,6 +1,7 @@
 // Changes which clips are above others.
 import { mapClips } from '../clips'
 import { laneKey, laneKind, lanesOf, type Lane } from '../lanes'
+import { heldIn, lockFault } from '../locks'
 import type { Edit, Scene } from '../scene'
 import { move } from './place'
 
@@ -12,9 +13,12 @@ const layersOf = (scene: Scene, kind: Lane['kind']) =>
 export const stack =
   (ids: readonly string[], by: 1 | -1): Edit =>
   scene => {
+    const clips = scene.tracks.filter(({ id }) => ids.includes(id))
+    const isHeld = heldIn(scene)
+    if (clips.length && clips.every(isHeld)) throw lockFault(scene, clips[0]!)
     const layers = new Map(
-      scene.tracks.flatMap(clip => {
-        if (!ids.includes(clip.id) || clip.locked) return []
+      clips.flatMap(clip => {
+        if (isHeld(clip)) return []
         const all = layersOf(scene, laneKind(clip))
         const next = all[all.indexOf(clip.layer) + by] ?? (by > 0 ? clip.layer + 1 : clip.layer)
         return next === clip.layer ? [] : [[clip.id, next] as const]

@@ -4,6 +4,7 @@ import { maxFrames } from '../limits'
 import type { Scene } from '../scene'
 import { followSpeech } from './ducking'
 import { namesFollow } from './layers'
+import { withRoom } from './place'
 import { keptTransitions } from './transitions'
 
 // The length of a film without clips.
@@ -21,7 +22,10 @@ export const settled = (before: Scene, after: Scene): Scene =>
   after === before
     ? after
     : wholeLength(
-        fitted(before, followSpeech(before, captionsFollow(before, namesFollow(before, keptTransitions(after))))),
+        [captionsFollow, withRoom, keptTransitions, namesFollow, followSpeech, fitted].reduce(
+          (after, adjusted) => adjusted(before, after),
+          after,
+        ),
       )
 function fitted(before: Scene, after: Scene): Scene {
   if (after.tracks === before.tracks || after.total_frames !== before.total_frames) return after

@@ -1,10 +1,12 @@
 // Places new clips and moves existing ones.
 import { isSound, linkedWith, newId } from '../clips'
-import { isFilm, laneKey, laneKind } from '../lanes'
+import { isFilm, laneKey, laneKind, type LaneKind } from '../lanes'
+import { lockFault } from '../locks'
 import type { Clip, Edit, Scene } from '../scene'
 import { clearRoom, split } from './cut'
 import { filmLane, leadingLane, openUp } from './ripple'
 import { alongWith, shifted } from './shift'
+import { withEnds } from './source'
 
 export type How = 'place' | 'insert' | 'overwrite'
 
@@ -49,11 +51,11 @@ function filmLayer(clips: readonly Clip[], tracks: readonly Clip[]): { layer: nu
   const isFree = films.some(({ layer }) => layer === next) && !blocked(next)
   return isFree ? { layer: next, fresh: false } : { layer: top + 1, fresh: true }
 }
-function withLayer(tracks: readonly Clip[], layer: number): Clip[] {
-  const taken = new Set(tracks.flatMap(clip => (laneKind(clip) === 'picture' ? clip.layer : [])))
+function withLayer(tracks: readonly Clip[], layer: number, kind: LaneKind = 'picture'): Clip[] {
+  const taken = new Set(tracks.flatMap(clip => (laneKind(clip) === kind ? clip.layer : [])))
   let end = layer
   while (taken.has(end)) end++
-  const goes = (clip: Clip) => laneKind(clip) === 'picture' && clip.layer >= layer && clip.layer < end
+  const goes = (clip: Clip) => laneKind(clip) === kind && clip.layer >= layer && clip.layer < end
   return tracks.map(clip => (goes(clip) ? { ...clip, layer: clip.layer + 1 } : clip))
 }
 
@@ -101,7 +103,10 @@ function makeRoom(scene: Scene, clips: readonly Clip[], from: number, by: number
   const lane = (isPart && filmLane(scene)) || leadingLane(clips)
   const lanes = new Set([lane, ...clips.map(laneKey)])
   const ids = scene.tracks.flatMap(clip => (lanes.has(laneKey(clip)) ? clip.id : []))
-  return openUp(split(ids, from)(scene), lane, from, by)
+  const parted = split(ids, from)(scene)
+  const whole = parted.tracks.find(clip => clip.start_frame < from && from < clip.end_frame && lanes.has(laneKey(clip)))
+  if (whole) throw lockFault(scene, whole)
+  return openUp(parted, lane, from, by)
 }
 
 export interface Moving {
@@ -124,10 +129,12 @@ export const move =
     if (!step && !layers?.size && !copy) return scene
     const moves = alongWith(scene, new Map([...chosen].map(id => [id, step])))
     const gone = scene.tracks.filter(clip => moves.has(clip.id))
+    const held = scene.tracks.find(clip => chosen.has(clip.id))
+    if (!gone.length && held) throw lockFault(scene, held)
     if (!gone.length) return scene
     const came = (copy ? copies(gone) : gone).map((clip, at) => {
       const layer = layers?.get(gone[at]!.id) ?? clip.layer
-      const to = shifted(clip, Math.max(-clip.start_frame, step))
+      const to = shifted(clip, step)
       return layer === clip.layer ? to : { ...to, layer }
     })
     if (copy) {
@@ -135,23 +142,89 @@ export const move =
       return placeClips(came, how)(scene)
     }
     const rest = { ...scene, tracks: scene.tracks.filter(clip => !moves.has(clip.id)) }
-    const placed = placeClips(came, how)(rest)
-    // Keeps the order of the clips, which decides which is on top.
-    const byId = new Map(placed.tracks.map(clip => [clip.id, clip]))
-    const kept = scene.tracks.flatMap(({ id }) => byId.get(id) ?? [])
-    if (kept.length === placed.tracks.length) return { ...placed, tracks: kept }
-    const known = new Set(kept)
-    return { ...placed, tracks: [...kept, ...placed.tracks.filter(clip => !known.has(clip))] }
+    return inOrder(scene, placeClips(came, how)(rest))
   }
 
+// A transition is only copied with both of its clips.
 export function copies(clips: readonly Clip[]): Clip[] {
   const links = new Map<string, string>()
+  const ends = new Set(clips.map(clip => `${laneKey(clip)} ${clip.end_frame}`))
   return clips.map(clip => {
-    const { link_id, ...rest } = clip
+    const { link_id, transition_in, ...rest } = clip
     if (link_id && !links.has(link_id)) links.set(link_id, newId('link'))
-    return { ...rest, id: newId(clip.kind), ...(link_id && { link_id: links.get(link_id) }) }
+    return {
+      ...rest,
+      id: newId(clip.kind),
+      ...(link_id && { link_id: links.get(link_id) }),
+      ...(transition_in && ends.has(`${laneKey(clip)} ${clip.start_frame}`) && { transition_in: { ...transition_in } }),
+    }
   })
 }
+// Moves a clip to the nearest lane above in which it has room, or to a new one. It stays below everything else that is
+// seen at the same time.
+function raised(scene: Scene, { id }: Clip): Scene {
+  const clip = scene.tracks.find(clip => clip.id === id)!
+  const kind = laneKind(clip)
+  const others = scene.tracks.filter(other => other !== clip && laneKind(other) === kind)
+  const above = others.filter(({ layer }) => layer > clip.layer)
+  const ceiling = isSound(clip) ? Infinity : layersOf(above.filter(other => meets(other, clip, other.layer)))[0]
+  const lane = layersOf(isFilm(clip) ? above.filter(isFilm) : above).find(
+    layer => layer < (ceiling ?? Infinity) && !above.some(other => meets(other, clip, layer)),
+  )
+  const layer = lane ?? (isSound(clip) ? (layersOf(above).at(-1) ?? clip.layer) : clip.layer) + 1
+  const tracks = lane === undefined ? withLayer(scene.tracks, layer, kind) : scene.tracks
+  return { ...scene, tracks: tracks.map(one => (one.id === id ? { ...one, layer } : one)) }
+}
+const layersOf = (clips: readonly Clip[]) => [...new Set(clips.map(({ layer }) => layer))].sort((a, b) => a - b)
+
+// Clips that an edit has left on top of others of their lane go to a lane above. Overlaps that were there before stay.
+// Clips that would begin before the film lose their beginning.
+export function withRoom(before: Scene, after: Scene): Scene {
+  const old = new Map(before.tracks.map(clip => [clip.id, clip]))
+  const hasMoved = (clip: Clip) => {
+    const was = old.get(clip.id)
+    const { start_frame, end_frame, layer } = clip
+    return was !== clip && !(was?.start_frame === start_frame && was.end_frame === end_frame && was.layer === layer)
+  }
+  const moved = new Set(after.tracks.filter(hasMoved))
+  if (!moved.size) return after
+  const early = [...moved].some(clip => clip.start_frame < 0)
+  const tracks = early
+    ? after.tracks.flatMap(clip =>
+        clip.start_frame >= 0 ? clip : clip.end_frame > 0 ? withEnds(clip, 0, clip.end_frame, after.fps) : [],
+      )
+    : after.tracks
+  const touched = new Set([...moved].map(laneKey))
+  const lanes = new Map<string, Clip[]>()
+  for (const clip of tracks) {
+    if (clip.params.ground) continue // these lie on top of each other, below everything
+    const key = laneKey(clip)
+    const lane = touched.has(key) && lanes.get(key)
+    if (lane) lane.push(clip)
+    else if (touched.has(key)) lanes.set(key, [clip])
+  }
+  const off: Clip[] = []
+  for (const clips of lanes.values()) {
+    clips.sort((a, b) => a.start_frame - b.start_frame)
+    let last: Clip | undefined // the one that ends last among those that stay
+    for (const clip of clips) {
+      const isOver = last && last.end_frame > clip.start_frame
+      if (isOver && hasMoved(clip)) off.push(clip)
+      else if (isOver && hasMoved(last!)) (off.push(last!), (last = clip))
+      else if (!last || clip.end_frame > last.end_frame) last = clip
+    }
+  }
+  const scene = early ? { ...after, tracks } : after
+  return off.reduce(raised, scene)
+}
+// Keeps the order of the clips, which decides which is on top.
+function inOrder({ tracks }: Scene, placed: Scene): Scene {
+  const byId = new Map(placed.tracks.map(clip => [clip.id, clip]))
+  const kept = tracks.flatMap(({ id }) => byId.get(id) ?? [])
+  const known = new Set(kept)
+  return { ...placed, tracks: [...kept, ...placed.tracks.filter(clip => !known.has(clip))] }
+}
+
 // Places a copy directly after the original. If there is no room, pictures of the film push the following clips back,
 // and everything else goes to a layer above.
 export const duplicate =

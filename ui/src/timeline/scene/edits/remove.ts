@@ -1,24 +1,21 @@
 // Removes clips and closes gaps.
-import { heldIn, isSound, linkedWith } from '../clips'
+import { isSound } from '../clips'
 import { laneKey, laneKind, lanesOf, type Lane } from '../lanes'
+import { heldIn, lockFault, looseWith } from '../locks'
 import type { Stretch } from '../../transcript/words'
 import type { Clip, Edit, Scene } from '../scene'
-import { closing, joined } from './closing'
+import { joined } from './closing'
+import { move } from './place'
 import { closeUp, filmLane, musicFollows, rearranged } from './ripple'
 import { closeSections } from './sections'
-import { shifted } from './shift'
 
 export const remove =
   (ids: readonly string[], { ripple: follows = false } = {}): Edit =>
   scene => {
-    const wanted = new Set(linkedWith(scene, ids))
-    const isHeld = heldIn(scene)
-    const goes = (clip: Clip) => wanted.has(clip.id) && !isHeld(clip)
-    const gone = scene.tracks.filter(goes)
-    const held = scene.tracks.find(clip => wanted.has(clip.id) && clip.locked)
-    if (held && !gone.length) throw new Error(`“${held.label}” 클립이 잠겨 있습니다. 먼저 잠금을 푸세요`)
+    const gone = looseWith(scene, ids)
     if (!gone.length) return scene
-    const left = { ...scene, tracks: scene.tracks.filter(clip => !goes(clip)) }
+    const goes = new Set(gone)
+    const left = { ...scene, tracks: scene.tracks.filter(clip => !goes.has(clip)) }
     if (!follows) return left
     const next = closeSections(scene, left)
     return musicFollows(scene, next === left ? closed(left, gone, filmLane(scene)) : next)
@@ -27,7 +24,8 @@ export const remove =
 export const removeFile =
   (media_id: string): Edit =>
   scene => {
-    const tracks = scene.tracks.filter(clip => clip.locked || clip.params.media_id !== media_id)
+    const isHeld = heldIn(scene)
+    const tracks = scene.tracks.filter(clip => isHeld(clip) || clip.params.media_id !== media_id)
     return tracks.length === scene.tracks.length ? scene : { ...scene, tracks }
   }
 // Closes the time of removed clips. If pictures of the film were removed, only they decide how much, since the clips
@@ -73,9 +71,8 @@ function leading(scene: Scene, lane: string | undefined, gaps: readonly Stretch[
 // Clips above a gap are moved, not removed.
 function withoutGaps(scene: Scene, lane: string | undefined, gaps: readonly Stretch[]): Scene {
   if (!gaps.length) return scene
-  const at = closing(gaps)
-  const stays = (clip: Clip) => shifted(clip, at(clip.start_frame) - clip.start_frame)
-  return musicFollows(scene, closeUp(scene, leading(scene, lane, gaps), gaps, stays))
+  const above = { place: (start: number, length: number): [number, number] => [start, start + length], least: 0.5 }
+  return musicFollows(scene, closeUp(scene, leading(scene, lane, gaps), gaps, above))
 }
 
 // Returns the gap of a lane at a frame, or nothing after its last clip.
@@ -101,7 +98,9 @@ export const reorder =
   scene => {
     const lane = lanesOf(scene).find(({ clips }) => clips.some(clip => clip.id === id))
     const clip = lane?.clips.find(clip => clip.id === id)
-    if (!lane || !clip || lane.clips.some(({ locked }) => locked)) return scene
+    const held = lane?.clips.find(heldIn(scene))
+    if (held) throw lockFault(scene, held)
+    if (!lane || !clip) return scene
     const others = lane.clips.filter(other => other !== clip)
     const order = [...others.slice(0, index), clip, ...others.slice(index)]
     let at = lane.clips[0]!.start_frame
@@ -112,4 +111,22 @@ export const reorder =
       at += gap + clip.end_frame - clip.start_frame
     })
     return rearranged(scene, laneKey(clip), moves)
+  }
+
+// Moves a film or picture along its lane. Where others are in the way, it changes places with those of which it covers
+// more than half, or stops beside them.
+export const moveAmong =
+  (id: string, by: number): Edit =>
+  scene => {
+    const clips = lanesOf(scene).find(({ clips }) => clips.some(clip => clip.id === id))?.clips ?? []
+    const at = clips.findIndex(clip => clip.id === id)
+    const { start_frame: start, end_frame: end } = clips[at]!
+    const middle = (clip: Clip) => (clip.start_frame + clip.end_frame) / 2
+    const passed = clips.filter((clip, index) =>
+      index < at ? start + by < middle(clip) : index > at && end + by > middle(clip),
+    )
+    if (passed.length) return reorder(id, at + Math.sign(by) * passed.length)(scene)
+    const least = (clips[at - 1]?.end_frame ?? 0) - start
+    const most = (clips[at + 1]?.start_frame ?? Infinity) - end
+    return move([id], { by: Math.max(least, Math.min(most, by)) })(scene)
   }

@@ -1,7 +1,8 @@
 // Opens or closes time in a lane. In the main lane of the film, everything above its pictures moves along: titles,
 // other pictures and sound effects. Music and speech continue unchanged, but end with the film.
-import { isCaption, isSound, mapClips } from '../clips'
+import { isCaption, isSound, lastOf, mapClips, startOf, together } from '../clips'
 import { isFilm, isLong, laneKey } from '../lanes'
+import { heldIn, lockedName } from '../locks'
 import type { Stretch } from '../../transcript/words'
 import type { Clip, Scene } from '../scene'
 import { closing, marksMoved, shortened } from './closing'
@@ -62,13 +63,14 @@ export function musicFollows(before: Scene, after: Scene): Scene {
 function standing(scene: Scene, lane: Lane): (clip: Clip) => boolean {
   const linked = new Set(scene.tracks.flatMap(clip => (clip.link_id && laneKey(clip) === lane ? clip.link_id : [])))
   const music = musicParts(scene)
+  const isHeld = heldIn(scene)
   return clip =>
-    !clip.locked &&
     laneKey(clip) !== lane &&
     !(clip.link_id && linked.has(clip.link_id)) &&
     !(isCaption(clip) && clip.params.speech) &&
     !goesOn(clip) &&
-    !music.has(clip)
+    !music.has(clip) &&
+    !isHeld(clip)
 }
 
 // Refuses the edit if something can't move along. Otherwise clips would overlap, or sounds would lose their pictures.
@@ -76,7 +78,7 @@ function freeToGo(scene: Scene, clips: readonly Clip[]) {
   const links = new Set(clips.flatMap(({ link_id }) => link_id ?? []))
   const linked = scene.tracks.filter(clip => clip.link_id && links.has(clip.link_id))
   const locked = [...clips, ...linked].find(clip => clip.locked)
-  if (locked) throw new Error(`“${locked.label}” 클립이 잠겨 있어서 뒤를 함께 옮길 수 없습니다. 먼저 잠금을 푸세요`)
+  if (locked) throw new Error(`${lockedName(scene, locked)} 잠겨 있어서 뒤를 함께 옮길 수 없습니다. 먼저 잠금을 푸세요`)
   if (clips.some(isSound) && linked.some(clip => !isSound(clip)))
     throw new Error('영상과 묶인 소리는 따로 당기거나 밀 수 없습니다. 먼저 묶음을 푸세요')
 }
@@ -85,54 +87,93 @@ interface Ripple {
   lane: Lane
   but?: ReadonlySet<string> // clips that don't move
   at: (frame: number) => number // returns where a frame is afterwards
-  over: (clip: Clip) => Clip | null // returns what a clip above the film becomes
+  over: (clips: readonly Clip[]) => readonly (Clip | null)[] // returns what linked clips above the film become
 }
 function rippled(scene: Scene, { lane, but, at, over }: Ripple): Scene {
-  const way = ({ start_frame }: Clip) => at(start_frame) - start_frame
-  const behind = scene.tracks.filter(clip => laneKey(clip) === lane && way(clip) && !but?.has(clip.id))
-  freeToGo(scene, behind)
-  const film = filmLane(scene)
-  const moves = alongWith(scene, new Map(behind.map(clip => [clip.id, way(clip)])))
-  const stands = lane === film && standing(scene, lane)
-  const tracks = scene.tracks.flatMap(clip =>
-    stands && stands(clip) ? (over(clip) ?? []) : shifted(clip, Math.max(-clip.start_frame, moves.get(clip.id) ?? 0)),
+  const own = scene.tracks.filter(clip => laneKey(clip) === lane)
+  const ways = new Map(own.map(({ id, start_frame: start }) => [id, but?.has(id) ? 0 : at(start) - start]))
+  freeToGo(
+    scene,
+    own.filter(({ id }) => ways.get(id)),
   )
-  return { ...scene, ...(lane === film && marksMoved(scene, frame => frame && at(frame))), tracks }
+  const moves = alongWith(scene, ways)
+  const isFilms = lane === filmLane(scene)
+  const above = new Map<Clip, Clip | null>()
+  for (const clips of isFilms ? together(scene.tracks.filter(standing(scene, lane))) : [])
+    over(clips).forEach((clip, index) => above.set(clips[index]!, clip))
+  const tracks = scene.tracks.flatMap(clip =>
+    above.has(clip) ? (above.get(clip) ?? []) : shifted(clip, moves.get(clip.id) ?? 0),
+  )
+  return { ...scene, ...(isFilms && marksMoved(scene, frame => frame && at(frame))), tracks }
 }
 
 // Moves everything that begins at or after a frame back to make room.
-export function openUp(scene: Scene, lane: Lane, from: number, by: number, but?: ReadonlySet<string>): Scene {
-  // A film above others moves together with its sound, whichever begins first.
-  const begins = new Map<string, number>()
-  for (const { link_id, start_frame } of scene.tracks)
-    if (link_id) begins.set(link_id, Math.min(start_frame, begins.get(link_id) ?? Infinity))
-  const beginOf = ({ link_id, start_frame }: Clip) => (link_id ? begins.get(link_id)! : start_frame)
-  return rippled(scene, {
+export const openUp = (scene: Scene, lane: Lane, from: number, by: number, but?: ReadonlySet<string>): Scene =>
+  rippled(scene, {
     lane,
     but,
     at: frame => (frame >= from ? frame + by : frame),
-    over: clip => shifted(clip, beginOf(clip) >= from ? by : 0),
+    over: clips => clips.map(clip => shifted(clip, startOf(clips) >= from ? by : 0)),
   })
-}
 
-// Removes stretches in which the lane is empty. `stays` moves titles that were entirely within one. Without it they are
-// removed.
-export function closeUp(
-  scene: Scene,
-  lane: Lane,
-  stretches: readonly Stretch[],
-  stays: (clip: Clip) => Clip | null = () => null,
-): Scene {
+// Tells what becomes of titles and other clips above a stretch that is removed.
+interface Above {
+  place: (start: number, length: number, isRead: boolean) => [start: number, end: number] // where a clip goes instead
+  least: number // the part of its length that one must keep, or else it goes there
+}
+const isRead = ({ kind }: Clip) => kind === 'ui-component' || kind === 'anim-plugin' || kind === 'three-3d'
+const shortest = 0.25 // seconds: a shorter rest of a title isn't worth keeping
+
+// Removes stretches in which the lane is empty. Without `above`, titles within one go with it.
+export function closeUp(scene: Scene, lane: Lane, stretches: readonly Stretch[], above?: Above): Scene {
   const at = closing(stretches)
+  const { fps } = scene
   const goes = (frame: number) => stretches.some(([from, to]) => from <= frame && frame < to)
-  const over = (clip: Clip) => {
-    const { start_frame: start, end_frame: end } = clip
+  const whole: Clip[] = []
+  const over = (clips: readonly Clip[]): readonly (Clip | null)[] => {
+    const [start, end] = [startOf(clips), lastOf(clips)]
+    const [length, left] = [end - start, at(end) - at(start)]
     // A sound effect isn't shortened and stays on the cut that it was made for.
-    if (isEffect(clip) && at(start) < at(end))
-      return shifted(clip, goes(start) ? Math.max(-start, at(end) - end) : at(start) - start)
-    return shortened(clip, stretches, scene.fps) ?? stays(clip)
+    if (isEffect(clips[0]!) && left > 0)
+      return [shifted(clips[0]!, goes(start) ? Math.max(-start, at(end) - end) : at(start) - start)]
+    if (!above && left < length / 3 && left < shortest * fps) return clips.map(() => null)
+    // What begins before a stretch and ends after it belongs to more than the part that goes.
+    const spans = stretches.some(([from, to]) => start < from && to < end)
+    if (!above || left >= length * (spans ? 0.5 : above.least)) return shortened(clips, stretches, fps)
+    const [first, last] = above.place(at(start), length, clips.some(isRead))
+    const next = clips.map(clip => {
+      const moved = shifted(clip, first - start)
+      if (moved.end_frame <= last) return moved
+      return moved.start_frame < last ? withEnds(moved, moved.start_frame, last, fps) : null
+    })
+    whole.push(...next.filter(clip => clip !== null))
+    return next
   }
-  return rippled(scene, { lane, at, over })
+  return besideOthers(rippled(scene, { lane, at, over }), lane, whole)
+}
+// Clips that have moved as a whole go beside others of their lane if there is room nearby, and end with the film.
+function besideOthers(scene: Scene, lane: Lane, moved: readonly Clip[]): Scene {
+  const pictures = scene.tracks.filter(clip => laneKey(clip) === lane)
+  const film = pictures.length ? lastOf(pictures) : Infinity // films of cards have no such lane
+  return moved.reduce((scene, { id }) => {
+    const clip = scene.tracks.find(clip => clip.id === id)!
+    const length = clip.end_frame - clip.start_frame
+    const others = scene.tracks.filter(other => other.id !== id && laneKey(other) === laneKey(clip))
+    const wanted = Math.max(0, Math.min(clip.start_frame, film - length))
+    const isFree = (start: number) =>
+      start >= 0 && others.every(other => other.end_frame <= start || start + length <= other.start_frame)
+    const near = others
+      .flatMap(other => [other.end_frame, other.start_frame - length])
+      .filter(start => Math.abs(start - wanted) <= length && start + length <= film && isFree(start))
+      .sort((a, b) => Math.abs(a - wanted) - Math.abs(b - wanted))
+    const start = isFree(wanted) || clip.link_id ? wanted : (near[0] ?? wanted)
+    const by = start - clip.start_frame
+    return by
+      ? mapClips(scene, one =>
+          one.id === id || (one.link_id && one.link_id === clip.link_id) ? shifted(one, by) : one,
+        )
+      : scene
+  }, scene)
 }
 
 // When clips of a lane change places, whatever is above them for most of its time moves along.
@@ -142,12 +183,13 @@ export function rearranged(scene: Scene, lane: string, moves: ReadonlyMap<string
     scene.tracks.filter(({ id }) => moves.get(id)),
   )
   const pictures = scene.tracks.filter(clip => laneKey(clip) === lane).sort((a, b) => a.start_frame - b.start_frame)
-  const stands = lane === filmLane(scene) && standing(scene, lane)
   const all = new Map(moves)
-  for (const clip of scene.tracks) {
-    const under = stands && stands(clip) && pictures.findLast(picture => picture.start_frame <= clip.start_frame)
-    const by = under && clip.start_frame + clip.end_frame < 2 * under.end_frame ? moves.get(under.id) : undefined
-    if (by !== undefined) all.set(clip.id, by)
+  const above = lane === filmLane(scene) ? scene.tracks.filter(standing(scene, lane)) : []
+  for (const clips of together(above)) {
+    const [start, end] = [startOf(clips), lastOf(clips)]
+    const under = pictures.findLast(picture => picture.start_frame <= start)
+    const by = under && start + end < 2 * under.end_frame ? moves.get(under.id) : undefined
+    if (by !== undefined) for (const { id } of clips) all.set(id, by)
   }
   return shift(scene, all)
 }

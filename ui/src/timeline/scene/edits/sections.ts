@@ -1,6 +1,7 @@
 // The sections of a film, as named in the storyboard, and the clips that belong to each. They hold clips together in
 // films that consist of modules, which have no main lane.
-import { isSound } from '../clips'
+import { isSound, together } from '../clips'
+import { heldIn } from '../locks'
 import type { Clip, Scene, Screen } from '../scene'
 import { closing, marksMoved, shortened } from './closing'
 import { filmLane, goesOn } from './ripple'
@@ -23,7 +24,14 @@ export const inSameSection = (scene: Scene, clip: Clip): Clip[] => clipsIn(scene
 
 // Removes sections without clips, together with their time. `before` is the scene with all clips.
 export function closeSections(before: Scene, left: Scene): Scene {
-  const sections = new Map(before.tracks.map(clip => [clip.id, sectionOf(before, clip)]))
+  // Linked clips are in the section of their picture.
+  const sections = new Map(
+    together(before.tracks).flatMap(clips => {
+      const section = sectionOf(before, clips.find(clip => !isSound(clip)) ?? clips[0]!)
+      return clips.map(({ id }) => [id, section] as const)
+    }),
+  )
+  const isHeld = heldIn(before)
   // In films with a main lane, a section only counts as filled by clips that name it.
   const film = filmLane(before)
   const stands = ({ id, screen_id }: Clip) => (film && !screen_id ? undefined : sections.get(id))
@@ -35,12 +43,18 @@ export function closeSections(before: Scene, left: Scene): Scene {
     // The clips of the next section may begin before it does.
     const isLater = ({ id }: Clip) => (sections.get(id)?.start_frame ?? 0) > from
     const to = Math.max(from, Math.min(end_frame, ...scene.tracks.filter(isLater).map(clip => clip.start_frame)))
-    const tracks = scene.tracks.flatMap(clip => {
-      const section = sections.get(clip.id)
-      if (clip.locked || (section && section.start_frame < from)) return clip
-      if (section) return shifted(clip, from - to)
-      return isSound(clip) ? clip : (shortened(clip, [[from, to]], scene.fps) ?? [])
-    })
+    const next = new Map<Clip, Clip | null>()
+    for (const clips of together(scene.tracks.filter(clip => !isHeld(clip)))) {
+      const section = sections.get(clips[0]!.id)
+      if (section && section.start_frame < from) continue
+      const are = section
+        ? clips.map(clip => shifted(clip, from - to))
+        : clips.every(isSound)
+          ? clips
+          : shortened(clips, [[from, to]], scene.fps)
+      are.forEach((clip, index) => next.set(clips[index]!, clip))
+    }
+    const tracks = scene.tracks.flatMap(clip => (next.has(clip) ? (next.get(clip) ?? []) : clip))
     return { ...scene, ...marksMoved(scene, closing([[from, to]])), tracks }
   }, left)
 }

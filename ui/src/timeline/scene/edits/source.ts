@@ -1,5 +1,5 @@
 // Keeps the played part of a clip's source right when its ends move.
-import { sourceTime, speedAt } from '../../../frames/player/source'
+import { playedIn, playingTime, type Ramp } from '../../../frames/player/source'
 import type { Clip, MediaParams, Scene } from '../scene'
 
 // Returns the length of a clip's source in seconds, or undefined if it has no end.
@@ -9,25 +9,14 @@ const isStill = ({ params }: Clip) => (params as MediaParams).freeze !== undefin
 export const hasSource = (clip: Clip) => (clip.kind === 'media' || clip.kind === 'audio') && !isStill(clip)
 
 // Returns how many seconds of the source have been played at a time since the clip's start, which may be negative.
-const gone = (clip: Clip, seconds: number) => {
-  const forwards = { ...clip, source_offset: 1e6, params: { ...clip.params, reverse: false } }
-  return sourceTime(forwards, seconds, 0) - 1e6
-}
+export const gone = (clip: Clip, seconds: number) => playedIn(clip.source_span, clip.params as MediaParams, seconds)
 export const spanOf = (clip: Clip, fps: number) =>
   clip.source_span ?? gone(clip, (clip.end_frame - clip.start_frame) / fps)
 
-// Cuts a curve of speed to a part of its length. Beyond its ends the speed stays constant.
-function cutRamp(ramp: NonNullable<MediaParams['ramp']>, from: number, to: number): MediaParams['ramp'] {
-  const inner = ramp.filter(([place]) => place > from + 1e-4 && place < to - 1e-4).map(([place]) => place)
-  // The curve is smooth between its points, so a part of it needs additional points to keep its shape.
-  const close = (a: number, b: number) => {
-    const count = Math.min(8, Math.ceil((b - a) / 0.06))
-    return Array.from({ length: count - 1 }, (_, at) => a + ((b - a) * (at + 1)) / count)
-  }
-  const [first, last] = [inner[0] ?? to, inner.at(-1)]
-  const all = [from, ...close(from, first), ...inner, ...(last === undefined ? [] : close(last, to)), to]
-  return all.map(place => [(place - from) / (to - from), speedAt(ramp, Math.max(0, Math.min(1, place)))])
-}
+// Returns the curve of speed for a part of a clip, from one place to another. It keeps all points, so that the part plays
+// the same pictures as within the whole.
+export const rampFor = (ramp: Ramp, from: number, to: number): Ramp =>
+  from === 0 && to === 1 ? ramp : ramp.map(([place, speed]) => [(place - from) / (to - from), speed])
 
 // Moves the ends of a clip without moving the pictures of its source. If a module was split, its animation continues.
 // Otherwise its entrance and exit move with its ends.
@@ -44,7 +33,7 @@ export function withEnds(clip: Clip, start_frame: number, end_frame: number, fps
   const [first, last] = [gone(clip, before), gone(clip, (end_frame - clip.start_frame) / fps)]
   next.source_span = last - first
   next.source_offset = Math.max(0, reverse ? from + span - last : from + first)
-  if (ramp?.length && span) next.params = { ...clip.params, ramp: cutRamp(ramp, first / span, last / span) }
+  if (ramp?.length && span) next.params = { ...clip.params, ramp: rampFor(ramp, first / span, last / span) }
   return next
 }
 
@@ -52,23 +41,35 @@ export function withEnds(clip: Clip, start_frame: number, end_frame: number, fps
 export function reach(clip: Clip, fps: number, lengthOf: LengthOf): { start: number; end: number } {
   const length = hasSource(clip) ? lengthOf(clip) : undefined
   if (!length) return { start: 0, end: Infinity }
-  const { speed = 1, ramp, reverse } = clip.params as MediaParams
-  const from = clip.source_offset ?? 0
-  const [before, behind] = [from, Math.max(0, length - from - spanOf(clip, fps))]
-  const frames = (seconds: number, place: number) =>
-    Math.floor((seconds / (ramp?.length ? speedAt(ramp, place) : speed)) * fps + 1e-3)
+  const { reverse } = clip.params as MediaParams
+  const [from, span] = [clip.source_offset ?? 0, spanOf(clip, fps)]
+  const [before, behind] = [from, Math.max(0, length - from - span)]
+  const time = (played: number) => playingTime(span, clip.params as MediaParams, played)
+  const frames = (seconds: number) => Math.floor(seconds * fps + 1e-3)
   return {
-    start: Math.max(0, clip.start_frame - frames(reverse ? behind : before, 0)),
-    end: clip.end_frame + frames(reverse ? before : behind, 1),
+    start: Math.max(0, clip.start_frame - frames(-time(reverse ? -behind : -before))),
+    end: clip.end_frame + frames(time(span + (reverse ? before : behind)) - time(span)),
   }
 }
 
-// Plays an earlier or later part of the source while the clip stays in place.
-export function slipped(clip: Clip, by: number, { fps }: Scene, lengthOf: LengthOf): Clip {
-  if (!hasSource(clip)) return clip
-  const { speed = 1, reverse } = clip.params as MediaParams
-  const most = Math.max(0, (lengthOf(clip) ?? Infinity) - spanOf(clip, fps))
-  const from = clip.source_offset ?? 0
-  const source_offset = Math.max(0, Math.min(most, from + ((reverse ? -by : by) / fps) * speed))
-  return source_offset === from ? clip : { ...clip, source_offset, source_span: spanOf(clip, fps) }
+// Plays an earlier or later part of the source while the clips stay in place. Linked clips move only as far as all of
+// their sources reach, so that they stay in time.
+export function slipped(clips: readonly Clip[], by: number, { fps }: Scene, lengthOf: LengthOf): Clip[] {
+  const films = clips.filter(hasSource).map(clip => {
+    const { speed = 1, ramp, reverse } = clip.params as MediaParams
+    const rate = ((reverse ? -1 : 1) * (ramp?.length ? 1 : speed)) / fps // seconds of the source for each frame
+    const [from, span] = [clip.source_offset ?? 0, spanOf(clip, fps)]
+    const most = Math.max(from, (lengthOf(clip) ?? Infinity) - span)
+    const ends = [-from / rate, (most - from) / rate].sort((a, b) => a - b) as [number, number]
+    return { clip, span, from, rate, ends }
+  })
+  const [least, most] = [Math.max(...films.map(({ ends }) => ends[0])), Math.min(...films.map(({ ends }) => ends[1]))]
+  const frames = Math.max(least, Math.min(most, by))
+  return frames
+    ? films.map(({ clip, span, from, rate }) => ({
+        ...clip,
+        source_offset: Math.max(0, from + frames * rate),
+        source_span: span,
+      }))
+    : []
 }

@@ -1,13 +1,15 @@
 // The speed of clips: constant, along a curve, backwards or frozen.
-import { playingTime } from '../../../frames/player/source'
-import { linkedWith, newId } from '../clips'
+import { playedIn, playingTime } from '../../../frames/player/source'
+import { isSound, newId, startOf, together } from '../clips'
 import { laneKey } from '../lanes'
+import { heldIn, lockFault, looseWith } from '../locks'
 import type { Clip, Edit, MediaParams, Scene } from '../scene'
 import { onto, split } from './cut'
 import { stretched } from './keys'
 import { placeClips } from './place'
 import { closeUp, leadingLane, musicFollows, openUp } from './ripple'
-import { hasSource, spanOf } from './source'
+import { shifted } from './shift'
+import { gone, hasSource, rampFor, spanOf } from './source'
 
 type Ramp = [place: number, speed: number][]
 export const ramps: Record<string, { name: string; points: Ramp }> = {
@@ -76,58 +78,97 @@ export interface Speed {
   reverse?: boolean
 }
 export const heldSpeed = (speed: number) => Math.max(0.25, Math.min(4, speed))
-function sped(clip: Clip, fps: number, { speed, ramp, reverse }: Speed): Clip {
-  const params: MediaParams = { ...(clip.params as MediaParams) }
+function withSpeed(old: MediaParams, { speed, ramp, reverse }: Speed): MediaParams {
+  const params = { ...old }
   if (speed !== undefined || ramp !== undefined) delete params.ramp
   if (speed !== undefined) params.speed = heldSpeed(speed)
   if (ramp) params.ramp = ramp
   if (reverse !== undefined) params.reverse = reverse
-  const source_span = spanOf(clip, fps)
-  const length = Math.max(1, Math.round(playingTime(source_span, params) * fps))
-  const by = length / (clip.end_frame - clip.start_frame)
-  return {
-    ...clip,
-    params,
-    source_span,
-    end_frame: clip.start_frame + length,
-    keyframes: by === 1 ? clip.keyframes : stretched(clip.keyframes, clip.start_frame, by),
-  }
+  return params
+}
+
+const isAlike = ({ params: a }: Clip, { params: b }: Clip) =>
+  (a.speed ?? 1) === (b.speed ?? 1) && !!a.reverse === !!b.reverse && !a.ramp === !b.ramp
+
+// Linked clips may begin and end apart from each other, so one of them leads: it stays where it begins, and the others
+// go to where they are in time with it. Positions are seconds of its source, in the order in which it is played.
+function sped(clips: readonly Clip[], fps: number, change: Speed): Clip[] {
+  const films = clips.filter(hasSource)
+  const lead = films.find(clip => !isSound(clip)) ?? films[0]!
+  const { start_frame: start, end_frame: end } = lead
+  const span = spanOf(lead, fps)
+  const params = withSpeed(lead.params as MediaParams, change)
+  const turns = !!params.reverse !== !!lead.params.reverse
+  const placeOf = (frame: number) => (frame === end ? span : gone(lead, (frame - start) / fps))
+  const frameOf = (place: number) => start + Math.round(playingTime(span, params, place) * fps)
+  const last = Math.max(start + 1, frameOf(span))
+
+  return clips.map(clip => {
+    const [from, to] = [clip.start_frame, clip.end_frame].map(placeOf) as [number, number]
+    if (!hasSource(clip) || !isAlike(clip, lead) || Math.abs(spanOf(clip, fps) - (to - from)) * fps > 8) {
+      // Titles, photos and clips with a speed of their own only go to the same moment.
+      const begin = clip.start_frame < end ? frameOf(from) : last + clip.start_frame - end
+      const moved = shifted(clip, begin - clip.start_frame)
+      return hasSource(clip) ? sped([moved], fps, change)[0]! : moved
+    }
+    const [first, behind] = turns ? [span - to, span - from] : [from, to]
+    const start_frame = frameOf(first)
+    const end_frame = Math.max(start_frame + 1, frameOf(behind))
+    const by = (end_frame - start_frame) / (clip.end_frame - clip.start_frame)
+    const next: Clip = {
+      ...clip,
+      start_frame,
+      end_frame,
+      params: withSpeed(clip.params as MediaParams, change),
+      source_span: spanOf(clip, fps),
+      keyframes: stretched(shifted(clip, start_frame - clip.start_frame).keyframes, start_frame, by),
+    }
+    if (first === 0 && behind === span) return next
+    // It rarely begins and ends exactly between two frames, so it plays what the leading clip would play there.
+    const [a, b] = [start_frame, end_frame].map(frame =>
+      frame === last ? span : playedIn(span, params, (frame - start) / fps),
+    ) as [number, number]
+    const offset = (clip.source_offset ?? 0) + (params.reverse ? next.source_span! - b + first : a - first)
+    next.source_offset = Math.max(0, offset)
+    next.source_span = b - a
+    if (params.ramp?.length) next.params.ramp = rampFor(params.ramp, a / span, b / span)
+    return next
+  })
 }
 
 export const setSpeed =
   (ids: readonly string[], speed: Speed): Edit =>
   scene => {
-    const wanted = new Set(linkedWith(scene, ids))
-    const clips = scene.tracks
-      .filter(clip => wanted.has(clip.id) && !clip.locked && hasSource(clip))
-      .sort((a, b) => b.start_frame - a.start_frame)
-    const groups = new Map<string, Set<string>>()
-    for (const { id, link_id = id } of clips) groups.set(link_id, (groups.get(link_id) ?? new Set()).add(id))
+    const groups = together(looseWith(scene, ids)).filter(clips => clips.some(hasSource))
     // Begins with the last clip, so that each longer clip pushes the following ones back only once.
-    return [...groups.values()].reduce((scene, group) => {
-      const own = scene.tracks.filter(({ id }) => group.has(id))
-      const next = new Map(own.map(clip => [clip.id, sped(clip, scene.fps, speed)]))
-      // Clips that become longer push the following ones back only as far as necessary.
-      const behind = (clip: Clip) =>
-        scene.tracks.filter(other => laneKey(other) === laneKey(clip) && other.start_frame >= clip.end_frame)
-      const by = Math.max(
-        ...own.map(clip => next.get(clip.id)!.end_frame - Math.min(...behind(clip).map(other => other.start_frame))),
-      )
-      const end = Math.min(...own.map(clip => clip.end_frame))
-      const { tracks, ...rest } = by > 0 ? openUp(scene, leadingLane(own), end, by, group) : scene
-      const after = { ...rest, tracks: tracks.map(clip => next.get(clip.id) ?? clip) }
-      const lead = own.find(clip => laneKey(clip) === leadingLane(own))!
-      const touched = behind(lead).some(other => other.start_frame === lead.end_frame)
-      return touched ? pulled(after, next.get(lead.id)!, lead.end_frame) : after
-    }, scene)
+    return groups
+      .sort((a, b) => startOf(b) - startOf(a))
+      .reduce((scene, group) => {
+        const known = new Set(group.map(({ id }) => id))
+        const own = scene.tracks.filter(({ id }) => known.has(id))
+        const next = new Map(sped(own, scene.fps, speed).map(clip => [clip.id, clip]))
+        const lane = leadingLane(own)
+        const lead = own.find(clip => laneKey(clip) === lane)!
+        // Clips that become longer push the following ones back only as far as necessary.
+        const behind = (clip: Clip) =>
+          scene.tracks.filter(
+            other => laneKey(other) === laneKey(clip) && other.start_frame >= clip.end_frame && !known.has(other.id),
+          )
+        const by = Math.max(...own.map(clip => next.get(clip.id)!.end_frame - startOf(behind(clip))))
+        const { tracks, ...rest } = by > 0 ? openUp(scene, lane, lead.end_frame, by, known) : scene
+        const after = { ...rest, tracks: tracks.map(clip => next.get(clip.id) ?? clip) }
+        const followers = behind(lead)
+        const touched = !followers.length || startOf(followers) === lead.end_frame
+        return touched ? pulled(after, next.get(lead.id)!, lead.end_frame) : after
+      }, scene)
   }
 // Pulls the following clips to one that has become shorter, or slower and faster again would leave a gap. If one of them
 // is locked, all stay where they are.
 function pulled(scene: Scene, clip: Clip, end: number): Scene {
   if (clip.end_frame >= end) return scene
-  const stays = onto('end', clip.start_frame, clip.end_frame, scene.fps)
   try {
-    return musicFollows(scene, closeUp(scene, laneKey(clip), [[clip.end_frame, end]], stays))
+    const above = onto(clip.start_frame, clip.end_frame, scene.fps)
+    return musicFollows(scene, closeUp(scene, laneKey(clip), [[clip.end_frame, end]], above))
   } catch {
     return scene
   }
@@ -138,8 +179,8 @@ export const freeze =
   (id: string, frame: number, length?: number): Edit =>
   scene => {
     const clip = scene.tracks.find(clip => clip.id === id)
-    if (!clip || clip.locked || clip.kind !== 'media' || frame < clip.start_frame || frame >= clip.end_frame)
-      return scene
+    if (!clip || clip.kind !== 'media' || frame < clip.start_frame || frame >= clip.end_frame) return scene
+    if (heldIn(scene)(clip)) throw lockFault(scene, clip)
     const cut = split([id], frame)(scene)
     const behind = cut.tracks.find(one => one.start_frame === frame && laneKey(one) === laneKey(clip))!
     const { speed: _, ramp: __, reverse, ...params } = behind.params as MediaParams

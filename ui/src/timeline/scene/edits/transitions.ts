@@ -1,6 +1,7 @@
 // Transitions between clips that touch.
 import { isCaption, isSound } from '../clips'
 import { laneKey, lanesOf } from '../lanes'
+import { lockFault } from '../locks'
 import type { Clip, Edit, Scene, Transition } from '../scene'
 
 export const transitions: Record<Transition['kind'], { name: string; dirs?: Transition['dir'][] }> = {
@@ -43,6 +44,8 @@ export const putTransition =
   scene => {
     const cuts = new Map(allCuts(scene).map(cut => [cut.right.id, cut]))
     const wanted = new Set(later)
+    const clips = [...cuts.values()].flatMap(({ right }) => (wanted.has(right.id) ? right : []))
+    if (clips.length && clips.every(({ locked }) => locked)) throw lockFault(scene, clips[0]!)
     return {
       ...scene,
       tracks: scene.tracks.map(clip => {
@@ -62,19 +65,38 @@ export const putTransition =
     }
   }
 
-// Removes transitions between clips that have been separated, and shortens those that have become too long.
-export function keptTransitions(scene: Scene): Scene {
-  if (!scene.tracks.some(clip => clip.transition_in)) return scene
-  const byEnd = new Map(scene.tracks.map(clip => [`${laneKey(clip)} ${clip.end_frame}`, clip]))
-  const tracks = scene.tracks.map(right => {
+// Removes transitions between clips that have been separated, also if others have taken their places, and shortens those
+// that have become too long.
+export function keptTransitions(before: Scene, after: Scene): Scene {
+  if (after.tracks === before.tracks || !after.tracks.some(clip => clip.transition_in)) return after
+  const leftsIn = ({ tracks }: Scene) => {
+    const byEnd = new Map(tracks.map(clip => [`${laneKey(clip)} ${clip.end_frame}`, clip]))
+    return (right: Clip) => byEnd.get(`${laneKey(right)} ${right.start_frame}`)
+  }
+  const [leftBefore, leftOf] = [leftsIn(before), leftsIn(after)]
+  const old = new Map(before.tracks.map(clip => [clip.id, clip]))
+  const owners = new Map(before.tracks.map(clip => [clip.transition_in, clip])) // also of those that pass to another part
+  const now = new Map(after.tracks.map(clip => [clip.id, clip]))
+  const length = (clip: Clip) => clip.end_frame - clip.start_frame
+  // If the earlier clip was split, its last part has taken its place.
+  const isSame = (left: Clip, was: Clip) => {
+    const first = now.get(was.id)
+    return (
+      left.id === was.id || (!old.has(left.id) && left.label === was.label && !(first && length(first) >= length(was)))
+    )
+  }
+  const tracks = after.tracks.map(right => {
     const { transition_in, ...rest } = right
     if (!transition_in) return right
-    const left = byEnd.get(`${laneKey(right)} ${right.start_frame}`)
+    const left = leftOf(right)
     if (!left) return rest
+    const was = owners.get(transition_in) ?? old.get(right.id)
+    const leftWas = was?.transition_in && leftBefore(was)
+    if (leftWas && !isSame(left, leftWas)) return rest
     const most = longest({ left, right })
     return transition_in.frames <= most
       ? right
       : { ...rest, transition_in: { ...transition_in, frames: Math.max(2, most) } }
   })
-  return tracks.every((clip, at) => clip === scene.tracks[at]) ? scene : { ...scene, tracks }
+  return tracks.every((clip, at) => clip === after.tracks[at]) ? after : { ...after, tracks }
 }

@@ -1,8 +1,10 @@
 // Changes the values of clips and of the scene: names, places, looks, volume and the values of modules.
 import { editClips, linkedWith, mapClips, newId } from '../clips'
-import { lanesOf } from '../lanes'
+import { laneKey, lanesOf } from '../lanes'
+import { lockFault } from '../locks'
 import type { Clip, Edit, Look, Marker, Scene, Transform } from '../scene'
 import { stretched } from './keys'
+import { hasSource, withEnds } from './source'
 
 type Plain = Pick<Clip, 'label' | 'layer' | 'muted' | 'force_wireframe'> &
   Partial<Pick<Clip, 'module_id' | 'solo' | 'fade_in' | 'fade_out'>>
@@ -11,7 +13,13 @@ const all =
   scene =>
     editClips(scene, ids, edit)
 
-export const setClips = (ids: readonly string[], change: Partial<Plain>) => all(ids, clip => ({ ...clip, ...change }))
+export const setClips =
+  (ids: readonly string[], change: Partial<Plain>): Edit =>
+  scene => {
+    const clips = scene.tracks.filter(({ id }) => ids.includes(id))
+    if (clips.length && clips.every(({ locked }) => locked)) throw lockFault(scene, clips[0]!)
+    return all(ids, clip => ({ ...clip, ...change }))(scene)
+  }
 export const setParams = (ids: readonly string[], change: Record<string, unknown>) =>
   all(ids, clip => {
     const params = { ...clip.params, ...change }
@@ -76,6 +84,20 @@ export const removeMarker =
   (marker: Marker): Edit =>
   scene => ({ ...scene, markers: scene.markers?.filter(mark => mark !== marker) })
 
+// Returns where clips are at another frame rate. Each keeps at least one frame, and the next one gives way to it.
+function placesAt({ tracks }: Scene, at: (frame: number) => number): Map<Clip, [start: number, end: number]> {
+  const places = new Map<Clip, [number, number]>()
+  const lanes = new Map<string, Clip>() // the last clip of each
+  for (const clip of [...tracks].sort((a, b) => a.start_frame - b.start_frame)) {
+    const [from, to] = [at(clip.start_frame), at(clip.end_frame)]
+    const last = lanes.get(laneKey(clip))
+    const end = last && last.end_frame <= clip.start_frame ? places.get(last)![1] : 0
+    const start = end < to ? Math.max(from, end) : from
+    places.set(clip, [start, Math.max(start + 1, to)])
+    lanes.set(laneKey(clip), clip)
+  }
+  return places
+}
 // Everything keeps its time, rounded to the nearest frame.
 export const setRate =
   (fps: number): Edit =>
@@ -84,6 +106,7 @@ export const setRate =
     if (by === 1) return scene
     const at = (frame: number) => Math.round(frame * by)
     const marks = (marks?: Marker[]) => marks?.map(mark => ({ ...mark, frame: at(mark.frame) }))
+    const places = placesAt(scene, at)
     return {
       ...scene,
       fps,
@@ -96,8 +119,10 @@ export const setRate =
         end_frame: at(screen.end_frame),
       })),
       tracks: scene.tracks.map(clip => {
-        const start_frame = at(clip.start_frame)
-        const next: Clip = { ...clip, start_frame, end_frame: Math.max(start_frame + 1, at(clip.end_frame)) }
+        const [start_frame, end_frame] = places.get(clip)!
+        // Shows the same pictures at the same time, also where its ends were rounded.
+        const exact = withEnds(clip, start_frame / by, end_frame / by, scene.fps)
+        const next: Clip = { ...(hasSource(clip) ? exact : clip), start_frame, end_frame }
         next.keyframes = stretched(clip.keyframes, 0, by)
         if (clip.fade_in) next.fade_in = at(clip.fade_in)
         if (clip.fade_out) next.fade_out = at(clip.fade_out)

@@ -1,0 +1,162 @@
+// What must hold after every edit of a scene, told from what a scene means and not from how it is edited or drawn.
+import { same } from '../merge'
+import { opened } from '../opening'
+import type { Clip, MediaParams, Scene } from '../scene'
+
+const lane = ({ kind, module_id, layer }: Clip) =>
+  `${kind === 'audio' ? 'sound' : module_id === 'caption' ? 'caption' : 'picture'} ${layer}`
+const isFilm = ({ kind, params, source_span }: Clip) =>
+  (kind === 'media' || kind === 'audio') && source_span !== undefined && params.freeze === undefined
+const named = ({ label, start_frame, end_frame }: Clip) => `“${label}” ${start_frame}-${end_frame}`
+
+// ---- The second of its source that a clip plays
+
+const steps = 500
+const tables = new WeakMap<object, number[]>()
+// The speed changes smoothly from one point of a curve to the next, and stays the same before the first and after the
+// last one.
+function speedOn(ramp: [number, number][], place: number): number {
+  const behind = ramp.findIndex(([at]) => at > place)
+  if (behind <= 0) return ramp.at(behind)![1]
+  const [[a, slow], [b, fast]] = [ramp[behind - 1]!, ramp[behind]!]
+  const part = (place - a) / (b - a)
+  return slow + (fast - slow) * (3 * part ** 2 - 2 * part ** 3)
+}
+// Returns the seconds of the film and those of the source that have been played by the end of each step.
+function playing({ params, source_span: span = 0 }: Clip): [times: number[], played: number[]] {
+  const { speed = 1, ramp } = params as MediaParams
+  if (!ramp?.length)
+    return [
+      [0, span / speed],
+      [0, span],
+    ]
+  let known = tables.get(ramp)
+  if (!known) {
+    known = [0]
+    for (let step = 0; step < steps; step++) known.push(known.at(-1)! + 1 / steps / speedOn(ramp, (step + 0.5) / steps))
+    tables.set(ramp, known)
+  }
+  return [known.map(time => time * span), known.map((_, step) => (step / steps) * span)]
+}
+// Returns the value that belongs to `x` on a line through points.
+function along(xs: readonly number[], ys: readonly number[], x: number): number {
+  const next = xs.findIndex(one => one > x)
+  const at = next < 0 ? xs.length - 1 : Math.max(1, next)
+  const [a, b] = [xs[at - 1]!, xs[at]!]
+  return ys[at - 1]! + ((x - a) / (b - a)) * (ys[at]! - ys[at - 1]!)
+}
+function secondAt(clip: Clip, frame: number, fps: number): number {
+  const { source_offset: from = 0, source_span: span = 0, params } = clip
+  const played = along(...playing(clip), (frame - clip.start_frame) / fps)
+  return params.reverse ? from + span - played : from + played
+}
+function frameOf(clip: Clip, second: number, fps: number): number {
+  const { source_offset: from = 0, source_span: span = 0, params } = clip
+  const [times, played] = playing(clip)
+  return clip.start_frame + along(played, times, params.reverse ? from + span - second : second - from) * fps
+}
+
+// Returns by how many frames a sound is away from where it belongs to its film, also if they are at different times.
+function between(film: Clip, sound: Clip, fps: number): number {
+  const from = sound.source_offset ?? 0
+  return Math.max(
+    ...[0.1, 0.5, 0.9].map(part => {
+      const frame = film.start_frame + (film.end_frame - film.start_frame) * part
+      const second = secondAt(film, frame, fps)
+      const isHeard = second >= from && second <= from + sound.source_span!
+      if (!isHeard && film.params.ramp) return 0
+      // In slow motion, less than a frame of the source lasts several frames.
+      return Math.min(
+        Math.abs(frameOf(sound, second, fps) - frame),
+        Math.abs(secondAt(sound, frame, fps) - second) * fps,
+      )
+    }),
+  )
+}
+// Returns by how many frames each sound is out of time with its film. Larger groups were linked by the user, who may link
+// anything.
+function outOfTime({ tracks, fps }: Scene): Map<string, number> {
+  const most = new Map<string, number>()
+  const links = new Map<string, Clip[]>()
+  for (const clip of tracks.filter(isFilm))
+    if (clip.link_id) links.set(clip.link_id, [...(links.get(clip.link_id) ?? []), clip])
+  for (const clips of links.values()) {
+    const [film, sound] = ['media', 'audio'].map(kind => clips.find(clip => clip.kind === kind))
+    if (clips.length !== 2 || !film || !sound || film.params.media_id !== sound.params.media_id) continue
+    most.set(sound.label, Math.max(between(film, sound, fps), most.get(sound.label) ?? 0))
+  }
+  return most
+}
+
+// ---- The rules
+
+export interface Done {
+  before: Scene
+  after: Scene
+  lengthOf: (clip: Clip) => number | undefined
+  unlocks: boolean // whether the edit may change locked clips
+  joins: boolean // whether it adds transitions
+  links: boolean // whether it links clips, which may be anything
+}
+
+function* cuts({ tracks }: Scene) {
+  const ends = new Map(tracks.map(clip => [`${lane(clip)} ${clip.end_frame}`, clip]))
+  for (const clip of tracks) if (clip.transition_in) yield { clip, left: ends.get(`${lane(clip)} ${clip.start_frame}`) }
+}
+const place = ({ start_frame, end_frame, source_offset, source_span, params }: Clip) =>
+  JSON.stringify([start_frame, end_frame, source_offset, source_span, params])
+
+export function* broken({ before, after, lengthOf, unlocks, joins, links }: Done): Generator<string> {
+  const { tracks, fps } = after
+  // The rules of stored scenes
+  const ids = new Set<string>()
+  for (const clip of tracks) {
+    if (!clip.id || ids.has(clip.id)) yield `${named(clip)} has the id of another clip`
+    ids.add(clip.id)
+    const { start_frame: start, end_frame: end, layer } = clip
+    if (!clip.module_id || !clip.kind || !(layer >= -100 && layer <= 10000)) yield `${named(clip)} can't be stored`
+    if (!Number.isInteger(start) || !Number.isInteger(end) || start < 0 || end <= start)
+      yield `${named(clip)} has no whole frames`
+  }
+  if (!Number.isInteger(after.total_frames) || after.total_frames < 1 || after.total_frames > 2_000_000)
+    yield `the film has ${after.total_frames} frames`
+  if (!same(opened(JSON.parse(JSON.stringify(after))), after)) yield 'the scene is another one when it is opened again'
+
+  const lanes = new Map<string, Clip[]>()
+  for (const clip of tracks) lanes.set(lane(clip), [...(lanes.get(lane(clip)) ?? []), clip])
+  for (const [name, clips] of lanes) {
+    clips.sort((a, b) => a.start_frame - b.start_frame)
+    for (const [at, clip] of clips.entries())
+      if (at && clips[at - 1]!.end_frame > clip.start_frame)
+        yield `${named(clips[at - 1]!)} and ${named(clip)} overlap in ${name}`
+  }
+
+  for (const clip of tracks.filter(isFilm)) {
+    const [from, span, all] = [clip.source_offset ?? 0, clip.source_span!, lengthOf(clip) ?? Infinity]
+    const frame = 0.3 // seconds: a frame at fourfold speed, also of an earlier frame rate
+    if (!(span > 0) || from < 0 || from + span > all + frame) yield `${named(clip)} plays ${from} + ${span} of ${all} s`
+    const frames = playing(clip)[0].at(-1)! * fps
+    if (Math.abs(frames - (clip.end_frame - clip.start_frame)) > 1.5) yield `${named(clip)} plays ${frames} frames`
+  }
+
+  const was = outOfTime(before)
+  const most = Math.max(1, fps / 24) // one frame, also of an earlier frame rate
+  for (const [sound, off] of links ? [] : outOfTime(after))
+    if (off > most && (was.get(sound) ?? 0) <= most) yield `“${sound}” is ${off.toFixed(1)} frames out of time`
+
+  const joined = new Set(
+    [...cuts(before)].flatMap(({ clip, left }) => [`${left?.label} ${clip.label}`, `${left?.id} ${clip.id}`]),
+  )
+  for (const { clip, left } of cuts(after))
+    if (!left || !(joins || joined.has(`${left.label} ${clip.label}`) || joined.has(`${left.id} ${clip.id}`)))
+      yield `${named(clip)} has a transition that belongs to another cut, after ${left && named(left)}`
+
+  if (unlocks) return
+  const now = new Map(tracks.map(clip => [clip.id, clip]))
+  const held = new Set(before.tracks.flatMap(({ locked, link_id }) => (locked && link_id ? link_id : [])))
+  for (const clip of before.tracks) {
+    if (!clip.locked && !(clip.link_id && held.has(clip.link_id))) continue
+    const is = now.get(clip.id)
+    if (!is || place(is) !== place(clip)) yield `${named(clip)} is held, but is now ${is ? named(is) : 'gone'}`
+  }
+}
