@@ -49,11 +49,13 @@ std::optional<EditorMediaEntry> read_row(const SqlRow& row) {
     return is_whole ? std::optional(std::move(entry)) : std::nullopt;
 }
 
+// An item keeps its place in the list when its file is found elsewhere.
 MediaAnswer<void> write_row(const EditorMediaEntry& entry) {
     Database database = TRY(open_media_table());
     TRY(database.query(
         fill("INSERT OR REPLACE INTO editor_media ({}, created_at) VALUES "
-             "(?1,?2,?3,?4,?5,?6,?7,?8,?9,?10,?11)",
+             "(?1,?2,?3,?4,?5,?6,?7,?8,?9,?10,"
+             "COALESCE((SELECT created_at FROM editor_media WHERE id = ?1), ?11))",
              columns),
         {entry.id, entry.project_id, entry.kind, entry.name, entry.path, entry.duration, int64_t(entry.width),
          int64_t(entry.height), entry.fps, int64_t(entry.has_audio), int64_t(unix_time_ms())}));
