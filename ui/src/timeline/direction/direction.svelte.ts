@@ -7,6 +7,7 @@ import { voices } from '../../sound/voices.svelte'
 import { stillsOf } from '../export/drawing'
 import { duckMusic } from '../scene/edits/ducking'
 import { settled } from '../scene/edits/length'
+import { isLong } from '../scene/lanes'
 import { reel } from '../scene/reel.svelte'
 import type { Duck, Edit, Scene } from '../scene/scene'
 import { speech } from '../transcript/speech.svelte'
@@ -76,6 +77,16 @@ const groundMood = (scene: Scene) => {
   const value = parseInt(scene.background_color.slice(1, 7), 16) || 0
   return moodOf(scene, toneOf([value >> 16, (value >> 8) & 255, value & 255, 255]))
 }
+
+// Long sounds that nobody has classified and that belong to no film are music too.
+const hasOwnMusic = ({ tracks }: Scene) =>
+  tracks.some(
+    clip =>
+      clip.kind === 'audio' &&
+      !clip.muted &&
+      !clip.link_id &&
+      (clip.sound ? clip.sound.role === 'bgm' && !clip.sound.laid : isLong(clip)),
+  )
 
 async function music(scene: Scene, wish: SoundWish): Promise<Part> {
   const mood = wish.key ? undefined : (wish.mood ?? (await seenMood(scene).catch(() => groundMood(scene))))
@@ -204,7 +215,8 @@ class Direction {
         await next(async scene =>
           kind === 'all' && speaks(scene) && !wish.lines ? nothing() : voice(scene, wish, kind === 'voice'),
         )
-      if (wants('bgm')) await next(scene => music(scene, wish))
+      if (wants('bgm'))
+        await next(async scene => (kind === 'all' && !wish.key && hasOwnMusic(scene) ? nothing() : music(scene, wish)))
       if (wants('sfx')) await next(scene => effects(scene, wish))
       return { edit: inTurn(parts.map(({ edit }) => edit)), faults: parts.flatMap(({ faults }) => faults) }
     })

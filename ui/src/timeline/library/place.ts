@@ -69,8 +69,11 @@ export async function placeSound(sound: Sound, spot: Spot = {}) {
     const { path } = await call('sound_get', { key, count: true })
     const [item] = await importMedia([path])
     if (!item) return
-    const heard = { ...item, name: sound.title, duration: item.duration - skip }
-    const noted = clipsOf([heard], reel.scene.fps, at).map(clip => ({
+    // Music made for the film ends with it. Sounds may come from films, whose pictures aren't meant.
+    const { tracks, total_frames, fps } = reel.scene
+    const rest = mood && tracks.length && at < total_frames ? (total_frames - at) / fps : Infinity
+    const heard = { ...item, kind: 'audio', name: sound.title, duration: Math.min(item.duration - skip, rest) }
+    const noted = clipsOf([heard], fps, at).map(clip => ({
       ...clip,
       params: { ...clip.params, volume: usualVolume[sound.kind] },
       source_offset: skip,
