@@ -65,6 +65,8 @@ MediaAnswer<std::vector<ResolvedClip>> resolve_sound_sources(std::span<const Aud
         } else if (row->has_audio) {
             const fs::path path = TRY(require_media_with_audio(id));
             const auto probe = probe_media_file(path);
+            if (probe && !probe->has_audio)
+                return fail(fill("소리를 읽을 수 없는 파일이에요: {}", row->name));
             sources[id] = {path, probe && probe->mono};
         }
     }

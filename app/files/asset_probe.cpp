@@ -9,6 +9,7 @@
 #include "base/text/unicode.h"
 #include "files/project_files.h"
 #include "stage-media/length.h"
+#include "stage-media/video/description.h"
 #include "system/tools.h"
 
 namespace app {
@@ -72,11 +73,11 @@ void for_each_line(std::string_view text, Use&& use) {
 }  // namespace
 
 bool has_probed_stream(std::string_view output, AssetKind kind) {
-    const std::string_view type = kind == AssetKind::Audio ? ": Audio:" : ": Video:";
     bool found = false;
     for_each_line(output, [&](std::string_view line) {
         line.remove_prefix(std::min(line.size(), line.find_first_not_of(" \t")));
-        found |= line.starts_with("Stream #0:") && line.find(type) != line.npos;
+        if (!line.starts_with("Stream #0:")) return;
+        found |= kind == AssetKind::Audio ? has_playable_sound(line) : line.contains(": Video:");
     });
     return found;
 }

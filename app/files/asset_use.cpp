@@ -4,7 +4,7 @@
 #include <fstream>
 
 #include "files/asset_probe.h"
-#include "files/film_file.h"
+#include "stage-media/audio/plan.h"
 #include "stage-media/still/decode.h"
 #include "stage-media/still/size.h"
 #include "stage-media/video/probe.h"
@@ -40,8 +40,9 @@ ToolResult<void> check_asset_use(const std::filesystem::path& path, AssetKind ki
                          ? "그림이 너무 큽니다. 6,700만 화소까지, 한 변은 16,384화소까지 쓸 수 있습니다."
                          : "그림이 손상되었거나 끝까지 저장되지 않았습니다."));
     }
-    if (kind == AssetKind::Video && (!probe_video(ffmpeg, path) || read_film_file(path).lacks_samples))
-        return fail(unusable(cut_off_film));
+    if (kind == AssetKind::Audio && !check_sound(ffmpeg, path))
+        return fail(unusable("재생할 수 있는 소리가 없는 파일입니다."));
+    if (kind == AssetKind::Video && !probe_video(ffmpeg, path)) return fail(unusable(cut_off_film));
     return {};
 }
 

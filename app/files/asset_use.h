@@ -13,8 +13,8 @@ namespace app {
 inline constexpr std::string_view too_large_picture =
     "그림이 너무 큽니다. 6,700만 화소까지, 한 변은 16,384화소까지 쓸 수 있습니다.";
 
-// Pictures are decoded completely; for films, only the file's information is read. The content must already
-// match the kind.
+// Pictures are decoded completely; for films, only the file's information is read, and for sounds the
+// beginning. The content must already match the kind.
 ToolResult<void> check_asset_use(const std::filesystem::path& path, AssetKind kind);
 
 // Returns the family name for the film: the wanted one, unless the file has several families and none with

@@ -81,7 +81,6 @@ FilmFile read_mp4(Bytes& file) {
         });
     });
     film.is_cut_off = cut == "mdat" || cut == "moof";  // other boxes have no pictures, or aren't boxes at all
-    film.lacks_samples = film.is_cut_off && !film.is_in_pieces;
     return film;
 }
 

@@ -13,8 +13,6 @@ using ChangedBytes = std::map<uint64_t, char>;
 // Describes MP4 and Matroska files. Nothing is known about others.
 struct FilmFile {
     bool is_cut_off = false;
-    // The file is cut off, but its index still lists all pictures and sounds, so reading fails in the middle.
-    bool lacks_samples = false;
     // Written in fragments by a recorder that may stop at any time, so the header doesn't contain the length.
     bool is_in_pieces = false;
     // These bytes make players ignore the sound tracks. Otherwise a web view opens a stream at the sound

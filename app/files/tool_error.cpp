@@ -25,6 +25,13 @@ ToolError tool_error(std::string_view code, std::string_view message, std::strin
     return {{{"error", std::move(details)}, {"hint", hint}}};
 }
 
+ToolError about_file(std::string_view file, ToolError error) {
+    std::string message = fill("{}: {}", file, error.detail("message"));
+    if (JsonValue* details = error.json.get("error"))
+        (*details->get<JsonValue::Object>())["message"] = std::move(message);
+    return error;
+}
+
 ToolError shape_error(std::string_view message) {
     return tool_error("shape", message, input_hint);
 }

@@ -25,6 +25,8 @@ using ToolResult = stage::Result<T, ToolError>;
 // `details` are further members of "error".
 ToolError tool_error(std::string_view code, std::string_view message, std::string_view hint,
                      stage::JsonValue::Object details = {});
+// Puts the file's name before the message, since a film has many files.
+ToolError about_file(std::string_view file, ToolError error);
 // Uses the code "shape", and a hint that suits most invalid arguments.
 ToolError shape_error(std::string_view message);
 extern const std::string_view input_hint;

@@ -276,11 +276,12 @@ TEST(Formats, FaultsAreToldInASentence) {
         {"empty.mp4", "빈 파일이에요."}};
     for (const auto& [name, fault] : cases) EXPECT_EQ(film_fault(folder / name), fault) << name;
 
-    // Layered films can't use an incomplete download, even if its index is there.
+    // Layered films play an incomplete download up to its end if its index is there.
     run_ffmpeg(folder, "-i whole.mp4 -c copy -movflags faststart download.mp4");
     EXPECT_TRUE(check_asset_use(folder / "download.mp4", AssetKind::Video));
     fs::resize_file(folder / "download.mp4", fs::file_size(folder / "download.mp4") * 3 / 4);
-    EXPECT_FALSE(check_asset_use(folder / "download.mp4", AssetKind::Video));
+    EXPECT_TRUE(check_asset_use(folder / "download.mp4", AssetKind::Video));
+    EXPECT_FALSE(check_asset_use(folder / "cut.mp4", AssetKind::Video));
 }
 
 }  // namespace

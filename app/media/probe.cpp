@@ -10,6 +10,7 @@
 #include "base/text/unicode.h"
 #include "files/tool_error.h"
 #include "stage-media/process.h"
+#include "stage-media/video/description.h"
 #include "system/tools.h"
 
 namespace app {
@@ -142,7 +143,7 @@ MediaProbe parse_ffmpeg_probe_output(std::string_view text) {
             probe.has_alpha = true;
         } else if (line.starts_with("Stream #")) {
             in_video = !probe.has_video && line.contains("Video:") && !line.contains("attached pic");
-            if (line.contains("Audio:") && !probe.has_audio) {
+            if (has_playable_sound(line) && !probe.has_audio) {
                 probe.has_audio = true;
                 const Words pieces = split(line, ", ");
                 probe.mono = std::ranges::find(pieces, "mono", first_word) != pieces.end();

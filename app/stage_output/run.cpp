@@ -20,9 +20,9 @@ Result<fs::path, std::string> check_project_asset(const OutputRun& run, const st
                                                   AssetKind kind) {
     if (run.job->cancelled()) return fail(std::string(cancelled_text));
     const auto file = resolve_project_asset_path(run.job->snapshot->folder(), path, kind);
-    if (!file) return fail(file.error().text());
+    if (!file) return fail(about_file(path, file.error()).text());
     const auto checked = verify_asset_content(*file, kind);
-    if (!checked) return fail(checked.error().text());
+    if (!checked) return fail(about_file(path, checked.error()).text());
     return *file;
 }
 

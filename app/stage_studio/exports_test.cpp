@@ -1,6 +1,7 @@
 #include <fstream>
 #include <thread>
 
+#include "files/wav.h"
 #include "stage_bridge/test_stage.h"
 #include "stage_bridge/thread.h"
 #include "stage_studio/commands.h"
@@ -74,6 +75,22 @@ TEST_F(Exports, WriteFilmsBesideTheViewer) {
     EXPECT_GT(fs::file_size(stage.folder / "exports/a.mp4"), 500);
     EXPECT_EQ(std::distance(fs::directory_iterator(stage.folder / "exports"), {}), 2);  // no temporary files
     EXPECT_THAT(text(render(R"("name":"a.mp4")")), HasSubstr("이미 있는 출력 이름입니다."));
+}
+
+// A sound that breaks off plays up to there. One that can't be used is named before any frame is drawn.
+TEST_F(Exports, TellWhichSoundIsGone) {
+    const fs::path file = stage.folder / "assets/voice.wav";
+    fs::create_directories(file.parent_path());
+    std::ofstream(file) << wav_head(48000, 1, 96000) << std::string(50001, 'x');
+    stage.edit(R"({"op":"add_media","id":"voice","kind":"audio","path":"assets/voice.wav"})");
+    stage.edit(R"({"op":"set_project","soundtrack":"assets/voice.wav"})");
+    EXPECT_THAT(text(ended(render(R"("name":"a.mp4")"))), HasSubstr("completed"));
+
+    std::ofstream(file) << wav_head(1, 1, 96000) << std::string(50001, 'x');
+    const std::string broken = text(ended(render(R"("name":"b.mp4")")));
+    EXPECT_THAT(broken, AllOf(HasSubstr("assets/voice.wav"), HasSubstr(R"("written":0)")));
+    fs::remove(file);
+    EXPECT_THAT(text(render(R"("name":"c.mp4")")), HasSubstr("assets/voice.wav"));
 }
 
 TEST_F(Exports, CanBeCancelledAtAnyTime) {

@@ -34,6 +34,10 @@ ChildCommand make_ffmpeg_command(const Ffmpeg& ffmpeg) {
     return command;
 }
 
+void pass_over_damage(ChildCommand& command) {
+    command.add({"-noxerror", "-max_error_rate", "1"});
+}
+
 void add_media_input(ChildCommand& command, const std::filesystem::path& file) {
     command.add({"-format_whitelist", media_formats, "-i", file.native()});
 }

@@ -22,6 +22,10 @@ std::filesystem::path guess_ffmpeg();
 // Includes the settings and arguments that every run of ffmpeg needs.
 ChildCommand make_ffmpeg_command(const Ffmpeg& ffmpeg);
 
+// Lets ffmpeg pass over damaged places instead of ending there, as players do. It still fails if it can't open
+// the file.
+void pass_over_damage(ChildCommand& command);
+
 // Adds a file as the next input. Options for this input must come before it. Only formats that contain their
 // own media are allowed: a playlist would make ffmpeg open files that the user never chose.
 void add_media_input(ChildCommand& command, const std::filesystem::path& file);

@@ -193,6 +193,44 @@ TEST_F(Sound, TracksAddUpAndPeakIsSeenBeforeClipping) {
                 HasSubstr("소리 설정 오류: 출력 표본 범위"));
 }
 
+// Such files play up to where they break off, or on after a damaged place, as in any player.
+TEST_F(Sound, PlaysWhatIsThere) {
+    std::string whole = test::read(folder->path() / "a.wav"), flac = test::read(folder->path() / "a.flac");
+    test::run(fill("-i {} {}", (folder->path() / "a.wav").native(), (folder->path() / "a.mp3").native()));
+    const std::string mp3 = test::read(folder->path() / "a.mp3");
+    const struct {
+        std::string name, bytes;
+        double lasts;  // seconds
+    } cases[] = {{"half.wav", whole.substr(0, whole.size() / 2 + 1), 4},
+                 {"last.wav", whole.substr(0, whole.size() - 1), 8},
+                 {"half.flac", flac.substr(0, flac.size() / 2), 4},
+                 {"half.mp3", mp3.substr(0, mp3.size() / 2), 4},
+                 {"junk.mp3", mp3 + std::string(5000, 'x'), 8}};
+    for (const auto& [name, bytes, lasts] : cases) {
+        SCOPED_TRACE(name);
+        test::write(folder->path() / name, bytes);
+        EXPECT_TRUE(check_sound(test::ffmpeg(), folder->path() / name));
+        AudioMixPlan mix = plan({clip(name)});
+        const std::vector<float> frames = render(mix, 0, 8 * seconds);
+        const auto last = std::find_if(frames.rbegin(), frames.rend(), [](float v) { return v != 0; });
+        EXPECT_NEAR(double(frames.rend() - last) / (2. * seconds), lasts, 0.2);
+    }
+}
+
+TEST_F(Sound, RefusesWhatNobodyCanHear) {
+    const std::string samples(20000, 'x');
+    const std::pair<std::string, std::string> cases[] = {
+        {"slow.wav", wave_head(1, samples.size()) + samples},  // would become gigabytes
+        {"still.wav", wave_head(0, samples.size()) + samples},
+        {"fast.wav", wave_head(4'294'967'295, samples.size()) + samples},
+        {"noise.mp3", samples}};
+    for (const auto& [name, bytes] : cases) {
+        test::write(folder->path() / name, bytes);
+        EXPECT_THAT(test::error_text(check_sound(test::ffmpeg(), folder->path() / name)), HasSubstr(name));
+        EXPECT_THAT(test::error_text(plan_audio_mix(test::ffmpeg(), {{{{clip(name)}}}})), HasSubstr(name));
+    }
+}
+
 // A tone must keep its pitch and loudness at any speed, and jumping must give the same sound as playing on.
 TEST_F(Sound, StretchedSoundKeepsItsPitch) {
     test::make(*folder, "tone.wav",

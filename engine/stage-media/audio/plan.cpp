@@ -107,6 +107,7 @@ MediaResult<FirstPacket> read_first_packet(const Ffmpeg& ffmpeg, const std::stri
                                            std::initializer_list<std::string_view> what,
                                            bool makes_times = false) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
+    pass_over_damage(command);
     if (makes_times) command.add({"-fflags", "+genpts"});
     command.add({"-copyts"});
     add_media_input(command, path);
@@ -130,15 +131,16 @@ MediaResult<FirstPacket> read_first_packet(const Ffmpeg& ffmpeg, const std::stri
 MediaResult<double> read_delay(const Ffmpeg& ffmpeg, const std::string& path, uint32_t stream) {
     MediaResult<FirstPacket> sound = read_first_packet(
         ffmpeg, path, {"-map", fill("0:a:{}", stream), "-frames:a", "1", "-c:a", "pcm_s16le"});
+    const auto unusable = [&](std::string_view reason) {
+        return sound_error(fill("소리 트랙이 없거나 손상됐다 ({} 트랙 {}): {}", path, stream, reason));
+    };
     if (!sound) {
         const auto* process = std::get_if<MediaError::Process>(&sound.error().kind);
-        return process ? sound_error(fill("소리 트랙이 없거나 손상됐다 ({} 트랙 {}): {}", path, stream,
-                                          process->text))
-                       : fail(sound.error());
+        return process ? unusable(process->text) : fail(sound.error());
     }
-    if (!sound->time) {
-        return sound_error("미디어의 크기 또는 표시 시각을 확인할 수 없다. 파일 손상 여부를 확인하세요");
-    }
+    if (!sound->input.has_audio) return unusable("표본율이 너무 낮다");
+    if (!sound->time)
+        return unusable("미디어의 크기 또는 표시 시각을 확인할 수 없다. 파일 손상 여부를 확인하세요");
     double begin = sound->input.start.value_or(*sound->time);
     if (sound->input.has_video) {
         // Reads several packets, since the first one in the file may not be the first one shown.
@@ -209,6 +211,11 @@ AudioMixPlan::AudioMixPlan() = default;
 AudioMixPlan::AudioMixPlan(AudioMixPlan&&) noexcept = default;
 AudioMixPlan& AudioMixPlan::operator=(AudioMixPlan&&) noexcept = default;
 AudioMixPlan::~AudioMixPlan() = default;
+
+MediaResult<void> check_sound(const Ffmpeg& ffmpeg, const std::filesystem::path& file) {
+    TRY(read_delay(ffmpeg, file.native(), 0));
+    return {};
+}
 
 MediaResult<AudioMixPlan> plan_audio_mix(const Ffmpeg& ffmpeg, const AudioMixRequest& request) {
     static std::atomic<uint64_t> serials = 0;

@@ -38,6 +38,9 @@ struct AudioMixPlan {
     ~AudioMixPlan();
 };
 
+// Fails, naming the file, if no sound at all can be heard from it. One that breaks off plays up to there.
+MediaResult<void> check_sound(const Ffmpeg& ffmpeg, const std::filesystem::path& file);
+
 MediaResult<AudioMixPlan> plan_audio_mix(const Ffmpeg& ffmpeg, const AudioMixRequest& request);
 
 struct SampleRange {

@@ -217,6 +217,7 @@ MediaResult<PcmRequest> plan_pcm_request(const Ffmpeg& ffmpeg, const PlanClip& p
     int64_t length = plan.segments.empty() ? plan.length : TRY(to_samples(clip.source_out - clip.source_in));
 
     ChildCommand& command = request.command = make_ffmpeg_command(ffmpeg);
+    pass_over_damage(command);
     command.add({"-v", "error", "-threads:a", "1", "-bitexact"});
     if (seek >= 1) command.add({"-ss", std::to_string(seek)});
     add_media_input(command, clip.path);

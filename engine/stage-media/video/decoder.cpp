@@ -101,6 +101,7 @@ MediaResult<DecoderPlan> plan_decoder(const MediaEntry& entry, uint64_t first_fr
 
     plan.command = make_ffmpeg_command(entry.ffmpeg);
     ChildCommand& command = plan.command;
+    pass_over_damage(command);
     command.add({"-v", "error"});
     if (probe.makes_times) command.add({"-fflags", "+genpts"});
     // Joining fields needs the frame before.

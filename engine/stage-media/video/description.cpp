@@ -104,7 +104,7 @@ MediaResult<InputDescription> read_input_description(std::string_view error_text
         } else if (line.starts_with("Duration: ")) {
             input.start = read_start(line);
         } else if (line.starts_with("Stream #")) {
-            input.has_audio |= line.find("Audio:") != line.npos;
+            input.has_audio |= has_playable_sound(line);
             size_t video = line.find("Video: ");
             in_video = !input.has_video && video != line.npos && line.find("attached pic") == line.npos;
             if (in_video) read_video_line(input, line.substr(video + 7));
@@ -114,6 +114,15 @@ MediaResult<InputDescription> read_input_description(std::string_view error_text
         }
     }
     return input;
+}
+
+bool has_playable_sound(std::string_view line) {
+    constexpr double lowest_rate = 1000;
+    if (line.find("Audio:") == line.npos) return false;
+    const size_t end = line.find(" Hz");
+    if (end == line.npos) return true;
+    const size_t begin = line.rfind(' ', end - 1) + 1;
+    return parse_number(line.substr(begin, end - begin)).value_or(lowest_rate) >= lowest_rate;
 }
 
 std::string last_error_lines(std::string_view text) {

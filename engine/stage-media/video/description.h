@@ -13,7 +13,7 @@ namespace stage {
 struct InputDescription {
     std::string format;           // such as "mov,mp4,m4a,3gp,3g2,mj2"
     std::optional<double> start;  // seconds
-    bool has_audio = false;
+    bool has_audio = false;       // that can be played
 
     // These describe the first video stream that isn't a cover picture.
     bool has_video = false;
@@ -27,6 +27,10 @@ struct InputDescription {
 };
 
 MediaResult<InputDescription> read_input_description(std::string_view error_text);
+
+// Whether the sound in such a line ("Stream #0:0: Audio: mp3, 44100 Hz, …") can be played. At a few samples a
+// second, each packet would become gigabytes of sound.
+bool has_playable_sound(std::string_view stream_line);
 
 // Returns the last three lines, which contain ffmpeg's reason for an error.
 std::string last_error_lines(std::string_view text);

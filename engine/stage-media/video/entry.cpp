@@ -82,7 +82,10 @@ MediaResult<Pixels> convert_frame(MediaEntry& entry, Pixels raw) {
 MediaResult<DecodedFrame> read_frame(MediaEntry& entry, uint64_t number) {
     entry.decoder->skip_to(number);
     MediaResult<Pixels> read = entry.decoder->read();
-    if (!read) entry.decoder.reset();
+    if (!read) {
+        if (const auto end = entry.decoder->broke_off_at()) entry.readable = std::min(entry.readable, *end);
+        entry.decoder.reset();
+    }
     Pixels raw = TRY(std::move(read));
     DecodedFrame frame;
     frame.pixels = std::make_shared<Pixels>(TRY(convert_frame(entry, std::move(raw))));
@@ -125,6 +128,22 @@ MediaResult<DecodedFrame> decode_frame(MediaEntry& entry, uint64_t number) {
     }
     if (!reads_on_to(entry, number)) TRY(start_decoder(entry, number));
     return read_frame(entry, number);
+}
+
+// If the file breaks off before this frame, sets it to the last one that can be read.
+MediaResult<DecodedFrame> decode_readable(MediaEntry& entry, uint64_t& number) {
+    MediaResult<DecodedFrame> frame = decode_frame(entry, number);
+    while (!frame && entry.readable <= number && entry.readable > 0) {
+        number = entry.readable - 1;
+        // Only counting from a keyframe tells exactly where it ends.
+        TRY(start_decoder(entry, last_keyframe(entry.probe, number)));
+        frame = read_frame(entry, number);
+    }
+    return frame;
+}
+
+uint64_t shown_frame(const MediaEntry& entry, double time) {
+    return std::min(frame_at(entry.probe, time), std::max<uint64_t>(entry.readable, 1) - 1);
 }
 
 void remember(MediaEntry& entry, const DecodedFrame& frame) {
@@ -173,12 +192,13 @@ MediaEntry open_again(const MediaEntry& entry) {
     other.alpha_dir = entry.alpha_dir;
     other.alpha_override = entry.alpha_override;
     other.field_mode = entry.field_mode;
+    other.readable = entry.readable;
     other.cache_capacity = entry.cache_capacity;
     return other;
 }
 
 std::optional<uint64_t> frames_until(const MediaEntry& entry, double time) {
-    const uint64_t number = frame_at(entry.probe, time);
+    const uint64_t number = shown_frame(entry, time);
     for (const std::deque<DecodedFrame>* held : {&entry.cache, &entry.behind}) {
         if (std::ranges::find(*held, number, &DecodedFrame::number) != held->end()) return 0;
     }
@@ -187,7 +207,7 @@ std::optional<uint64_t> frames_until(const MediaEntry& entry, double time) {
 }
 
 bool start_ahead(MediaEntry& entry, double time) {
-    const uint64_t number = frame_at(entry.probe, time);
+    const uint64_t number = shown_frame(entry, time);
     if (const auto frames = frames_until(entry, time)) {
         if (*frames == 0) return true;
         entry.decoder->skip_to(number);
@@ -209,14 +229,14 @@ MediaResult<DecodedFrame> start_video_decoder(MediaEntry& entry, double time) {
     if (!(time >= -1e-6 && time <= entry.probe.duration + 1e-6)) {
         return invalid_media(fill("영상 범위 밖의 시각 {}초", time));
     }
-    uint64_t number = frame_at(entry.probe, time);
+    uint64_t number = shown_frame(entry, time);
     auto cached = std::ranges::find(entry.cache, number, &DecodedFrame::number);
     DecodedFrame frame;
     if (cached != entry.cache.end()) {
         frame = std::move(*cached);
         entry.cache.erase(cached);
     } else {
-        frame = TRY(decode_frame(entry, number));
+        frame = TRY(decode_readable(entry, number));
     }
     if (int64_t(number) != entry.last_frame) {
         entry.last_step = int64_t(number) - entry.last_frame;

@@ -28,6 +28,9 @@ struct MediaEntry {
     FieldMode field_mode = FieldMode::Progressive;
     uint32_t threads = 0;  // for its decoder; 0 means one per core
 
+    // Only the frames before this one can be read, since the file breaks off there. The last one stays.
+    uint64_t readable = UINT64_MAX;
+
     size_t cache_capacity = 0;       // frames
     std::deque<DecodedFrame> cache;  // most recently used first
     Pixels spare;                    // memory of an unused frame, since new memory is slow at first

@@ -86,6 +86,7 @@ MediaResult<Pixels> FrameReader::read() {
         return process_failure(
             fill("프레임 {} 디코딩 실패, 파일 손상 가능성: {}", failed, fmt_media_error(finished.error())));
     }
+    broke_off_ = failed;
     const auto* io = std::get_if<MediaError::Io>(&read_error.kind);
     return process_failure(fill("프레임 {} 읽기 실패, 파일 손상 가능성: {}", failed,
                                 io ? io->error.text : fmt_media_error(read_error)));

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <deque>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 #include "stage-media/picture.h"
@@ -33,6 +34,8 @@ class FrameReader {
     bool ready();
     // Returns the next frame. There are no more frames after an error.
     MediaResult<Pixels> read();
+    // After an error: the first frame that is missing because the file breaks off. Nothing for other errors.
+    std::optional<uint64_t> broke_off_at() const { return broke_off_; }
     // Skips all frames before this one. The thread reads past them, so callers needn't wait.
     void skip_to(uint64_t frame);
     // Reuses the memory of a frame for later ones.
@@ -53,6 +56,7 @@ class FrameReader {
     std::deque<MediaResult<Pixels>> ready_;  // an error is always the last entry
     Pixels spare_;
     bool stop_ = false;
+    std::optional<uint64_t> broke_off_;
     std::thread thread_;
 };
 

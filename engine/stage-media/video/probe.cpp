@@ -22,10 +22,12 @@ struct PacketRun {
     bool makes_times = false;
 };
 
-// Lists the packets of the first video track without decoding them.
+// Lists the packets of the first video track without decoding them. Damaged files are listed once more, as
+// far as they can be played. In a transport stream, damage would shift all later frames.
 MediaResult<PacketRun> run_packet_list(const Ffmpeg& ffmpeg, const std::string& source,
-                                       bool makes_times = false) {
+                                       bool makes_times = false, bool damaged = false) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
+    if (damaged) pass_over_damage(command);
     if (makes_times) command.add({"-fflags", "+genpts"});
     command.add({"-copyts"});
     add_media_input(command, source);
@@ -47,6 +49,8 @@ MediaResult<PacketRun> run_packet_list(const Ffmpeg& ffmpeg, const std::string& 
                 fill("TS 패킷 시각이 거꾸로 가거나 패킷이 손상됐다. 이어 붙인 구간을 확인하세요 ({}): {}",
                      source, reason));
         }
+        if (input && input->has_video && !input->is_transport_stream() && !damaged)
+            return run_packet_list(ffmpeg, source, makes_times, true);
         return process_failure(
             fill("영상을 읽을 수 없다 ({}). 영상 트랙이 없거나 파일이 손상됐을 수 있다: {}", source, reason));
     }
@@ -55,7 +59,7 @@ MediaResult<PacketRun> run_packet_list(const Ffmpeg& ffmpeg, const std::string& 
     // In a transport stream, packets without times are single fields. In other files they are pictures of an
     // old format, whose times ffmpeg can compute.
     if (run.packets.lacks_times && !makes_times && !run.input.is_transport_stream())
-        return run_packet_list(ffmpeg, source, true);
+        return run_packet_list(ffmpeg, source, true, damaged);
     return run;
 }
 

@@ -319,6 +319,36 @@ TEST(Video, TonesHdrDown) {
 }
 
 // If two layers show different times of one video, they must not take the decoder from each other.
+// Such a film plays up to there, and then keeps its last picture.
+TEST(Video, MayBreakOff) {
+    const TempMediaDir folder = test::temp_dir();
+    const std::string x264 = "-c:v libx264 -g 12 -bf 2 ";
+    const std::pair<std::string, std::string> films[] = {{"a.mkv", x264},
+                                                         {"a.webm", "-c:v libvpx-vp9 -g 12 -cpu-used 8"},
+                                                         {"a.avi", "-c:v mpeg4 -g 12"},
+                                                         {"a.mp4", x264 + "-movflags +faststart"},
+                                                         {"a.mov", "-c:v mjpeg -movflags +faststart"}};
+    test::each_at_once(films, [&](const auto& film) {
+        const std::string whole = test::read(
+            test::make(folder, film.first, numbered("640x480", 40) + film.second + " -vf noise=alls=9"));
+        for (const bool damaged : {false, true}) {
+            SCOPED_TRACE(film.first + (damaged ? " damaged" : " cut off"));
+            std::string bytes = damaged ? whole : whole.substr(0, whole.size() / 2);
+            if (damaged)
+                for (size_t i = 0; i < bytes.size() / 20; ++i)
+                    bytes[bytes.size() / 2 + i] = char(i * 7919 >> 3);
+            const fs::path file = folder.path() / ((damaged ? "damaged-" : "half-") + film.first);
+            test::write(file, bytes);
+            auto video = open_video(test::ffmpeg(), file);
+            ASSERT_TRUE(video) << test::error_text(video);
+            for (const double time : {0.0, 0.4, 0.8, 1.2, 1.5, 1.58, 0.1}) {
+                const auto frame = start_video_decoder(*video, std::min(time, video->probe.duration));
+                ASSERT_TRUE(frame) << time << test::error_text(frame);
+            }
+        }
+    });
+}
+
 TEST(Video, IsReadAtSeveralPlaces) {
     TempMediaDir folder = test::temp_dir();
     auto first = open_video(test::ffmpeg(), test::make(folder, "film.mp4", numbered("64x48", 40)), 0);
