@@ -7,10 +7,12 @@
 #include "base/files.h"
 #include "base/message.h"
 #include "files/test_folder.h"
+#include "files/wav.h"
 #include "platform/none/none.h"
 #include "stage-media/still/encode.h"
 #include "stage-text/testing.h"
 #include "stage_mcp/catalogue.h"
+#include "stage_mcp/step_names.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_mcp/tools/check.h"
 #include "stage_mcp/tools/import_batch.h"
@@ -465,7 +467,7 @@ TEST_F(Tools, ImportFiles) {
         {R"({"pick":true})", "notes.txt", "지원하는 글꼴·그림·영상·소리 확장자를 선택하세요."},
         {R"({"pick":true,"name":"own.ttf"})", "Own.TTF", "원본의 확장자를 유지하세요."},
         {R"({"pick":true,"name":"../a.TTF"})", "Own.TTF", "프로젝트 폴더의 일반 파일·폴더만 허용합니다."},
-        {R"({"pick":true,"family":"A"})", "bad.ttf", "원본 형식이나 트랙을 확인할 수 없습니다."},
+        {R"({"pick":true,"family":"A"})", "bad.ttf", "bad.ttf: 원본 형식이나 트랙을 확인할 수 없습니다."},
         {R"({"pick":true})", "Own.TTF", "글꼴 이름 family를 지정하세요."},
     };
     for (const auto& c : cases) {
@@ -519,13 +521,18 @@ TEST_F(Tools, ImportOnlyWhatFilmsCanUse) {
     std::ofstream(projects / "assets/whole.png") << *picture;
     std::ofstream(projects / "assets/half.png") << picture->substr(0, picture->size() - 30);
     std::ofstream(projects / "assets/large.png") << large;
+    const std::string samples(96000, 'x');
+    std::ofstream(projects / "assets/cut.wav") << wav_head(48000, 1, 2 * 96000) << samples;
+    std::ofstream(projects / "assets/slow.wav") << wav_head(1, 1, 96000) << samples;
     const std::pair<const char*, const char*> cases[] = {
-        {"whole", ""},
-        {"half", "그림이 손상되었거나 끝까지 저장되지 않았습니다."},
-        {"large", "그림이 너무 큽니다. 6,700만 화소까지, 한 변은 16,384화소까지 쓸 수 있습니다."}};
+        {"whole.png", ""},
+        {"half.png", "그림이 손상되었거나 끝까지 저장되지 않았습니다."},
+        {"large.png", "그림이 너무 큽니다. 6,700만 화소까지, 한 변은 16,384화소까지 쓸 수 있습니다."},
+        {"cut.wav", ""},  // plays up to there
+        {"slow.wav", "원본 형식이나 트랙을 확인할 수 없습니다."}};
     for (const auto& [name, message] : cases) {
-        EXPECT_EQ(error(change("stage_import", fill(R"({"path":"assets/{}.png","id":"{}"})", name, name))),
-                  message);
+        const std::string said = error(change("stage_import", fill(R"({"path":"assets/{}"})", name)));
+        EXPECT_EQ(said, *message ? fill("assets/{}: {}", name, message) : "");
     }
 }
 
@@ -613,7 +620,7 @@ TEST_F(Tools, ComposeAndCheckFilms) {
     EXPECT_EQ(json_text(*call("stage_check", "{}").find("issues")), "[]");
     const std::string text = json_text(made);
     EXPECT_EQ(
-        stage_edit_reply_text(*session, text, true),
+        stage_edit_reply_text(app, *session, text, true),
         R"({"applied":true,"change_count":)" +
             std::to_string(made.find("changes")->get<JsonValue::Array>()->size()) +
             R"(,"check":{"errors":0,"issues":[],"warnings":0},"duration":2.0,"revision":1,"scene_count":1})");
@@ -637,7 +644,7 @@ TEST_F(Tools, ComposeAndCheckFilms) {
     EXPECT_EQ(*check.find("errors"), JsonValue(3));
     EXPECT_EQ(*check.find("warnings"), JsonValue(1));
     // The film has changed since.
-    EXPECT_EQ(stage_edit_reply_text(*session, text, false), text);
+    EXPECT_EQ(stage_edit_reply_text(app, *session, text, false), text);
 }
 
 TEST_F(Tools, AnswerAgentsInTexts) {
@@ -657,7 +664,7 @@ TEST_F(Tools, AnswerAgentsInTexts) {
     EXPECT_THAT(ask("stage_cursor_batch", args), HasSubstr("알 수 없는 문서 도구입니다."));
     EXPECT_THAT(ask("stage_frame", R"({"quality":"draft","time":-1})"), HasSubstr("quality는 preview 또는"));
     for (std::string_view wrong :
-         {"{}", R"({"time":86400.5})", R"({"time":"1"})", R"({"time":1,"scale":1})"}) {
+         {"{}", R"({"time":86400.5})", R"({"time":"1s"})", R"({"time":1,"scale":1})"}) {
         EXPECT_THAT(ask("stage_frame", wrong), HasSubstr("time에 프로젝트 시각을")) << wrong;
     }
 }
@@ -727,6 +734,15 @@ TEST_F(Tools, TeachAgents) {
     EXPECT_EQ(error(call("stage_guide", R"({"part_kind":5})")), "part_kind는 문자열입니다.");
     EXPECT_EQ(error(call("stage_guide", R"({"part_kind":"x"})")),
               "등록되지 않은 부품입니다. stage_props의 kind를 parts로 지정해 확인하세요.");
+}
+
+TEST(Steps, EachCommandHasAName) {
+    for (const JsonValue& op : operation_names()) {
+        const JsonValue command = JsonValue::Object{{"op", op}};
+        EXPECT_NE(step_name({command}), "") << json_text(op);
+    }
+    const JsonValue faded = *parse_json(R"({"op":"set_key","path":{"target":"a","prop":"opacity"}})");
+    EXPECT_EQ(step_name({faded, faded}), "불투명도 키 넣기 외 1개");
 }
 
 TEST(Catalogue, ListsEveryToolAsItsRowReadsIt) {

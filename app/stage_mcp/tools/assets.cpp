@@ -13,6 +13,7 @@
 #include "stage-doc/command/read.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_mcp/tools/arguments.h"
+#include "stage_mcp/tools/check_edit.h"
 #include "stage_session/errors.h"
 
 namespace app {
@@ -107,7 +108,8 @@ ToolResult<Source> find_source(const fs::path& projects, const std::string& path
     const std::optional<AssetKind> kind = asset_kind_for_extension(path);
     if (!kind) return fail(shape_error("stage_assets에서 지원하는 원본을 고르세요."));
     const fs::path file = TRY(resolve_project_asset_path(projects, path, *kind));
-    TRY(verify_asset_content(file, *kind));
+    if (auto checked = verify_asset_content(file, *kind); !checked)
+        return fail(about_file(path, std::move(checked.error())));
     return Source{path, *kind, file};
 }
 
@@ -160,7 +162,8 @@ ToolResult<Source> pick_source(App& app, const fs::path& projects, const std::op
     const fs::path folder = TRY(stage_project_write_path(projects, "assets"));
     auto copy = copy_into(folder, from, extension_of(name));
     if (!copy) return fail(stage_file_error(copy.error()));
-    TRY(verify_asset_content(copy->path(), *kind));
+    if (auto checked = verify_asset_content(copy->path(), *kind); !checked)
+        return fail(about_file(name, std::move(checked.error())));
     const fs::path file = copy->path();
     return Source{"assets/" + name, *kind, file, StagedFile{*std::move(copy), folder / name}};
 }
@@ -178,7 +181,8 @@ ToolResult<Request> registering(const ImportInput& input, const Source& source) 
     }
     if (is_font && !input.family) return fail(shape_error("글꼴 이름 family를 지정하세요."));
     JsonValue::Object command = {{"op", is_font ? "add_font" : "add_media"}, {"path", source.path}};
-    TRY(check_asset_use(source.file, source.kind));
+    if (auto checked = check_asset_use(source.file, source.kind); !checked)
+        return fail(about_file(source.path, std::move(checked.error())));
     if (is_font) {
         const auto bytes = read_file(source.file);
         if (!bytes) return fail(stage_file_error(bytes.error()));
@@ -204,9 +208,9 @@ ToolResult<JsonValue> stage_import(ToolCall& call) {
     Request request = TRY(registering(input, source));
     SessionRequest change;
     if (source.copy) {
-        change = session_request::Import{std::move(request), *std::move(source.copy)};
+        change = session_request::Import{std::move(request), *std::move(source.copy), condition_for(call)};
     } else {
-        change = session_request::Edit{std::move(request)};
+        change = session_request::Edit{std::move(request), condition_for(call)};
     }
     JsonValue reply =
         TRY(stage_session_request(call.app, call.session, input.base_revision, std::move(change)));
