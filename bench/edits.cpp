@@ -1,10 +1,12 @@
-// link: stage-doc
+// link: stage-engine
 // Edits an open document in batches, including checks, commit, list of changes and snapshot. Changing a
-// property in 5,000 layers must take less than a millisecond, and in 50,000 at most three times as long.
-// Adding a thousand parts to 5,000 layers must take less than a second.
+// property in 5,000 layers must take less than a millisecond, and in 50,000 at most three times as long. So
+// must the check that the film can still be drawn, which people's edits need. Adding a thousand parts to
+// 5,000 layers must take less than a second.
 #include "best_time.h"
 #include "stage-doc/check/check.h"
 #include "stage-doc/session/apply.h"
+#include "stage-engine/support/edit_issues.h"
 #include "stage-kinds/registry.h"
 
 using namespace stage;
@@ -43,7 +45,7 @@ Project make_project(size_t layers) {
 }
 
 struct Times {
-    double prop = 0, parts = 0;
+    double prop = 0, drawable = 0, parts = 0;
 };
 
 Times measure(size_t count) {
@@ -90,6 +92,21 @@ Times measure(size_t count) {
                  }
                  return any_failed;
              }) / repeats);
+    const auto check = [&](size_t times, Command command) {
+        const VersionPtr before = session.current;
+        if (failed({std::move(command)})) std::abort();
+        return best_time([&] {
+                   bool any = false;
+                   for (size_t i = 0; i < times; ++i)
+                       any |= !find_edit_issues(*before, *session.current, [](const Project&) {
+                                   return nullptr;
+                               }).empty();
+                   return any;
+               }) /
+               double(times);
+    };
+    times.drawable = tell("can it be drawn", check(repeats, command::SetProp{{next(), "opacity", {}}, 0.1}));
+    tell("can it after a longer time", check(1, command::SetLayerRange{next(), {0, 9}}));
     tell("undo and redo", best_time([&] { return !session_undo(session) || !session_redo(session); }));
     times.parts = tell("1,000 parts in one batch", times_in_one_batch(1000, [&] {
                            command::AddPart part;
@@ -112,5 +129,6 @@ Times measure(size_t count) {
 int main() {
     const Times small = measure(5000), large = measure(50000);
     const bool in_time = compare("a property in 50,000 layers", large.prop, 3, small.prop);
-    return !(small.prop < 1 && small.parts < 1000 && in_time);
+    const bool checks = compare("its check", large.drawable, 3, small.drawable);
+    return !(small.prop < 1 && small.drawable < 1 && small.parts < 1000 && in_time && checks);
 }

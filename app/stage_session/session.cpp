@@ -122,10 +122,14 @@ Outcome open_film(State& state, const fs::path& projects, const std::string& nam
     return replace_film(state, *project, "프로젝트 열기");
 }
 
-Outcome apply_edit(State& state, Request request) {
+Outcome apply_edit(State& state, Request request, const EditCondition& condition) {
     request.base_revision = state.edit.revision;  // the caller has already compared the session's revision
+    const VersionPtr before = state.edit.current;
     auto done = apply_request(state.edit, request);
-    if (done) return SessionOutcome{*std::move(done)};
+    if (done) {
+        if (condition) TRY(condition(before, state.edit.current));
+        return SessionOutcome{*std::move(done)};
+    }
     ToolError error = stage_edit_error_json(done.error().error);
     if (done.error().index) error.json["index"] = *done.error().index;
     return fail(std::move(error));
@@ -134,14 +138,14 @@ Outcome apply_edit(State& state, Request request) {
 // The file must be in its place before an edit can use it.
 Outcome import_file(State& state, session_request::Import import, PlacedFiles& placed) {
     TRY(place_file(import.file, placed));
-    if (import.request) return apply_edit(state, *std::move(import.request));
+    if (import.request) return apply_edit(state, *std::move(import.request), import.condition);
     return SessionOutcome{{"소리 원본", {}, {}, state.edit.revision}};
 }
 
 Outcome import_batch(State& state, session_request::ImportBatch import, PlacedFiles& placed) {
     JsonValue::Array files = TRY(place_batch(std::move(import.files), placed));
     SessionOutcome outcome = {{"파일 가져오기", {}, {}, state.edit.revision}};
-    if (import.request) outcome = TRY(apply_edit(state, *std::move(import.request)));
+    if (import.request) outcome = TRY(apply_edit(state, *std::move(import.request), import.condition));
     outcome.files = std::move(files);
     return outcome;
 }
@@ -160,7 +164,7 @@ Outcome run_request(const fs::path& projects, State& state, bool dirty, SessionR
             return open.name ? open_film(state, projects, *open.name) : begin_film(state);
         },
         [&](const Save& save) { return save_film(projects, state, save.name); },
-        [&](Edit edit) { return apply_edit(state, std::move(edit.request)); },
+        [&](Edit edit) { return apply_edit(state, std::move(edit.request), edit.condition); },
         [&](Import import) { return import_file(state, std::move(import), placed); },
         [&](ImportBatch import) { return import_batch(state, std::move(import), placed); },
         [&](Undo) { return outcome_of(session_undo(state.edit)); },

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <mutex>
 
 #include "base/sha256.h"
@@ -49,6 +50,10 @@ struct BatchFile {
     stage::JsonValue::Object info;  // for the reply
 };
 
+// Decides whether an edit may be committed. If it fails, its error is the reply and nothing has changed.
+using EditCondition =
+    std::function<ToolResult<void>(const stage::VersionPtr& before, const stage::VersionPtr& after)>;
+
 namespace session_request {
 struct Open {
     std::optional<std::string> name = {};  // missing: a new film
@@ -59,15 +64,18 @@ struct Save {
 };
 struct Edit {
     stage::Request request;
+    EditCondition condition = {};
 };
 // Adds a file, and an edit that uses it.
 struct Import {
     std::optional<stage::Request> request;
     StagedFile file;
+    EditCondition condition = {};
 };
 struct ImportBatch {
     std::optional<stage::Request> request;
     std::vector<BatchFile> files;
+    EditCondition condition = {};
 };
 struct Undo {};
 struct Redo {};

@@ -4,6 +4,7 @@
 
 #include "base/message.h"
 #include "files/asset_use.h"
+#include "stage_mcp/tools/check_edit.h"
 #include "stage_session/errors.h"
 
 namespace app {
@@ -117,8 +118,9 @@ ToolResult<JsonValue> import_batch(App& app, StageSession& session, std::string_
         TRY(read_batch_request(manifest.commands, manifest.label, manifest.snap));
     if (request) TRY(name_fonts(*request, contents));
     std::vector<BatchFile> files = TRY(stage_files(session, snapshot->document(), contents));
-    return stage_session_request(app, session, manifest.base_revision,
-                                 session_request::ImportBatch{std::move(request), std::move(files)});
+    return stage_session_request(
+        app, session, manifest.base_revision,
+        session_request::ImportBatch{std::move(request), std::move(files), stays_drawable(session)});
 }
 
 }  // namespace app

@@ -4,6 +4,7 @@
 #include "stage-doc/command/read.h"
 #include "stage_mcp/default_font.h"
 #include "stage_mcp/tool_table.h"
+#include "stage_mcp/tools/check_edit.h"
 #include "stage_session/errors.h"
 
 namespace app {
@@ -106,7 +107,7 @@ ToolResult<JsonValue> run_batch(ToolCall& call, uint64_t revision, size_t limit,
     auto batch = parse_command_request(json_text(std::move(call.args)));
     if (!batch) return fail(stage_doc_error_reply(batch.error(), is_single));
     TRY(bring_font(call, *batch));
-    return request(call, revision, session_request::Edit{*std::move(batch)});
+    return request(call, revision, session_request::Edit{*std::move(batch), condition_for(call)});
 }
 
 ToolResult<JsonValue> stage_apply(ToolCall& call) {
@@ -142,6 +143,7 @@ constexpr ToolRow rows[] = {
     edit_tool("stage_batch", stage_batch, AfterEdit::Check),
     edit_tool("stage_seek_history", stage_seek_history, AfterEdit::Nothing, page_only),
     edit_tool("stage_cursor_batch", stage_cursor_batch, AfterEdit::Nothing, page_only),
+    {.name = "stage_try", .roads = page_only, .checks_keys = false, .run = stage_try},
 };
 
 }  // namespace

@@ -13,6 +13,7 @@ struct CanvasWork {
     bool is_continuous = false;
     bool blends = false;           // in any way except normally
     bool changes_picture = false;  // by masks or effects
+    bool operator==(const CanvasWork&) const = default;
 };
 CanvasWork find_canvas_work(const DocLayer& layer);
 

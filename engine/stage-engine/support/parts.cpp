@@ -6,10 +6,12 @@
 #include "stage-anim/expr/expr.h"
 #include "stage-core/id.h"
 #include "stage-engine/render/masks.h"
+#include "stage-engine/scene/drawing/drawing.h"
 #include "stage-engine/scene/effects/effect_nodes.h"
 #include "stage-engine/scene/space/clouds.h"
 #include "stage-engine/support/rules.h"
 #include "stage-engine/support/support.h"
+#include "stage-shape/geometry.h"
 #include "stage-shape/tree.h"
 
 namespace stage {
@@ -26,7 +28,8 @@ auto enabled(const std::vector<PartNode>& parts) {
 // Placeholders for paths and pictures that exist only when a frame is drawn.
 struct StandIns {
     PartResources resources;
-    bool suffice = true;  // false if the size of a picture matters
+    bool suffice = true;   // false if the size of a picture matters
+    bool drawable = true;  // false for paths that are only known when a frame is drawn
 };
 
 Done add_expression_path(StandIns& stand_ins, const PartNode& node) {
@@ -38,6 +41,7 @@ Done add_expression_path(StandIns& stand_ins, const PartNode& node) {
     }
     PathValue& points = stand_ins.resources.expression_paths[node.id];
     points = {.closed = path.closed, .points = std::vector<PathPoint>(path.samples)};
+    stand_ins.drawable = false;
     return {};
 }
 
@@ -54,7 +58,7 @@ Done add_picture(StandIns& stand_ins, const PartNode& node) {
     return {};
 }
 
-Done check_shape(const PartNode& shape) {
+Result<StandIns, EngineError> find_stand_ins(const PartNode& shape) {
     StandIns stand_ins;
     std::vector<const PartNode*> waiting = {&shape};
     while (!waiting.empty()) {
@@ -64,6 +68,11 @@ Done check_shape(const PartNode& shape) {
         if (node.props.contains("image")) TRY(add_picture(stand_ins, node));
         for (const PartNode& child : enabled(node.children)) waiting.push_back(&child);
     }
+    return stand_ins;
+}
+
+Done check_shape(const PartNode& shape) {
+    const StandIns stand_ins = TRY(find_stand_ins(shape));
     TRY(check_shape_part_tree(shape));
     if (stand_ins.suffice) TRY(read_shape_tree(stand_ins.resources, {&shape, 1}));
     return {};
@@ -103,6 +112,18 @@ Done check_simulation(const DocVersion& document, const DocArtboard& artboard, c
 }
 
 }  // namespace
+
+Result<void, EngineError> check_drawn_parts(const LayerDraft& draft) {
+    const PartNodes shapes = TRY(evaluate_part_list(draft.checked->parts, PartList::Shapes, 0));
+    for (const PartNode& shape : enabled(*shapes)) {
+        if (shape.kind == cloud_part_kind) continue;
+        const StandIns stand_ins = TRY(find_stand_ins(shape));
+        if (!stand_ins.suffice || !stand_ins.drawable) continue;
+        const Box drawn = drawing_bounds(TRY(shape_parts_to_draw_list(stand_ins.resources, {&shape, 1})));
+        if (!drawn.empty()) TRY(round_draw_area(drawn.width(), drawn.height()));
+    }
+    return {};
+}
 
 Result<void, EngineError> check_parts_support(const DocVersion& document, const DocArtboard& artboard,
                                               const LayerDraft& draft) {

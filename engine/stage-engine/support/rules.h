@@ -19,6 +19,9 @@ void check_layer_support(Issues& issues, const DocVersion& document, const DocAr
 // Checks its parts, and returns the first error.
 Result<void, EngineError> check_parts_support(const DocVersion& document, const DocArtboard& artboard,
                                               const LayerDraft& draft);
+// Draws the layer's shapes once. Some of their problems only turn out then.
+Result<void, EngineError> check_drawn_parts(const LayerDraft& draft);
+
 // Checks everything that the scenes show for combinations that can't be drawn. These errors only affect the
 // frames that show them.
 void check_combinations(Issues& issues, const DocVersion& document);

@@ -5,6 +5,7 @@
 
 #include "stage-doc/check/test_project.h"
 #include "stage-engine/document/checked.h"
+#include "stage-engine/support/edit_issues.h"
 
 namespace stage {
 namespace {
@@ -24,6 +25,17 @@ std::string findings(const Project& project) {
     const DocVersion version(project, build_doc_index(project, test_registry()));
     std::string text;
     for (const Issue& issue : list_unsupported_features(version, "/")) text += fmt_issue(issue) + "\n";
+    return text;
+}
+
+std::string findings_of_edit(const std::function<void(Project&)>& before,
+                             const std::function<void(Project&)>& after) {
+    const Project from = small_project(before), to = small_project(after);
+    const DocVersion first(from, build_doc_index(from, test_registry()));
+    const DocVersion second(to, build_doc_index(to, test_registry()));
+    std::string text;
+    for (const Issue& issue : find_edit_issues(first, second, [](const Project&) { return nullptr; }))
+        text += fmt_issue(issue) + "\n";
     return text;
 }
 
@@ -94,8 +106,38 @@ TEST(Support, RefusesWhatNoFrameCouldShow) {
              {test_part("cloud", "cloud_3d", {}, {test_part("s", "cloud_surface", {{"x", "sin("}})})}),
          "[오류] top: 식에는 숫자, u v t, 사칙연산, sin cos tan만 쓸 수 있다\n"},
     };
-    for (size_t i = 0; i < std::size(cases); ++i)
+    for (size_t i = 0; i < std::size(cases); ++i) {
         EXPECT_EQ(findings(small_project(cases[i].first)), cases[i].second) << "case " << i;
+        const bool accepted = findings_of_edit([](Project&) {}, cases[i].first).empty();
+        EXPECT_EQ(accepted, cases[i].second.empty()) << "case " << i;
+    }
+}
+
+TEST(Support, TellsWhatAnEditBreaks) {
+    const auto in_3d = on("top", [](DocLayer& l) { l.transform_3d = Transform3D(); });
+    const auto adjusts_in_3d =
+        on("top", [](DocLayer& l) { l.transform_3d = Transform3D(), l.adjustment = true; });
+    const auto moves = on("top", [](DocLayer& l) { l.props["position.x"] = 7.0; });
+    const auto both = [](auto first, auto second) {
+        return [=](Project& project) { first(project), second(project); };
+    };
+    EXPECT_NE(findings_of_edit(in_3d, adjusts_in_3d), "");
+    // A document that is already broken can still be edited, and mended step by step.
+    EXPECT_EQ(findings_of_edit(adjusts_in_3d, both(adjusts_in_3d, moves)), "");
+    EXPECT_EQ(findings_of_edit(adjusts_in_3d, in_3d), "");
+    EXPECT_NE(findings_of_edit(adjusts_in_3d, both(adjusts_in_3d, on("below",
+                                                                     [](DocLayer& l) {
+                                                                         l.transform_3d = Transform3D(),
+                                                                         l.adjustment = true;
+                                                                     }))),
+              "");
+    // The edit concerns a layer, and its use by another one is the problem.
+    const auto cut = on("top", [](DocLayer& l) { l.mask = Mask{"below", MatteMode::Alpha}; });
+    const auto group = [](bool isolate) {
+        return on("below", [=](DocLayer& l) { l.kind = layer_kind::Group(), l.isolate = isolate; });
+    };
+    EXPECT_EQ(findings_of_edit(both(cut, group(true)), both(cut, group(true))), "");
+    EXPECT_NE(findings_of_edit(both(cut, group(true)), both(cut, group(false))), "");
 }
 
 TEST(Support, MissesThePictureOfParticles) {

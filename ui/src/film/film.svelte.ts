@@ -1,7 +1,7 @@
 // The open film in the page. Only the program's answers change it: panels send edits and wait for the resulting event.
 import { untrack } from 'svelte'
 import { call, on, upload } from '../native/native'
-import { refusal } from '../native/errors'
+import { Refusal, refusal } from '../native/errors'
 import { parcel } from '../native/parcel'
 import { floating } from '../kit/floating/floating.svelte'
 import { ahead } from './document/ahead'
@@ -24,6 +24,7 @@ import {
   type Value,
 } from './document/document'
 import { share } from './document/share'
+import { whyUndrawable } from './document/undrawable'
 import { draft } from './draft.svelte'
 import { fileTitle } from './edits/place'
 import { bringLetters } from './files/letters'
@@ -60,6 +61,16 @@ const empty: Project = {
 // undo step as well.
 const most = { stage_batch: 128, stage_cursor_batch: 1026 }
 
+// The program refuses edits after which it couldn't draw the film. Its other errors begin with the names of commands and
+// properties.
+function refused(failure: unknown): Refusal {
+  const why = refusal(failure)
+  if (why.code !== 'undrawable')
+    return new Refusal(why.code, why.message.replace(/^([a-z][\w.-]*: )+/, ''), why.hint, why.detail)
+  const { finding } = why.detail as { finding: { message: string } }
+  return new Refusal(why.code, whyUndrawable(finding.message), why.hint, why.detail)
+}
+
 const fileName = (path: string | null) => path?.slice(path.lastIndexOf('/') + 1) ?? null
 export const stem = (file: string) => file.replace(/\.stage\.json$/, '')
 
@@ -91,6 +102,7 @@ class Film {
     return this.#arrived
   }
   #sent = -1 // the revision after the last request
+  mine = -1 // the revision after the user's last edit
   #waiting: { revision: number; done: () => void }[] = []
   #reading: Promise<void> | null = null
   #again = false
@@ -228,7 +240,7 @@ class Film {
         this.#sent = outcome.revision
         return outcome
       } catch (failure) {
-        throw refusal(failure)
+        throw refused(failure)
       }
     })
     this.#queue = turn.catch(() => {})
@@ -277,7 +289,9 @@ class Film {
     if (mine.length) this.#held = held
     this.#ahead = [...this.#ahead, commands]
     try {
-      return await sent
+      const outcome = await sent
+      this.mine = outcome.revision
+      return outcome
     } finally {
       this.#ahead = this.#ahead.filter(other => other !== commands)
       if (mine.length) {
@@ -286,6 +300,16 @@ class Film {
         this.#held = left
       }
     }
+  }
+  // Asks which of these edits the program would accept now. Returns the reasons against the others. Nobody should wait for
+  // this, and the program refuses them again anyway, so an answer that takes long isn't used.
+  async whyNot(edits: Command[][]): Promise<(string | null)[]> {
+    const all = edits.map(() => null)
+    if (edits.flat().length > 2000) return all
+    const asked = tool<{ refusals: unknown[] }>('stage_try', { batches: edits }).then(({ refusals }) =>
+      refusals.map((one, index) => (one && edits[index]!.length ? this.named(refused(one).message) : null)),
+    )
+    return Promise.race([asked, new Promise<null[]>(done => setTimeout(() => done(all), 150))]).catch(() => all)
   }
   // Replaces ids in error messages by names, because users never see ids.
   named = (message: string) =>

@@ -60,22 +60,23 @@ Result<PlacedContent, EngineError> draw_shape(const EvaluatedLayerProps& props, 
     return place_drawing(std::move(items), round_outwards(area));
 }
 
-Result<PlacedContent, EngineError> draw(const PreparedDocument& document, const EvaluatedLayerProps& props) {
+}  // namespace
+
+Result<PlacedContent, EngineError> draw_plain_layer(const DocumentFonts* fonts,
+                                                    const EvaluatedLayerProps& props) {
     const LayerKind& kind = props.layer->kind;
     if (std::holds_alternative<layer_kind::Solid>(kind)) return draw_solid(props);
     if (const auto* shape = std::get_if<layer_kind::Shape>(&kind)) return draw_shape(props, shape->shape);
-    if (std::holds_alternative<layer_kind::Text>(kind)) return draw_text(*document.caches.fonts, props);
+    if (std::holds_alternative<layer_kind::Text>(kind)) return draw_text(*fonts, props);
     return invalid("도형이나 글이 필요하다");
 }
-
-}  // namespace
 
 Result<PlacedContent, EngineError> build_drawn_content(PreparedDocument& document,
                                                        const EvaluatedLayerProps& props) {
     std::optional<KeptLayerContent>& kept = document.caches.layers[props.layer->id].content;
     std::vector<PropValue> key = content_key(props);
     if (!kept || kept->key != key) {
-        PlacedContent drawn = TRY(draw(document, props));
+        PlacedContent drawn = TRY(draw_plain_layer(document.caches.fonts.get(), props));
         kept = {std::move(key), {.transform = drawn.placement, .content = std::move(drawn.content)}};
     }
     return PlacedContent{kept->drawn.content, kept->drawn.transform};

@@ -11,6 +11,10 @@ namespace stage {
 Result<PlacedContent, EngineError> build_drawn_content(PreparedDocument& document,
                                                        const EvaluatedLayerProps& props);
 
+// Draws it anew. Only texts need fonts.
+Result<PlacedContent, EngineError> draw_plain_layer(const DocumentFonts* fonts,
+                                                    const EvaluatedLayerProps& props);
+
 // text_drawing.cpp
 Result<PlacedContent, EngineError> draw_text(const DocumentFonts& fonts, const EvaluatedLayerProps& props);
 

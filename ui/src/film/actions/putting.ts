@@ -84,7 +84,7 @@ export const standsAlone = (kind: string) => isParticles(kind) || isCloud(kind)
 const emitters: Record<string, [kind: string, props: (film: { width: number; height: number }) => object]> = {
   sim_particles: [
     'sim_point',
-    ({ width, height }) => ({ 'position.x': width / 2, 'position.y': height / 2, spread: 360, rate: 60 }),
+    ({ width, height }) => ({ 'position.x': width / 2, 'position.y': height / 2, spread: 180, rate: 60 }),
   ],
 }
 function effect(layer: string, kind: string, more: Props = {}): Command[] {

@@ -50,6 +50,7 @@ export function reversed(layer: Layer): Command[] {
   ]
 }
 export const setSpeed = (layer: Layer, speed: number): Command[] => [
+  ...takeOver(layer, 'time.speed'),
   ...(speed < 0 ? [setProp(layer, 'time.source_in', within(sourceOf(layer).from, speed, layer.range))] : []),
   setProp(layer, 'time.speed', speed),
 ]

@@ -166,6 +166,25 @@ test('a text gets the box that a look of it needs', () => {
     ['text.box', 'auto'],
     ['text.height', 24],
   ])
+  expect(made('list.type', 'ordered')).toEqual([
+    ['text.box', 'auto'],
+    ['text.layout_rules', 'figma'],
+  ])
+  expect(made('text.line_height_unit', 'px')).toEqual([
+    ['text.box', 'auto'],
+    ['text.line_height_px', 12],
+  ])
+})
+test('an open line is drawn as if it were closed when its stroke moves to one side', () => {
+  const stroke = { id: 'stroke', kind: 'shape_stroke', enabled: true }
+  const drawn = (closed: boolean) =>
+    layer({
+      parts: {
+        shapes: [{ id: 'path', kind: 'shape_bezier', enabled: true, props: { path: { closed, points: [] } } }, stroke],
+      },
+    })
+  expect(needs(stroke, 'align', { text: 'inside' }, drawn(false))).toHaveLength(1)
+  expect(needs(stroke, 'align', { text: 'inside' }, drawn(true))).toEqual([])
 })
 test('removing a group names its children only once', () => {
   expect(removeLayers([layer({ id: 'b', parent: 'a' }), layer()])).toEqual([

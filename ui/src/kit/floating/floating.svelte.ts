@@ -11,6 +11,7 @@ export interface MenuItem {
   font?: string // the font in which the name is shown
   checked?: boolean
   disabled?: boolean
+  tip?: string
   danger?: boolean
 }
 export type MenuEntry = MenuItem | 'line'

@@ -3,7 +3,7 @@
 import type { Command } from '../../film/document/command'
 import { isLayer, wordOf, type Layer, type Owner, type Value } from '../../film/document/document'
 import { tables } from '../../film/document/tables.svelte'
-import { putInBox } from '../../film/edits/needs'
+import { looksNeed, putInBox } from '../../film/edits/needs'
 import { letterAt, lettersOf, withStyle } from '../../film/edits/styles'
 import { selection } from '../../film/selection.svelte'
 import { settled } from './settled'
@@ -28,6 +28,7 @@ export function ownLook({ layer, start, end }: Some, prop: string): (Value | und
 // Without a value, the letters look like the rest of the text again.
 export const setLook = ({ layer, start, end }: Some, prop: string, value?: Value): Command[] => [
   ...settled(layer, putInBox(layer)),
+  ...looksNeed(layer, prop, value),
   { op: 'set_text_styles', layer: layer.id, styles: withStyle(layer.text_styles ?? [], start, end, prop, value) },
 ]
 
