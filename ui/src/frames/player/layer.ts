@@ -5,8 +5,7 @@
 import type * as THREE from 'three'
 import type { Clip, Look, Scene, Transform } from '../../timeline/scene/scene'
 import type { ValueSet } from './curves'
-import type { Cut } from './order'
-import { leavingIsAbove, type CutLook } from './cut'
+import type { CutLook } from './cut'
 import type { Host, Played } from './host'
 import type { MediaPicture } from './media'
 import type { Problem } from './protocol'
@@ -105,13 +104,22 @@ export function place({ box, clip }: Layer, at: Transform, fade: number) {
   style.clipPath = isCut ? `inset(${cropped.map(part => `${part}%`).join(' ')} round ${radius}px)` : ''
 }
 
+// A plain blur would make the picture's edges transparent, although it often fills the frame.
+const fillsBox = ({ kind, transform }: Clip) =>
+  kind === 'media' || Math.min(transform?.widthPct ?? 100, transform?.heightPct ?? 100) >= 100
+const blurOf = (blur: number, isWide: boolean) => (blur > 0 ? (isWide ? blurWithin(blur) : `blur(${blur}px)`) : '')
+
 // Filters the clip's picture, also for a transition. Web views compute a filter for all pixels that its element has in the
 // layout, and during playback they do so for every picture. So a film is laid out only as large as it appears, which `scale`
 // tells, and enlarged after the filter.
-export function tint({ outer, box, holder, clip, ...layer }: Layer, cut = '', scale = 1) {
+export function tint(
+  { outer, box, holder, clip, ...layer }: Layer,
+  { filter = '', blur = 0 }: CutLook = {},
+  scale = 1,
+) {
   const { look = {} } = clip,
-    { blur = 0 } = look,
-    own = filters(look, blur > 0 ? (clip.kind === 'media' ? blurWithin(blur * scale) : `blur(${blur}px)`) : ''),
+    cut = `${filter} ${blurOf(blur * scale, true)}`.trim(),
+    own = filters(look, blurOf((look.blur ?? 0) * scale, fillsBox(clip))),
     isSmall = scale < 1 && !!(own || cut),
     // In whole pixels: a blur would spread an edge that is only partly covered.
     [width, height] = [layer.width, layer.height].map(side => Math.max(1, Math.round(side * scale))) as [number, number]
@@ -122,25 +130,19 @@ export function tint({ outer, box, holder, clip, ...layer }: Layer, cut = '', sc
     : ''
 }
 
-// A plain blur would make the edges of a film or picture transparent, although it often fills the frame.
+// Repeats the pixels at the edges.
 const blurWithin = (blur: number) =>
   filter(`blur${rounded(blur, 10)}`, () => svg('feGaussianBlur', { stdDeviation: blur, edgeMode: 'duplicate' }), whole)
 
-// Returns the opacity from 0 to 1 that results from the clip's fades.
-export function fadeAt({ start_frame, end_frame, fade_in = 0, fade_out = 0 }: Clip, frame: number): number {
-  const part = (frames: number, length: number) => (length > 0 ? Math.min(1, Math.max(0, frames / length)) : 1)
-  return Math.min(part(frame - start_frame + 0.5, fade_in), part(end_frame - frame - 0.5, fade_out))
-}
-
 // `depth` is the transform that a camera adds for this layer.
-export function lie({ outer, clip }: Layer, height: number, depth: string, cut?: Cut, look: CutLook = {}) {
+export function lie({ outer }: Layer, height: number, depth: string, blend: string, look: CutLook = {}) {
   const { style } = outer,
     { opacity = 1, transform = '', clip: shape = '' } = look
-  style.zIndex = `${height + (cut && leavingIsAbove(cut) && !cut.arrives ? 200 : 0)}`
+  style.zIndex = `${height}`
   style.opacity = `${opacity}`
   style.transform = `${depth} ${transform}`.trim()
   style.clipPath = shape
-  style.mixBlendMode = clip.transform?.blendMode ?? 'normal'
+  style.mixBlendMode = blend
 }
 
 const space = 'http://www.w3.org/2000/svg'

@@ -3,15 +3,15 @@ import type { Clip, Scene } from '../../timeline/scene/scene'
 import { begin, realNow, wait } from '../inside'
 import { buildModule, problemOf, tellValues } from './building'
 import { joinPoses, parallax, poseTransform, readPose, smear, type Pose } from './camera'
-import { fills, withoutCovered } from './covered'
-import { lookOf } from './cut'
+import { hides, withoutCovered } from './covered'
+import { isMixed, lookOf } from './cut'
 import { valuesOf } from './curves'
 import { isLaid, layOver } from './overlay'
-import { closeLayer, fadeAt, lie, openLayer, place, smearFilter, threeOf, tint, type Layer } from './layer'
+import { closeLayer, lie, openLayer, place, smearFilter, threeOf, tint, type Layer } from './layer'
 import { Films, type Shown } from './films'
 import { patient, MediaPicture } from './media'
 import { momentOf } from './moment'
-import { halfOpen, seenAt, type Seen } from './order'
+import { halfOpen, isOverAll, seenAt, type Seen } from './order'
 import type { Change, Draw, Drawn, Media, Module, Mount, Problem, Shading, Start } from './protocol'
 import { shade } from './shading'
 import { isolate } from './solo'
@@ -133,8 +133,7 @@ export class Picture {
       layer = openLayer(clip, this.scene, valuesOf(module, clip.params ?? {})),
       { style } = layer.outer
     this.layers.set(clip.id, layer)
-    const plane = clip.kind === 'transition' ? this.#over : this.#moved
-    plane.append(layer.outer)
+    this.#planeOf(clip).append(layer.outer)
     if (clip.kind === 'media') {
       if (media && !media.missing) layer.media = new MediaPicture(layer.root, media)
     } else if (module) {
@@ -223,7 +222,40 @@ export class Picture {
     return { problems, frame: film?.frame ?? frame }
   }
 
+  #planeOf = (clip: Clip) => (isOverAll(clip) ? this.#over : this.#moved)
+
+  // Whether a clip in a transition can't be seen where the other one is, because that hides everything below it.
+  #isHidden({ height, cut }: Seen, frame: number): boolean {
+    const other = cut?.other
+    return !!other && other.height > height && hides(other, frame, this.scene, this.media)
+  }
+
+  // Two clips that change into each other can be added up in an element of their own.
+  readonly #mixes = new Map<Clip, HTMLElement>() // by the clip that arrives
+  #mixOf(seen: Seen, frame: number): HTMLElement | undefined {
+    const { clip, height, cut } = seen,
+      other = cut?.other,
+      blend = ({ transform }: Clip) => transform?.blendMode ?? 'normal'
+    if (!other || other.cut?.other !== seen || Math.abs(other.height - height) > 1) return
+    if (isOverAll(clip) !== isOverAll(other.clip) || blend(clip) !== blend(other.clip)) return
+    if (!isMixed(cut) || this.#isHidden(seen, frame) || this.#isHidden(other, frame)) return
+    const arrives = cut.arrives ? clip : other.clip
+    let mix = this.#mixes.get(arrives)
+    if (!mix) {
+      this.#mixes.set(arrives, (mix = make()))
+      this.#planeOf(clip).append(mix)
+    }
+    mix.style.cssText = `${fill}; pointer-events: none; isolation: isolate; mix-blend-mode: ${blend(clip)}; z-index: ${Math.min(height, other.height)}`
+    return mix
+  }
+
   #hideBut(shown: Set<Layer>) {
+    for (const [clip, mix] of this.#mixes) {
+      const isUsed = [...shown].some(({ outer }) => outer.parentElement === mix)
+      if (isUsed) continue
+      mix.replaceWith(...mix.children)
+      this.#mixes.delete(clip)
+    }
     for (const layer of this.layers.values()) {
       layer.outer.style.display = shown.has(layer) ? '' : 'none'
       if (!shown.has(layer)) layer.media?.hide()
@@ -262,20 +294,23 @@ export class Picture {
   }
 
   #show(layer: Layer, seen: Seen, pose: Pose, asked: Draw, problems: Problem[], film?: Shown) {
-    const { clip, height, cut } = seen,
+    const { clip, height, fade, cut } = seen,
       { frame, speed, size = 1 } = asked,
       { scene } = this,
       depth = clip.kind === 'transition' ? '' : parallax(pose, clip.layer ?? 1),
       lies = transformAt(clip, frame),
       scale = size * Math.max(Math.abs(lies.scaleX), Math.abs(lies.scaleY)), // display pixels per pixel of the clip
       filtered = speed && layer.media ? Math.min(1, scale) : 1,
-      unit = (Math.min(scene.width, scene.height) / 100) * filtered,
-      look = cut && lookOf(cut, unit, fills(cut.next, frame, scene, this.media))
+      isHidden = this.#isHidden(seen, frame),
+      look = cut && lookOf(cut, { ...scene, scale: size }, { isHidden, isGround: !!clip.params?.ground }),
+      mix = this.#mixOf(seen, frame),
+      plane = mix ?? this.#planeOf(clip)
     layer.shown = this.#pictures
     layer.outer.style.display = ''
-    lie(layer, height, depth, cut, look)
-    place(layer, lies, cut ? 1 : fadeAt(clip, frame))
-    tint(layer, look?.filter, filtered)
+    if (layer.outer.parentElement !== plane) plane.append(layer.outer)
+    lie(layer, height, depth, mix ? 'plus-lighter' : lies.blendMode, look)
+    place(layer, lies, fade)
+    tint(layer, look, filtered)
     const { seconds, at, progress } = momentOf(clip, frame, scene.fps)
     this.#run(layer, 'params', frame, problems, () => tellValues(layer, seconds))
     this.#run(layer, 'seek', frame, problems, played => {

@@ -118,8 +118,9 @@ function fillingFor(film: Size | undefined, { width, height }: Size, wanted: Fil
   const by = film.width / film.height / (width / height)
   return Math.min(by, 1 / by) >= 0.5 ? 'cover' : 'blur'
 }
+// In a transition, the player changes it together with its film.
 const groundOf = (clip: Clip, layer: number, unit: number): Clip => {
-  const { link_id: _, ...rest } = clip
+  const { link_id: _, transition_in: __, ...rest } = clip
   return {
     ...rest,
     id: newId('media'),
