@@ -1,6 +1,7 @@
 // Makes films from a template: by hand on the page, and through an agent with its own text and picture. PAGE_SERVER
 // names the program.
 import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { call, faults, page, program, shot, startPages, useTools } from './program.mjs'
@@ -52,6 +53,15 @@ test('an agent fills in what it knows', async () => {
   await assert.rejects(use({ action: 'create', template: 'launch', values: { titel: '' } }), /titel.*title/)
   const wrong = { title: '가', screen: '/nowhere/a.jpg' }
   await assert.rejects(use({ action: 'create', template: 'launch', values: wrong }), /a\.jpg/)
+  // A film as a photo would be read into memory as a whole.
+  const film = join(program.data, 'film.mp4')
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=red:size=64x64:duration=1', film])
+  await assert.rejects(use({ action: 'create', template: 'launch', values: { screen: film } }), /사진이 아닙니다/)
+  await page.goto(new URL('/templates', page.url()).href)
+  await program.ask({ do: 'dialog', paths: [film] })
+  await page.getByRole('button', { name: '바꾸기' }).first().click()
+  await page.getByText('여기에는 사진만 넣을 수 있습니다').waitFor()
+  await page.getByText('보기 사진').first().waitFor()
   const projects = (await call('editor_project_list')).length
 
   const values = { 제목: ['새 앱이', '나옵니다'], screen: join(import.meta.dirname, 'frame.jpg'), date: '' }

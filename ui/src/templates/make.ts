@@ -46,6 +46,8 @@ async function withFiles(scene: Scene, template: Template, said: Words, id: stri
   const known = new Map(files.map(file => [file.path, file.id]))
   const missing = paths.find(path => !known.has(path))
   if (missing) throw new Error(`사진을 읽을 수 없습니다: ${nameOf(missing)}`)
+  const other = files.find(({ kind }) => kind !== 'image')
+  if (other) throw new Error(`사진이 아닙니다: ${other.name}`)
   const ids = new Map<unknown, string>(names.map((name, at) => [name, known.get(paths[at]!)!]))
   const named = (params: Params): Params =>
     Object.fromEntries(Object.entries(params).map(([key, value]) => [key, ids.get(value) ?? value]))

@@ -126,12 +126,22 @@ const kinds = [
   ['사진', 'png jpg jpeg webp gif bmp tiff heic avif'],
   ['소리', 'mp3 wav m4a aac flac ogg opus aiff'],
 ] as const
-// After files were dropped on the window, this returns them at once instead of asking.
-export async function chooseFiles(title = '가져오기', many = true): Promise<string[]> {
-  const filters = kinds.map(([name, list]) => ({ name, extensions: list.split(' ') }))
+// After files were dropped on the window, this returns them at once instead of asking. With `only`, it takes files of that
+// kind and no others.
+export async function chooseFiles(
+  title = '가져오기',
+  many = true,
+  only?: (typeof kinds)[number][0],
+): Promise<string[]> {
+  const filters = kinds
+    .filter(([name]) => !only || name === only)
+    .map(([name, list]) => ({ name, extensions: list.split(' ') }))
   const all = { name: '가져올 수 있는 파일', extensions: filters.flatMap(({ extensions }) => extensions) }
   try {
-    return await shell<string[]>('open_files', { title, many, filters: [all, ...filters] })
+    const paths = await shell<string[]>('open_files', { title, many, filters: only ? filters : [all, ...filters] })
+    const taken = paths.filter(path => !only || all.extensions.includes(path.toLowerCase().split('.').at(-1)!))
+    if (taken.length < paths.length) floating.complain(`여기에는 ${only}만 넣을 수 있습니다`)
+    return taken
   } catch (failure) {
     floating.complain(refusal(failure).message)
     return []

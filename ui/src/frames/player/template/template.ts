@@ -50,8 +50,11 @@ export function playTemplate(module: Module, host: Host, around: Around): Played
   const making: Making = {
     fps,
     unit,
-    picture: value =>
-      around.media[value]?.url ?? (/^(data:image\/|blob:|http:\/\/127\.0\.0\.1:)/.test(value) ? value : ''),
+    picture(value) {
+      const media = around.media[value]
+      if (media) return media.kind === 'image' ? media.url : '' // an <img> would read a whole film into memory
+      return /^(data:image\/|blob:|http:\/\/127\.0\.0\.1:)/.test(value) ? value : ''
+    },
     fail(text, fault) {
       const at = html.indexOf(text)
       throw new PaneError('html', (fault as Error).message, at < 0 ? null : html.slice(0, at).split('\n').length)
