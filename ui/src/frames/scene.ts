@@ -43,6 +43,8 @@ export interface Shown {
   media: Record<string, Media>
   shading: Shading
 }
+// Called with the ids of modules that are about to run. The returned function is called when they have finished.
+export type Runs = (modules: readonly string[], frame: number) => () => void
 export interface PlayedMoment {
   frame: number
   speed: number // 1 is the normal speed
@@ -56,8 +58,6 @@ const latest = 100 // ms; if drawing takes longer, fewer pictures are drawn, but
 export class SceneFrame {
   // Called with errors in pictures that nobody waits for.
   troubled = (_: Problem[]) => {}
-  // Called with the ids of a picture's modules, just before they run.
-  runs = (_: string[]) => {}
   // Called during playback with the frame of each picture that was drawn. It becomes visible at the display's next refresh.
   drawn = (_: number) => {}
 
@@ -71,6 +71,7 @@ export class SceneFrame {
   private constructor(
     readonly sandbox: Sandbox,
     private shown: Shown,
+    private runs: Runs,
   ) {}
 
   // Scripts of a clip are stopped after `patience` ms, because the whole page is blocked meanwhile. Media can only come from
@@ -86,10 +87,11 @@ export class SceneFrame {
         .flatMap(({ url }) => url || [])
         .slice(0, 1),
       patience = 5000,
-    }: Pick<Shown, 'scene' | 'modules'> & Partial<Shown> & { mediaOrigins?: string[]; patience?: number },
+      runs = () => () => {},
+    }: Pick<Shown, 'scene' | 'modules'> & Partial<Shown> & { mediaOrigins?: string[]; patience?: number; runs?: Runs },
   ): Promise<SceneFrame> {
     const sandbox = await openSandbox('stage', holder, mediaOrigins)
-    const frame = new SceneFrame(sandbox, { scene, modules, media, shading })
+    const frame = new SceneFrame(sandbox, { scene, modules, media, shading }, runs)
     frame.#seen.observe(holder)
     frame.#fit()
     try {
@@ -127,7 +129,7 @@ export class SceneFrame {
       question: this.#question,
       patience,
     }
-    this.#tell(answers.problems(await this.#ask({ mount })))
+    this.#tell(answers.problems(await this.#run(idsOf(mount.modules), 0, { mount })))
   }
 
   // Sends only what has changed. Clips are unchanged if they are the same objects.
@@ -141,16 +143,18 @@ export class SceneFrame {
     if (modules.length) change.modules = modules.map(module => this.#guard(module))
     const fonts = await this.#fonts([change.clips, change.scene?.font_family, change.modules])
     if (fonts !== undefined) change.fonts = fonts
-    return Object.keys(change).length ? answers.problems(await this.#ask({ change })) : []
+    return Object.keys(change).length ? answers.problems(await this.#run(idsOf(modules), 0, { change })) : []
   }
 
   // ---- Pictures
 
   draw = async (frame: number, how: Partial<Draw> = {}): Promise<Problem[]> => (await this.#draw(frame, how)).problems
   async #draw(frame: number, { speed = 0, ...how }: Partial<Draw>): Promise<Drawn> {
-    const seen = this.shown.scene.tracks.filter(clip => clip.start_frame <= frame && frame < clip.end_frame)
-    this.runs([...new Set(seen.map(clip => clip.module_id))])
-    return answers.drawn(await this.#ask({ draw: { frame, speed, size: this.size * devicePixelRatio, ...how } }))
+    const { tracks, fps } = this.shown.scene,
+      until = speed ? frame + 2 * fps : frame, // during playback, clips are prepared earlier
+      seen = tracks.filter(clip => clip.start_frame <= until && frame < clip.end_frame),
+      draw = { frame, speed, size: this.size * devicePixelRatio, ...how }
+    return answers.drawn(await this.#run([...new Set(seen.map(clip => clip.module_id))], frame, { draw }))
   }
 
   // Draws a frame as soon as the previous one is finished. If several are requested meanwhile, only the last one is drawn.
@@ -257,6 +261,18 @@ export class SceneFrame {
   #ask<Name extends QuestionName>(question: { [_ in Name]: Questions[Name][0] }): Promise<unknown> {
     return this.sandbox.ask(plain(question), longest)
   }
+  async #run<Name extends QuestionName>(
+    modules: readonly string[],
+    frame: number,
+    question: { [_ in Name]: Questions[Name][0] },
+  ): Promise<unknown> {
+    const end = this.runs(modules, frame)
+    try {
+      return await this.#ask(question)
+    } finally {
+      end()
+    }
+  }
   #tell(problems: Problem[]) {
     if (problems.length) this.troubled(problems)
   }
@@ -286,6 +302,8 @@ export class SceneFrame {
     return fontsFor([...this.#families, ...this.#letters].join(' '))
   }
 }
+
+const idsOf = (modules: readonly Module[]) => modules.map(({ id }) => id)
 
 // Pages keep scenes in proxies, which can't be sent over a port.
 const plain = <T extends object>(value: T): T => JSON.parse(JSON.stringify(value)) as T

@@ -1,10 +1,12 @@
 // Exports the open film as a file, for `export_project`.
 import { call } from '../../native/native'
+import { leftOut } from '../export/drawing'
 import { htmlOf } from '../export/html'
 import { isActive, jobs, type Job } from '../export/jobs.svelte'
 import { finishes } from '../export/settings'
 import { specOf } from '../export/spec'
 import { reel } from '../scene/reel.svelte'
+import type { Scene } from '../scene/scene'
 
 interface Asked {
   output_path: string
@@ -24,10 +26,18 @@ export function film() {
   return scene
 }
 
+// Tells agents which modules an export leaves out.
+export function lacking(scene: Scene) {
+  const left_out_modules = leftOut(scene)
+  if (!left_out_modules.length) return {}
+  const why = '이 모듈들은 그리다가 편집기가 멈춰서 꺼 두었고, 내보낸 것에도 없어요. 코드를 고치면 다시 그려요'
+  return { left_out_modules, left_out_note: why }
+}
+
 export async function writeHtml(path: string, scene = film()) {
   const contents = await htmlOf(scene)
   await call('save_text', { path, contents })
-  return { ok: true, path, bytes: new Blob([contents]).size }
+  return { ok: true, path, bytes: new Blob([contents]).size, ...lacking(scene) }
 }
 export const exportHtml = ({ output_path }: Asked) => writeHtml(output_path)
 
@@ -49,6 +59,7 @@ export async function exportFilm({ output_path: path }: Asked) {
   return {
     ok,
     ...jobRow(job),
+    ...lacking(scene),
     ...(isActive(job) && { hint: "아직 만들고 있어요. render_video(action='list') 로 보세요" }),
   }
 }

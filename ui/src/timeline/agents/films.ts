@@ -2,14 +2,14 @@
 import { call } from '../../native/native'
 import { sizeOf } from '../../kit/exports/exporting'
 import { isActive, jobs } from '../export/jobs.svelte'
-import { cinematic, finishes, isVideo, plain, type FilmFormat } from '../export/settings'
+import { cinematic, finishes, isSoundFormat, isVideo, plain, type FilmFormat } from '../export/settings'
 import { specOf } from '../export/spec'
 import { toDraw } from '../export/drawing'
 import { cropToRange } from '../scene/edits/crop'
 import { playhead } from '../scene/playhead.svelte'
 import type { Optics, Scene } from '../scene/scene'
 import { actionOf } from './actions'
-import { film, jobRow, writeHtml } from './export'
+import { film, jobRow, lacking, writeHtml } from './export'
 
 interface Args extends Partial<Optics> {
   action: string
@@ -110,7 +110,11 @@ async function start(args: Args) {
     }),
     software_encoder: !!args.software_encoder,
   })
-  return { ...jobRow(job), hint: "뒤에서 만들고 있어요. render_video(action='list') 로 진행률을 보세요" }
+  return {
+    ...jobRow(job),
+    ...(!isSoundFormat(format) && lacking(scene)),
+    hint: "뒤에서 만들고 있어요. render_video(action='list') 로 진행률을 보세요",
+  }
 }
 
 async function list() {
@@ -136,7 +140,7 @@ async function still(args: Args) {
   const frame = wholeIn('frame', args.frame ?? Math.min(last, Math.floor(playhead.frame)), 0, last)
   const optics = opticsOf(args, scene)
   const path = await call('editor_save_still', { scene: toDraw(scene), frame, width, height, path: args.path, optics })
-  return { ok: true, path, frame, width, height }
+  return { ok: true, path, frame, width, height, ...lacking(scene) }
 }
 
 const does: Record<string, (args: Args) => unknown> = { start, list, cancel, clear, still }

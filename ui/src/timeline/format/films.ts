@@ -1,6 +1,7 @@
 // Exports several projects into one folder, each in its own size.
 import { filmStem } from '../../kit/exports/exporting'
 import { call } from '../../native/native'
+import { leftOut } from '../export/drawing'
 import { isActive, jobs, nameOf, type Job } from '../export/jobs.svelte'
 import { finishes } from '../export/settings'
 import { specOf } from '../export/spec'
@@ -57,7 +58,7 @@ export async function intoExports() {
 // `pathFor` returns the path for a film. All projects are read before the first export begins.
 export async function exportAll(ids: readonly string[], pathFor: (title: string) => Promise<string> | string) {
   const projects = await Promise.all(ids.map(projectOf))
-  const started: Pick<Job, 'id' | 'path'>[] = []
+  const started: (Pick<Job, 'id' | 'path'> & { left_out_modules?: string[] })[] = []
   for (const { scene, media } of projects) {
     const spec = specOf(
       scene,
@@ -70,7 +71,8 @@ export async function exportAll(ids: readonly string[], pathFor: (title: string)
       media,
     )
     const { id, path } = await jobs.start(spec)
-    started.push({ id, path })
+    const off = leftOut(scene)
+    started.push({ id, path, ...(off.length && { left_out_modules: off }) })
   }
   return started
 }

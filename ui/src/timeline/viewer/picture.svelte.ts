@@ -5,27 +5,17 @@ import type { Box, Media, Problem, Shading } from '../../frames/player/protocol'
 import type { EditorMediaEntry } from '../../native/commands'
 import { call } from '../../native/native'
 import { refusal } from '../../native/errors'
-import { floating } from '../../kit/floating/floating.svelte'
-import { Pref } from '../../kit/prefs.svelte'
+import { beforeQuitting } from '../../native/requests'
 import { draftIn } from '../code/drafts.svelte'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
-import type { Scene } from '../scene/scene'
+import type { TimelineModule } from '../scene/modules'
+import type { Clip, Scene } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
 import { Turns } from '../scene/turns'
 import { ui } from '../scene/ui.svelte'
-import { ended, note } from './running'
+import { stopped } from './stopped.svelte'
 import { view } from './view.svelte'
-
-// Modules that are being run for the first time. If there are any when the page starts, they ended the program.
-const trying = new Pref<string[]>('cut-trying', [])
-const stopped = new Pref<string[]>('cut-stopped', [])
-if (trying.value.length || ended.length) {
-  stopped.value = [...new Set([...stopped.value, ...trying.value, ...ended])]
-  trying.value = []
-}
-// Leaving the page while a module starts doesn't mean that the module is faulty.
-addEventListener('pagehide', () => (trying.value = []))
 
 // Returns the properties of media that the player needs.
 export const drawnMedia = (media: readonly EditorMediaEntry[]): Record<string, Media> =>
@@ -42,11 +32,12 @@ class Picture {
   fault = $state<string | null>(null)
   problems = $state.raw<ReadonlyMap<string, string>>(new Map()) // errors by the ids of clips that can't be shown
   boxes = $state.raw<ReadonlyMap<string, Box>>(new Map()) // corners of the selected clips, in pixels of the scene
-  off = $state.raw<readonly string[]>(stopped.value) // modules that ended the program
-  #tried = new Set<string>()
+  // Modules that ended the editor.
+  readonly off = $derived(reel.modules.filter(module => stopped.has(reel.id, module)))
+  isOff = (clip: Clip) => this.off.some(({ id }) => id === clip.module_id)
+  #ran = new Set<TimelineModule>()
 
   readonly #media = $derived(drawnMedia([...reel.known.values()]))
-  readonly #modules = $derived(reel.modules.filter(({ id }) => !this.off.includes(id)))
   readonly #shading = $derived<Shading>(ui.view === 'storyboard' ? 'render' : ui.view)
 
   // Another film may be opened before the previous one is ready.
@@ -63,7 +54,6 @@ class Picture {
       }
       this.frame = frame
       this.#show()
-      this.#tell()
       return () => {
         if (this.frame === frame) this.frame = null
         frame.close()
@@ -74,47 +64,35 @@ class Picture {
     }
   }
   // Adds everything to a scene that is needed to draw it.
-  of = (scene: Scene) => ({
-    ...draftIn({ scene, modules: this.#modules }),
-    media: this.#media,
-    shading: this.#shading,
-  })
+  of = (scene: Scene) => {
+    const drafted = draftIn({ scene, modules: reel.modules })
+    return {
+      ...drafted,
+      modules: drafted.modules.filter(module => !this.off.includes(module)), // a draft of theirs may run
+      media: this.#media,
+      shading: this.#shading,
+    }
+  }
   // Opens a further frame, to show several pictures of the film at once.
   async another(holder: HTMLElement, scene: Scene): Promise<SceneFrame> {
     const mediaOrigins = await Promise.all([call('editor_media_origin'), call('editor_playing_origin')])
-    const frame = await this.#careful(scene, () => SceneFrame.open(holder, { ...this.of(scene), mediaOrigins }))
-    frame.runs = ids => {
-      const modules = reel.modules.filter(({ id }) => ids.includes(id)) // films and sounds don't have modules
-      const own = modules.filter(module => !module.is_builtin)
-      note((own.length ? own : modules).map(({ id }) => id))
-    }
-    return frame
+    const shown = this.of(scene)
+    await this.#keep(shown)
+    return SceneFrame.open(holder, { ...shown, mediaOrigins, runs: this.#runs })
   }
-  #tell() {
-    const names = ended.splice(0).map(id => reel.modules.find(module => module.id === id)?.title ?? id)
-    if (!names.length) return
-    const which = names.map(name => `‘${name}’`).join(', ')
-    floating.complain(`메모리나 시간을 너무 많이 써서 편집기를 다시 열고, 그리던 모듈을 꺼 두었습니다: ${which}`)
-  }
-  // The user wants a module that ended the program to run again.
-  allow(module: string) {
-    this.off = stopped.value = stopped.value.filter(id => id !== module)
-  }
-
-  // Before a module runs for the first time, saves the film and notes the module.
-  async #careful<T>(scene: Scene, run: () => Promise<T>): Promise<T> {
-    const fresh = [...new Set(scene.tracks.map(clip => clip.module_id))].filter(
-      id => !this.#tried.has(id) && this.#modules.some(module => module.id === id),
+  #runs = (ids: readonly string[], frame: number) =>
+    stopped.note(
+      reel.id ?? '',
+      Math.floor(frame),
+      reel.modules.filter(({ id, is_builtin }) => !is_builtin && ids.includes(id)),
     )
-    if (!fresh.length) return run()
+  // Saves the film before code of others runs for the first time, since that can end the page.
+  async #keep({ scene, modules }: { scene: Scene; modules: readonly TimelineModule[] }) {
+    const used = new Set(scene.tracks.map(clip => clip.module_id))
+    const fresh = modules.filter(module => !module.is_builtin && used.has(module.id) && !this.#ran.has(module))
+    if (!fresh.length) return
     await reel.saving.now().catch(() => {})
-    trying.value = [...trying.value, ...fresh]
-    try {
-      return await run()
-    } finally {
-      trying.value = trying.value.filter(id => !fresh.includes(id))
-      fresh.forEach(id => this.#tried.add(id))
-    }
+    fresh.forEach(module => this.#ran.add(module))
   }
   #troubled = (problems: Problem[]) => {
     const next = new Map(this.problems)
@@ -122,21 +100,20 @@ class Picture {
     if (next.size !== this.problems.size) this.problems = next
   }
 
-  #change = new Turns(
-    async (next: { scene: Scene; modules: typeof reel.modules; media: Record<string, Media>; shading: Shading }) => {
-      const { frame } = this
-      if (!frame) return
-      try {
-        this.problems = new Map()
-        this.#troubled(await this.#careful(next.scene, () => frame.change(next)))
-        this.fault = null
-        if (!playhead.playing) this.#show()
-        this.#soon()
-      } catch (failure) {
-        if (this.frame === frame) this.fault = refusal(failure).message // otherwise another film has been opened since
-      }
-    },
-  )
+  #change = new Turns(async (next: ReturnType<typeof this.of>) => {
+    const { frame } = this
+    if (!frame) return
+    try {
+      this.problems = new Map()
+      await this.#keep(next)
+      this.#troubled(await frame.change(next))
+      this.fault = null
+      if (!playhead.playing) this.#show()
+      this.#soon()
+    } catch (failure) {
+      if (this.frame === frame) this.fault = refusal(failure).message // otherwise another film has been opened since
+    }
+  })
   // Runs while the page is open.
   follow = () => {
     if (!this.frame) return
@@ -196,4 +173,6 @@ class Picture {
   }
 }
 export const picture = new Picture()
+addEventListener('pagehide', stopped.leave)
+beforeQuitting(stopped.leave)
 playhead.ready = async start => picture.frame?.ready({ ...start, plays: true })
