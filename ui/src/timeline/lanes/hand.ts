@@ -1,9 +1,10 @@
 // Decides what a drag on a clip does, depending on the tool. The film previews the result.
 import type { Bar, Grip, Move } from '../../kit/timeline/lanes'
 import { rippleReach, roll, rollReach, slip, split, trim, trimReach } from '../scene/edits/cut'
-import { linkedWith } from '../scene/clips'
+import { linkedWith, together } from '../scene/clips'
 import { move } from '../scene/edits/place'
 import { moveAmong } from '../scene/edits/remove'
+import { filmLane } from '../scene/edits/ripple'
 import { heldSpeed, setSpeed } from '../scene/edits/speed'
 import { hasSource, slipped, spanOf } from '../scene/edits/source'
 import { isFilm, laneKey } from '../scene/lanes'
@@ -87,7 +88,7 @@ export function takeClip(
     const speedFor = (by: number) => heldSpeed((spanOf(clip, fps) * fps) / Math.max(1, length + by))
     return {
       label: '빠르기',
-      bars: [barOf(clip)],
+      bars: [grip === 'move' ? { id, start: 1e9, end: 1e9 + length } : barOf(clip)], // the beginning is no limit
       told: by => {
         const speed = speedFor(by)
         return { time: clip.start_frame + (spanOf(clip, fps) * fps) / speed, text: `${Math.round(speed * 100)}%` }
@@ -110,21 +111,26 @@ export function takeClip(
   const along = free.filter(
     other => (other.kind === 'audio') === (clip.kind === 'audio') && other.module_id !== 'caption',
   )
-  // A single film or picture that is dropped on others of its lane changes places with them.
-  const isOne = isFilm(clip) && free.every(other => other === clip || (clip.link_id && other.link_id === clip.link_id))
-  const lane = scene.tracks.filter(other => laneKey(other) === laneKey(clip) && other !== clip)
+  // A single film or picture that is dropped on others of the film's main lane changes places with them. In lanes above,
+  // pictures stay over what they belong to.
+  const main = filmLane(scene)
+  const film = together(free).length === 1 ? free.find(one => isFilm(one) && laneKey(one) === main) : undefined
   const isAmong = (by: number) => {
-    const under = lane.filter(
-      other => other.start_frame < clip.end_frame + by && clip.start_frame + by < other.end_frame,
+    const under = scene.tracks.filter(
+      other =>
+        other !== film &&
+        laneKey(other) === main &&
+        other.start_frame < film!.end_frame + by &&
+        film!.start_frame + by < other.end_frame,
     )
-    return isOne && under.length > 0 && under.every(isFilm)
+    return under.length > 0 && under.every(isFilm)
   }
   const taken: Taken = {
     label: '클립 옮기기',
     bars: free.map(barOf),
     across: down => layerAt(rows, row, down) !== null,
     edit: ({ by, down, copy }) => {
-      if (!down && !copy && isAmong(by)) return moveAmong(id, by)
+      if (film && !down && !copy && isAmong(by)) return moveAmong(film.id, by)
       const layers = new Map(down ? along.map(one => [one.id, layerAt(rows, rowOf(one), down) ?? one.layer]) : [])
       return move(ids, { by, layers, copy, made: ids => (taken.made = ids) })
     },
