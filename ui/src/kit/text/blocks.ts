@@ -1,27 +1,215 @@
-// An agent's text as blocks. While it grows, only its end is parsed again: parsing all of a long answer would take
-// longer than a frame.
-import { lexer, type Token } from 'marked'
+// An agent's text as blocks: paragraphs, lists, code and so on. While it grows, only its end is read again. Reading takes
+// time in proportion to the length, whatever the text is.
+import { linkName, type Links } from './inline'
 
-const read = (text: string): Token[] => lexer(text, { gfm: true, breaks: true })
-const rawOf = (blocks: Token[]) => blocks.map(({ raw }) => raw).join('')
+export type Block =
+  | { type: 'paragraph' | 'heading' | 'code' | 'html'; text: string }
+  | { type: 'quote'; blocks: Block[] }
+  | { type: 'list'; ordered: boolean; start: number; items: Block[][] }
+  | { type: 'table'; header: string[]; rows: string[][] }
+  | { type: 'line' }
+  | { type: 'address'; name: string; href: string } // of links elsewhere in the text
+export interface Blocks {
+  text: string
+  blocks: Block[]
+  ends: number[] // where each block ends in the text
+  links: Links
+}
 
-// Twice the text takes browsers four times as long, so it is parsed in pieces.
-const piece = 8000
+const maxDepth = 12 // Lists and quotations further inside are text.
+const maxMissing = 50 // cells that are added to a short row
 
-// `before` has the blocks of an earlier state. The last few are parsed again, because more text can change them.
-export function blocksOf(text: string, before: Token[] = []): Token[] {
-  let blocks = before.slice(0, -3),
-    done = rawOf(blocks)
-  if (!text.startsWith(done)) [blocks, done] = [[], '']
-  let at = done.length
-  for (let size = piece; at + size < text.length;) {
-    const sure = read(text.slice(at, at + size)).slice(0, -3),
-      raw = rawOf(sure)
-    if (raw && text.startsWith(raw, at)) {
-      for (const block of sure) blocks.push(block)
-      at += raw.length
-      size = piece
-    } else size *= 2 // a single long block
+const fence = /^ {0,3}(`{3,}(?=[^`]*$)|~{3,})/
+const heading = /^ {0,3}#{1,6}(?=\s|$)/
+const rule = /^ {0,3}([-*_])[ \t]*(?:\1[ \t]*){2,}$/
+const quote = /^ {0,3}> ?/
+const bullet = /^( {0,3})([*+-]|\d{1,9}[.)])(?=\s|$)/
+const underline = /^ {0,3}(?:=+|-+)\s*$/
+const named = /^ {0,3}\[([^[\]]{1,200})\]:\s*<?([^\s<>]+)>?(?:\s+["'(].*)?\s*$/
+const indented = /^(?: {4}| {0,3}\t)/
+const markup =
+  /^ {0,3}<(?:!--|[?!]|\/?(?:address|article|aside|base|blockquote|body|caption|center|col|colgroup|dd|details|dialog|dir|div|dl|dt|fieldset|figcaption|figure|footer|form|frame|frameset|h[1-6]|head|header|hr|html|iframe|legend|li|link|main|menu|menuitem|meta|nav|noframes|ol|optgroup|option|p|param|pre|script|search|section|style|summary|table|tbody|td|textarea|tfoot|th|thead|title|tr|track|ul)(?:[\s>]|\/>|$))/i
+const isBlank = (line: string | undefined) => !line?.trim()
+const indentOf = (line: string) => line.match(/^[ \t]*/)![0].replaceAll('\t', '    ').length
+const withoutIndent = (line: string, size: number) => (line.startsWith('\t') ? line.slice(1) : line.slice(size))
+
+// What ends a paragraph without an empty line
+const interrupts = (line: string) =>
+  fence.test(line) ||
+  heading.test(line) ||
+  rule.test(line) ||
+  quote.test(line) ||
+  /^ {0,3}(?:[*+-]|1[.)])\s+\S/.test(line) ||
+  markup.test(line)
+
+function cells(line: string): string[] {
+  const found = line
+    .trim()
+    .replace(/^\|/, '')
+    .split(/(?<!\\)\|/)
+  if (isBlank(found.at(-1)) && found.length > 1) found.pop()
+  return found.map(cell => cell.trim().replaceAll('\\|', '|'))
+}
+
+const isTable = (line: string, next = '') =>
+  line.includes('|') &&
+  /^\|?:?-+:?(?:\|:?-+:?)*\|?$/.test(next.replace(/\s/g, '')) &&
+  cells(line).length === cells(next).length
+
+// Reads the block at `lines[at]`, which isn't empty. Returns it with the line after it.
+function readBlock(lines: string[], at: number, depth: number): [block: Block, next: number] {
+  const line = lines[at]!
+  let next = at + 1
+  const takeWhile = (goesOn: (line: string, at: number) => boolean) => {
+    while (next < lines.length && goesOn(lines[next]!, next)) next++
+    return lines.slice(at, next)
   }
-  return [...blocks, ...read(text.slice(at))]
+
+  const marks = line.match(fence)?.[1]
+  if (marks) {
+    const end = new RegExp(`^ {0,3}${marks[0]}{${Math.min(marks.length, 999)},}\\s*$`),
+      indent = new RegExp(`^ {0,${indentOf(line)}}`)
+    const [, ...code] = takeWhile(each => !end.test(each))
+    return [{ type: 'code', text: code.map(each => each.replace(indent, '')).join('\n') }, next + 1]
+  }
+  if (indented.test(line)) {
+    const code = takeWhile(each => isBlank(each) || indented.test(each))
+    return [
+      {
+        type: 'code',
+        text: code
+          .map(each => each.replace(indented, ''))
+          .join('\n')
+          .trimEnd(),
+      },
+      next,
+    ]
+  }
+  if (heading.test(line))
+    return [
+      {
+        type: 'heading',
+        text: line
+          .replace(heading, '')
+          .trim()
+          .replace(/(^|\s)#{1,99}$/, ''),
+      },
+      next,
+    ]
+  if (rule.test(line)) return [{ type: 'line' }, next]
+  if (depth < maxDepth && quote.test(line)) {
+    const inner = takeWhile(each => quote.test(each) || !(isBlank(each) || interrupts(each)))
+    return [
+      {
+        type: 'quote',
+        blocks: readAll(
+          inner.map(each => each.replace(quote, '')),
+          depth + 1,
+        ),
+      },
+      next,
+    ]
+  }
+  if (depth < maxDepth && bullet.test(line)) return readList(lines, at, depth)
+  if (line.trimStart().startsWith('<!--')) {
+    const comment = line.includes('-->') ? [line] : takeWhile((_, i) => !lines[i - 1]!.includes('-->'))
+    return [{ type: 'html', text: comment.join('\n') }, next]
+  }
+  if (markup.test(line)) return [{ type: 'html', text: takeWhile(each => !isBlank(each)).join('\n') }, next]
+  const [, name, href] = line.match(named) ?? []
+  if (name && href) return [{ type: 'address', name: linkName(name), href }, next]
+  if (isTable(line, lines[next])) {
+    const [header, , ...rows] = takeWhile(each => !isBlank(each) && !interrupts(each)).map(cells)
+    const missing = header!.slice(0, maxMissing).fill('')
+    return [
+      {
+        type: 'table',
+        header: header!,
+        rows: rows.map(row => [...row, ...missing.slice(row.length)].slice(0, header!.length)),
+      },
+      next,
+    ]
+  }
+  const text = takeWhile(
+    (each, i) => !isBlank(each) && !underline.test(each) && !interrupts(each) && !isTable(each, lines[i + 1]),
+  )
+  const isHeading = underline.test(lines[next] ?? '')
+  return [
+    { type: isHeading ? 'heading' : 'paragraph', text: text.map(each => each.trim()).join('\n') },
+    isHeading ? next + 1 : next,
+  ]
+}
+
+function readList(lines: string[], at: number, depth: number): [list: Block, next: number] {
+  const [, , first] = lines[at]!.match(bullet)!,
+    kind = first!.at(-1)
+  const items: Block[][] = []
+  let next = at
+  while (next < lines.length) {
+    const line = lines[next]!,
+      found = line.match(bullet)
+    if (!found || found[2]!.at(-1) !== kind || (rule.test(line) && next > at)) break
+    // What belongs to an item is indented as far as its text, or continues its last paragraph.
+    const rest = line.slice(found[0].length),
+      space = indentOf(rest),
+      indent = found[0].length + (space > 4 || !rest.trim() ? 1 : space)
+    const inner = [(space > 4 ? rest.slice(1) : rest.trimStart()).replace(/^\[[ xX]\] +/, '')]
+    for (next++; next < lines.length; next++) {
+      const each = lines[next]!
+      if (isBlank(each)) inner.push('')
+      else if (indentOf(each) >= indent) inner.push(withoutIndent(each, indent))
+      else if (isBlank(inner.at(-1)) || bullet.test(each) || interrupts(each)) break
+      else inner.push(each.trimStart())
+    }
+    items.push(readAll(inner, depth + 1))
+  }
+  return [{ type: 'list', ordered: first!.length > 1, start: parseInt(first!) || 0, items }, next]
+}
+
+function readAll(lines: string[], depth: number, onBlock?: (block: Block, next: number) => void): Block[] {
+  const blocks: Block[] = []
+  for (let at = 0; at < lines.length;) {
+    if (isBlank(lines[at])) at++
+    else {
+      const [block, next] = readBlock(lines, at, depth)
+      blocks.push(block)
+      at = next
+      onBlock?.(block, next)
+    }
+  }
+  return blocks
+}
+
+const pageLetters = 100_000,
+  pageLines = 2000 // The time for layout grows with their square.
+
+// Returns where so many pages of a text end, each far longer than any usual answer.
+export function endOfPages(text: string, pages: number): number {
+  const most = Math.min(text.length, pages * pageLetters)
+  let end = 0
+  for (let lines = pages * pageLines; lines > 0 && end < most; lines--) end = text.indexOf('\n', end) + 1 || most
+  return Math.min(end, most)
+}
+
+// `before` is an earlier state of the same text. Its last few blocks are read again, because more text can change them.
+export function blocksOf(text: string, before?: Blocks): Blocks {
+  const kept = before && text.startsWith(before.text) ? Math.max(0, before.blocks.length - 3) : 0
+  const blocks = before?.blocks.slice(0, kept) ?? [],
+    ends = before?.ends.slice(0, kept) ?? []
+  const from = ends.at(-1) ?? 0,
+    lines = text.slice(from).split('\n')
+  let end = from,
+    line = 0
+  readAll(
+    lines.map(each => each.trimEnd()),
+    0,
+    (block, next) => {
+      for (; line < next; line++) end += (lines[line]?.length ?? 0) + 1
+      blocks.push(block)
+      ends.push(Math.min(end, text.length))
+    },
+  )
+  const names = blocks.filter(block => block.type === 'address')
+  const isOld = before?.links.size === names.length && names.every(({ name, href }) => before.links.get(name) === href)
+  return { text, blocks, ends, links: isOld ? before.links : new Map(names.map(({ name, href }) => [name, href])) }
 }
