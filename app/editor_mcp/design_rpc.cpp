@@ -7,6 +7,7 @@
 #include "command/page_requests.h"
 #include "editor_mcp/catalogue.h"
 #include "editor_mcp/json_rpc.h"
+#include "stage_mcp/tools/arguments.h"
 
 namespace app {
 
@@ -45,7 +46,7 @@ PageReply call_design_tool(App& app, const JsonValue& params, JsonValue session)
     }
     const std::string_view name = text_at(params, {"name"});
     const JsonValue* given = params.find("arguments");
-    const JsonValue args = given ? *given : JsonValue(Object());
+    JsonValue args = given ? *given : JsonValue(Object());
     const auto is_it = [&](const JsonValue& tool) { return text_at(tool, {"name"}) == name; };
     const auto tool = std::ranges::find_if(design_tool_catalog(), is_it);
     if (tool == design_tool_catalog().end()) return fail(std::string("알 수 없는 디자인 도구입니다."));
@@ -55,6 +56,7 @@ PageReply call_design_tool(App& app, const JsonValue& params, JsonValue session)
     if (flag_at(session, {"read_only"}) && !only_reads(name, args)) {
         return fail(std::string("읽기 전용 대화에서는 편집할 수 없습니다."));
     }
+    read_written_numbers(*args.get<Object>(), json_at(*tool, {"inputSchema"}));
     const bool needs_base = json_at<Object>(*tool, {"inputSchema", "properties", "base_revision"});
     if (needs_base && !json_at<uint64_t>(args, {"base_revision"})) {
         return fail(std::string("최신 base_revision이 필요합니다."));

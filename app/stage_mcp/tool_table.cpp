@@ -5,6 +5,8 @@
 
 #include "base/json/member.h"
 #include "stage_mcp/catalogue.h"
+#include "stage_mcp/step_names.h"
+#include "stage_mcp/tools/arguments.h"
 #include "stage_mcp/tools/check.h"
 #include "stage_session/errors.h"
 #include "stage_session/reply.h"
@@ -40,6 +42,17 @@ const ToolRow* find_tool(App& app, std::string_view name, Road road) {
     return (joined ? *joined : own_tools).find(name, road);
 }
 
+// A step without a name would stand in the history as the command's own.
+void name_step(JsonValue::Object& args) {
+    if (args.contains("label")) return;
+    const JsonValue* command = args.get("command");
+    const JsonValue* list = args.get("commands");
+    const auto* commands = list ? list->get<JsonValue::Array>() : nullptr;
+    if (!command && !commands) return;
+    if (std::string name = step_name(command ? JsonValue::Array{*command} : *commands); !name.empty())
+        args["label"] = std::move(name);
+}
+
 ToolResult<ToolCall> prepare_call(App& app, StageSession& session, Road road, std::string_view name,
                                   JsonValue args, JsonValue context) {
     auto* object = args.get<JsonValue::Object>();
@@ -50,6 +63,10 @@ ToolResult<ToolCall> prepare_call(App& app, StageSession& session, Road road, st
     }
     if (!row->reads && flag_at(context, {"read_only"})) {
         return fail(shape_error("읽기 전용 대화에서는 편집할 수 없습니다."));
+    }
+    if (road == Road::Agent) {
+        read_written_numbers(*object, stage_tool_schema(name));
+        if (name == "stage_apply" || name == "stage_batch") name_step(*object);
     }
     if (row->checks_keys) TRY(check_tool_arg_keys(*object, row->keys));
     return ToolCall{app, session, road, *row, std::move(*object), std::move(context)};
@@ -64,7 +81,8 @@ ToolResult<JsonValue> run_tool(ToolCall& call) try {
 ToolResult<std::string> answer_agent(ToolCall& call) {
     std::string text = TRY(stage_reply_text(call.row, TRY(run_tool(call))));
     if (call.row.after == AfterEdit::Nothing) return text;
-    return stage_edit_reply_text(call.session, std::move(text), call.row.after == AfterEdit::CheckAlone);
+    return stage_edit_reply_text(call.app, call.session, std::move(text),
+                                 call.row.after == AfterEdit::CheckAlone);
 }
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "stage_mcp/step_names.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_mcp/tools/check.h"
+#include "stage_mcp/tools/check_fixes.h"
 #include "stage_mcp/tools/import_batch.h"
 #include "stage_mcp/tools/read.h"
 #include "stage_mcp/tools/snapshot.h"
@@ -734,6 +735,22 @@ TEST_F(Tools, TeachAgents) {
     EXPECT_EQ(error(call("stage_guide", R"({"part_kind":5})")), "part_kind는 문자열입니다.");
     EXPECT_EQ(error(call("stage_guide", R"({"part_kind":"x"})")),
               "등록되지 않은 부품입니다. stage_props의 kind를 parts로 지정해 확인하세요.");
+}
+
+TEST(Fixes, NamePropertiesAsCommandsDo) {
+    DocLayer layer;
+    layer.id = "a";
+    layer.transform_3d = Transform3D{{{"rotation.y", 5.0}}, {}};
+    DocArtboard board;
+    board.layers.push_back(std::make_shared<const DocLayer>(layer));
+    Project project;
+    project.artboards.push_back(board);
+    const auto example = [&](std::optional<std::string> prop) {
+        return json_text(fix_of_issue({Severity::Error, "a", std::move(prop), "x"}, project).commands);
+    };
+    EXPECT_THAT(example("rotation.y"), ::testing::HasSubstr(R"("prop":"transform_3d.rotation.y")"));
+    EXPECT_THAT(example("opacity"), ::testing::HasSubstr(R"("prop":"opacity")"));
+    EXPECT_EQ(example({}), "[]");
 }
 
 TEST(Steps, EachCommandHasAName) {

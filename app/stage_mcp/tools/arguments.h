@@ -5,6 +5,10 @@
 
 namespace app {
 
+// Models often write numbers as texts. Converts those that are exactly one, where the tool's schema wants a
+// number. Everything else is left to the tool, which checks it in its own order.
+void read_written_numbers(stage::JsonValue::Object& args, const stage::JsonValue& schema);
+
 struct Paging {
     uint64_t offset = 0, limit = 100;
     uint64_t end() const { return offset + limit < offset ? UINT64_MAX : offset + limit; }

@@ -7,6 +7,7 @@
 #include "stage-engine/support/support.h"
 #include "stage-kinds/registry.h"
 #include "stage_mcp/film_fonts.h"
+#include "stage_mcp/shaders.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_mcp/tools/arguments.h"
 #include "stage_mcp/tools/check_fixes.h"
@@ -132,7 +133,7 @@ struct FilmCheck {
     Array issues;  // errors first, each with an example of how to fix it
     uint64_t errors = 0, warnings = 0;
 };
-FilmCheck check_film(const DocumentSnapshot& snapshot) {
+FilmCheck check_film(App& app, const DocumentSnapshot& snapshot) {
     const Project& project = snapshot.document();
     FilmCheck check;
     auto registry = part_kind_registry();
@@ -142,6 +143,7 @@ FilmCheck check_film(const DocumentSnapshot& snapshot) {
     DocVersion copy = *snapshot.version;
     check_files(check.issues, snapshot.projects, project, copy.project);
     add_issues(check.issues, check_engine(copy, snapshot.projects, issues, **registry), "engine", project);
+    add_issues(check.issues, find_wrong_shaders(app, project), "engine", project);
     std::ranges::stable_partition(check.issues, is_error);
     check.errors = std::ranges::count_if(check.issues, is_error);
     check.warnings = check.issues.size() - check.errors;
@@ -156,7 +158,7 @@ Array page_of(const Array& issues, uint64_t begin, uint64_t end) {
 ToolResult<JsonValue> stage_check(ToolCall& call) {
     const Paging paging = TRY(read_paging(call.args));
     const SnapshotPtr snapshot = call.session.snapshot();
-    const FilmCheck check = check_film(*snapshot);
+    const FilmCheck check = check_film(call.app, *snapshot);
     return with_reply_header({{"issues", page_of(check.issues, paging.offset, paging.end())},
                               {"errors", check.errors},
                               {"warnings", check.warnings},
@@ -166,7 +168,7 @@ ToolResult<JsonValue> stage_check(ToolCall& call) {
 
 }  // namespace
 
-std::string stage_edit_reply_text(const StageSession& session, std::string text, bool alone) {
+std::string stage_edit_reply_text(App& app, const StageSession& session, std::string text, bool alone) {
     auto reply = parse_json(text);
     const SnapshotPtr snapshot = session.snapshot();
     if (!reply || whole_number(reply->find("revision")) != snapshot->revision) return text;
@@ -180,7 +182,7 @@ std::string stage_edit_reply_text(const StageSession& session, std::string text,
                   {"duration", film_duration(snapshot->document())},
                   {"change_count", list ? JsonValue(list->size()) : JsonValue()}};
     }
-    const FilmCheck check = check_film(*snapshot);
+    const FilmCheck check = check_film(app, *snapshot);
     object["check"] = Object{
         {"errors", check.errors}, {"warnings", check.warnings}, {"issues", page_of(check.issues, 0, 3)}};
     std::string checked = json_text(*reply);

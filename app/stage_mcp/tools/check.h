@@ -7,6 +7,6 @@ namespace app {
 
 // Adds the first findings to the text. `alone` leaves out what the edit changed. If the film has been changed
 // again meanwhile, the text stays as it is.
-std::string stage_edit_reply_text(const StageSession& session, std::string text, bool alone);
+std::string stage_edit_reply_text(App& app, const StageSession& session, std::string text, bool alone);
 
 }  // namespace app

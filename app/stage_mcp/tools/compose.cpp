@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/message.h"
 #include "stage_mcp/default_font.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_mcp/tools/session.h"
@@ -64,12 +65,17 @@ ToolResult<void> add_channel(const SceneBuild& scene, const std::string& layer, 
     return {};
 }
 
+constexpr std::string_view fields_hint =
+    "kind는 rect · ellipse · text입니다. rect는 w · h · radius, ellipse는 w · h, text는 text · size · "
+    "weight를 "
+    "씁니다.";
+
 ToolResult<void> check_kind(const Layer& layer) {
     const bool is_text = layer.kind == "text", is_shape = layer.kind == "rect" || layer.kind == "ellipse";
     const bool has_shape_fields = layer.w || layer.h || layer.radius;
     const bool has_text_fields = layer.text || layer.size || layer.weight;
     if ((!is_text && !is_shape) || (is_text ? has_shape_fields : has_text_fields)) {
-        return fail(shape_error(layer.id + "의 kind와 입력 칸을 확인하세요."));
+        return fail(tool_error("shape", layer.id + "의 kind와 입력 칸을 확인하세요.", fields_hint));
     }
     if (is_shape && (!layer.w || !layer.h)) return fail(shape_error("도형에 w와 h가 필요합니다."));
     if (layer.radius && layer.kind != "rect") return fail(shape_error("radius는 rect 전용입니다."));
@@ -126,6 +132,16 @@ ToolResult<void> add_layer(const SceneBuild& scene, const Layer& layer) {
     return fail(shape_error("한 번에 128명령까지 가능합니다. 장면별로 나누세요."));
 }
 
+// Names the place in the request, and the scene and layer as their author called them.
+ToolError at_place(ToolError error, const std::string& place, const Scene& scene,
+                   const Layer* layer = nullptr) {
+    Object& details = *error.json["error"].get<Object>();
+    details["at"] = place;
+    details["scene"] = scene.name;
+    if (layer) details["layer"] = layer->id;
+    return error;
+}
+
 ToolResult<void> add_background(const SceneBuild& scene, const std::string& color, const Project& project) {
     const std::string fill = TRY(check_compose_color(color));
     scene.commands.push_back(Object{
@@ -159,8 +175,10 @@ ToolResult<Object> compose_commands(const Composition& composition, const Projec
     for (size_t i = 0; i < composition.scenes.size(); ++i) {
         const Scene& scene = composition.scenes[i];
         const double length = frames.at(scene.duration);
+        const std::string place = fill("scenes[{}]", i);
         if (!(scene.duration >= 0 && scene.duration <= 86400 && length >= 1)) {
-            return fail(shape_error("장면 길이는 한 프레임부터 86400초까지입니다."));
+            return fail(at_place(shape_error("장면 길이는 한 프레임부터 86400초까지입니다."),
+                                 place + ".duration", scene));
         }
         const std::string artboard =
             "motion-" + std::to_string(composition.base_revision) + "-" + std::to_string(i);
@@ -171,8 +189,16 @@ ToolResult<Object> compose_commands(const Composition& composition, const Projec
                                   {"placement", "strict"},
                                   {"new_artboard_id", artboard}});
         const SceneBuild build = {commands, frames, artboard, length};
-        if (scene.bg) TRY(add_background(build, *scene.bg, project));
-        for (const Layer& layer : scene.layers) TRY(add_layer(build, layer));
+        if (scene.bg) {
+            if (auto added = add_background(build, *scene.bg, project); !added)
+                return fail(at_place(std::move(added).error(), place + ".bg", scene));
+        }
+        for (size_t j = 0; j < scene.layers.size(); ++j) {
+            const Layer& layer = scene.layers[j];
+            if (auto added = add_layer(build, layer); !added)
+                return fail(
+                    at_place(std::move(added).error(), fill("{}.layers[{}]", place, j), scene, &layer));
+        }
         start += length;
     }
     return Object{{"base_revision", composition.base_revision},

@@ -66,9 +66,11 @@ constexpr JsonForm<Composition> composition_form = record_form<Composition>(comp
 
 ToolResult<Composition> read_composition(const JsonValue::Object& args) {
     const std::string text = json_text(args);
-    auto read = read_json(*scan_json(text), 0, JsonDialect::Command, composition_form);
-    if (!read) return fail(shape_error(read.error().message));
-    return *std::move(read);
+    const JsonTree tree = *scan_json(text);
+    auto read = read_json(tree, 0, JsonDialect::Command, composition_form);
+    if (read) return *std::move(read);
+    return fail(
+        tool_error("shape", read.error().message, input_hint, {{"at", json_path(tree, read.error().node)}}));
 }
 
 ToolResult<std::string> check_compose_color(const std::string& color) {

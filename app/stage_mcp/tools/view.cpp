@@ -70,12 +70,19 @@ JsonValue expiry(uint64_t milliseconds) {
     return unix_time_ms() + milliseconds;
 }
 
+// The page follows the film a moment later. With this revision it waits until it has what the agent knows.
+JsonValue present(const ToolCall& call) {
+    return call.session.snapshot()->revision;
+}
+
 PageReply ask_screen(ToolCall& call) {
     auto options = page_options(call, 1024);
     if (!options) return fail(std::string("화면 요청 형식을 확인하세요."));
-    return editor_mcp_rpc(call.app, call.row.name,
-                          JsonValue::Object{{"options", *std::move(options)}, {"expires", expiry(10000)}},
-                          std::chrono::seconds(15));
+    return editor_mcp_rpc(
+        call.app, call.row.name,
+        JsonValue::Object{
+            {"options", *std::move(options)}, {"expires", expiry(10000)}, {"revision", present(call)}},
+        std::chrono::seconds(15));
 }
 
 // A run may continue from an older revision, since it changes the film itself. All others must know the
@@ -115,11 +122,13 @@ ToolOutcome stage_ui(ToolCall& call) {
     }
     auto options = page_options(call, 2048);
     if (!options) return fail(std::string("버튼 요청 형식을 확인해 주세요."));
-    return std::vector<ToolItem>{json_text(TRY(editor_mcp_rpc(
-        call.app, "stage_ui",
-        JsonValue::Object{
-            {"options", *std::move(options)}, {"source", call.context}, {"expires", expiry(24000)}},
-        std::chrono::seconds(30))))};
+    return std::vector<ToolItem>{
+        json_text(TRY(editor_mcp_rpc(call.app, "stage_ui",
+                                     JsonValue::Object{{"options", *std::move(options)},
+                                                       {"source", call.context},
+                                                       {"expires", expiry(24000)},
+                                                       {"revision", present(call)}},
+                                     std::chrono::seconds(30))))};
 }
 
 constexpr std::string_view cursor_hint = "편집기와 stage_summary에서 적용 여부를 확인하세요.";
@@ -134,17 +143,19 @@ ToolError plan_failure(const JsonValue& failed) {
 
 ToolOutcome stage_cursor(ToolCall& call) {
     if (const auto checked = check_plan(call); !checked) return fail(stage_error_reply_text(checked.error()));
-    auto reply = editor_mcp_rpc(
-        call.app, "stage_cursor",
-        JsonValue::Object{{"plan", call.args}, {"source", call.context}, {"expires", expiry(24000)}},
-        std::chrono::seconds(30));
+    auto reply = editor_mcp_rpc(call.app, "stage_cursor",
+                                JsonValue::Object{{"plan", call.args},
+                                                  {"source", call.context},
+                                                  {"expires", expiry(24000)},
+                                                  {"revision", present(call)}},
+                                std::chrono::seconds(30));
     if (!reply) {
         return fail(stage_error_reply_text(tool_error("cursor_failed", reply.error(), cursor_hint)));
     }
     if (const JsonValue* failed = reply->find("failed")) {
         return fail(stage_error_reply_text(plan_failure(*failed)));
     }
-    return std::vector<ToolItem>{stage_edit_reply_text(call.session, json_text(*reply), false)};
+    return std::vector<ToolItem>{stage_edit_reply_text(call.app, call.session, json_text(*reply), false)};
 }
 
 ToolOutcome stage_frame(ToolCall& call) {

@@ -29,11 +29,15 @@ export interface Cursor {
 }
 
 const sleep = (ms: number) => new Promise(done => setTimeout(done, ms))
-// Refuses expired requests: the agent has already been told that they failed.
+const patience = 5000 // ms
+// Refuses expired requests: the agent has already been told that they failed. Others wait until this page has the film
+// that the agent knows, which it may have edited a moment ago.
 const inTime =
-  <Params extends { expires: number }, Reply>(run: (params: Params) => Reply) =>
-  (params: Params) => {
-    if (Date.now() > params.expires) throw new Error('요청 시간이 지나 실행하지 않았습니다.')
+  <Params extends { expires: number; revision?: number }, Reply>(run: (params: Params) => Reply) =>
+  async (params: Params) => {
+    const { expires, revision = 0 } = params
+    for (const end = Date.now() + patience; film.revision < revision && Date.now() < end;) await sleep(10)
+    if (Date.now() > expires) throw new Error('요청 시간이 지나 실행하지 않았습니다.')
     return run(params)
   }
 

@@ -68,16 +68,26 @@ export function checkNumbers(options: Record<string, unknown>) {
   if (wrong) throw new Error(`${wrong}에 숫자를 적으세요.`)
 }
 
+// Words for the same thing, since agents can't know which one a button has.
+const alike = [
+  ['추가', '더하기', '넣기', '새'],
+  ['삭제', '지우기', '빼기', '없애기'],
+  ['복제', '복사'],
+  ['취소', '되돌리기'],
+]
+const wordsFor = (word: string) => alike.find(words => words.includes(word)) ?? [word]
+
 export function findButtons({ query = '', offset = 0 }: ButtonOptions) {
   checkNumbers({ offset })
   const words = `${query}`.toLowerCase().split(/\s+/).filter(Boolean)
   const found = all().filter(({ name, button }) =>
-    words.every(word => `${name} ${button}`.toLowerCase().includes(word)),
+    words.every(word => wordsFor(word).some(each => `${name} ${button}`.toLowerCase().includes(each))),
   )
   return {
     revision: film.revision,
     buttons: found.slice(offset, offset + page).map(({ press: _, element: __, ...told }) => told),
     next_offset: offset + page < found.length ? offset + page : null,
+    ...(!found.length && { hint: '그런 버튼이 없습니다. 낱말을 줄이거나 query 없이 모두 보세요.' }),
   }
 }
 
