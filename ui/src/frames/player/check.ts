@@ -7,6 +7,7 @@ import { libsFor } from './libs'
 import { Picture } from './picture'
 import type { Check, Checked, Problem, Warning } from './protocol'
 import { cleanMarkup, cleanSheet } from './template/clean'
+import { strangersIn } from './template/strangers'
 
 const usual = [0, 1, 30, 60, 120, 180] // the last frame is always tried, too
 const maxFrames = 60
@@ -31,10 +32,8 @@ export async function check(
   const warnings: Warning[] = [],
     problems: Problem[] = []
   const warn = (warning: Warning) => void warnings.push(warning)
-  if (module.format === 'html') {
-    cleanMarkup(module.html ?? '', warn)
-    cleanSheet(module.css ?? '', warn)
-  }
+  const markup = module.format === 'html' ? cleanMarkup(module.html ?? '', warn) : undefined
+  if (markup) cleanSheet(module.css ?? '', warn)
   const clip = { id: 'trial', label: '', module_id: module.id, kind: module.kind, layer: 2, start_frame: 0 } as Clip
   Object.assign(clip, { end_frame: length, params, keyframes: [], transform: null })
   const { scene, media, patience } = beside,
@@ -75,6 +74,12 @@ export async function check(
         message:
           '카메라는 화면을 움직일 뿐 아무것도 그리지 않습니다. 여기에 넣은 것은 보이지 않으니 다른 모듈에 넣으세요',
       })
+    }
+    // Markup that can't be read has been reported already.
+    if (markup && !problems.length) {
+      const values = new Set([...module.params_schema.map(({ key }) => key), ...Object.keys(params)])
+      const own = [...values].filter(name => !/^(__|el_)/.test(name))
+      for (const stranger of strangersIn(markup, module.html!, own)) problems.push({ phase: 'mount', ...stranger })
     }
     // Refused network requests are only reported a moment later.
     await new Promise(done => wait(done, 60))
