@@ -26,13 +26,28 @@ bool has_timeline_project(App& app) {
     return state->has_project;
 }
 
+namespace {
+
+// The page and the program may still have chosen something in the film that was open before.
+OpenScene without_strangers(OpenScene open) {
+    const auto keep = [&](std::optional<std::string>& id, std::string_view list) {
+        if (id && !find_by_id(list_at(*open.composition, {list}), *id)) id.reset();
+    };
+    keep(open.view.selected_track_id, "tracks");
+    keep(open.view.active_screen_id, "screens");
+    return open;
+}
+
+}  // namespace
+
 Result<OpenScene, std::string> open_scene(App& app) {
     const auto state = editor_mcp_state(app);
     OpenScene open;
     {
         std::lock_guard guard(state->lock);
         open = {.composition = state->composition, .view = state->view, .page_push = state->page_push};
-        if (state->composition && state->composition_job_id == state->view.active_job_id) return open;
+        if (state->composition && state->composition_job_id == state->view.active_job_id)
+            return without_strangers(std::move(open));
     }
     auto stored = TRY(load_foundry_composition(open.view.active_job_id));
     open.is_stored = true;
@@ -42,7 +57,7 @@ Result<OpenScene, std::string> open_scene(App& app) {
         (*stored->get<JsonValue::Object>())["job_id"] = open.view.active_job_id;
     }
     open.composition = std::make_shared<const JsonValue>(*std::move(stored));
-    return open;
+    return without_strangers(std::move(open));
 }
 
 JsonValue::Array editor_modules_snapshot(App& app) {

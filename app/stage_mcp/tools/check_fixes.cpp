@@ -1,5 +1,7 @@
 #include "stage_mcp/tools/check_fixes.h"
 
+#include "stage-kinds/layer_props.h"
+
 namespace app {
 
 using namespace stage;
@@ -21,6 +23,20 @@ JsonValue layer_showing(const Project& project, const std::optional<std::string>
         }
     }
     return {};
+}
+
+// Findings about a layer's place in space use its short names, and commands the long ones.
+std::string prop_in_commands(const Issue& issue, const Project& project) {
+    for (const DocArtboard& board : project.artboards) {
+        for (const LayerPtr& layer : board.layers) {
+            if (layer->id != issue.target || !layer->transform_3d) continue;
+            const auto& [props, channels] = *layer->transform_3d;
+            const bool is_there = props.contains(*issue.prop) || channels.contains(*issue.prop);
+            if (is_there && !find_layer_prop_def(layer_type(layer->kind), *issue.prop))
+                return "transform_3d." + *issue.prop;
+        }
+    }
+    return *issue.prop;
 }
 
 struct Fix {
@@ -101,9 +117,11 @@ ExampleFix fix_of_issue(const Issue& issue, const Project& project) {
         return {{Object{{"op", "add_font"}, {"family", "Fallback"}, {"path", "assets/font.ttf"}}},
                 "글꼴 파일과 글자 지원 범위를 확인하세요. 예시 경로를 stage_assets의 실제 파일로 바꾸세요."};
     }
-    return {
-        {Object{{"op", "reset_prop"}, {"path", Object{{"target", target}, {"prop", or_null(issue.prop)}}}}},
-        "stage_get으로 원인을 확인하세요. 속성 초기화는 키도 지우므로 사용자 확인 후 적용하세요."};
+    // Commands name a property. Without one, only a look at the object helps.
+    if (!issue.target || !issue.prop) return {{}, "stage_get으로 원인을 확인하세요."};
+    return {{Object{{"op", "reset_prop"},
+                    {"path", Object{{"target", target}, {"prop", prop_in_commands(issue, project)}}}}},
+            "stage_get으로 원인을 확인하세요. 속성 초기화는 키도 지우므로 사용자 확인 후 적용하세요."};
 }
 
 ExampleFix fix_of_media(const DocMedia& media) {
