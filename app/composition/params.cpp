@@ -112,6 +112,13 @@ bool is_hex_color(std::string_view text) {
     return fits && text.find_first_not_of("0123456789abcdefABCDEF") == text.npos;
 }
 
+// Style sheets also know names and functions, such as "white" and "rgb(0 0 0 / 50%)".
+bool is_named_color(std::string_view text) {
+    const std::string name = ascii_lower(trim_white_space(text));
+    const size_t end = name.find_first_not_of("abcdefghijklmnopqrstuvwxyz");
+    return end > 0 && (end == name.npos || name[end] == '(');
+}
+
 std::string_view guess_type(const std::optional<JsonValue>& value, bool has_options) {
     if (has_options) return "select";
     if (!value) return "string";
@@ -321,11 +328,11 @@ SceneAnswer<JsonValue> read_field_value(const JsonValue& field, const JsonValue&
     if (type.empty()) return value;
     auto text = text_of(value);
     if (!text && type == "textarea") text = joined_lines(value);
+    if (type == "color" && !(text && (is_hex_color(*text) || is_named_color(*text)))) return wrong("#RRGGBB");
     const std::vector<std::string> options = texts_at(field, {"options"});
     if (type == "select" && !options.empty() && (!text || !has(options, *text)))
         return wrong(join(options, " · "));
-    // Modules may take lists and objects where their schema says nothing better.
-    return text ? JsonValue(*std::move(text)) : value;
+    return text ? SceneAnswer<JsonValue>(*std::move(text)) : wrong("글");
 }
 
 SceneAnswer<ParamsSchema> validate_params_schema(const JsonValue& schema) {

@@ -155,12 +155,26 @@ SceneAnswer<void> settle_values(JsonValue& clip, const JsonValue& module, const 
     return {};
 }
 
-std::optional<Object> ignored_values(const JsonValue& module, const JsonValue& args) {
-    std::string code;
-    for (std::string_view pane : {"code_js", "html", "css", "js"}) {
-        code += text_at(module, {pane});
-        code += '\n';
+// Returns the text in which the module may use values that it doesn't declare. A template's markup names them
+// between braces; all other words there, such as those of style sheets, mean something else.
+std::string code_with_values(const JsonValue& module) {
+    std::string code(text_at(module, {"js"}));
+    if (text_at(module, {"format"}) != "html") {
+        for (std::string_view pane : {"code_js", "html", "css"})
+            code += fill("\n{}", text_at(module, {pane}));
+        return code;
     }
+    const std::string_view html = text_at(module, {"html"});
+    for (size_t at = 0; (at = html.find("{{", at)) != html.npos;) {
+        const size_t end = html.find("}}", at);
+        code += html.substr(at, end - at);
+        at = std::min(end, html.size());
+    }
+    return code;
+}
+
+std::optional<Object> ignored_values(const JsonValue& module, const JsonValue& args) {
+    const std::string code = code_with_values(module);
     Array known;
     const auto is_known = [&](const std::string& name) { return std::ranges::count(known, JsonValue(name)); };
     for (const JsonValue& field : list_at(module, {"params_schema"})) {

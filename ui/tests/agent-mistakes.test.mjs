@@ -188,6 +188,7 @@ const cutting = [
   ['edit_timeline', { action: 'split', track_ids: ['title'], frame: 1.5 }, /frame .*초가 아니라 프레임/],
   ['edit_timeline', { action: 'move', track_ids: ['title'], by: '1초' }, /by .*초가 아니라 프레임.*1초/],
   ['manage_project', { action: 'settings', fps: '30fps' }, /fps .*숫자.*30fps/],
+  ['upsert_node', set({ params: { textColor: '갈색' } }), /params\.textColor .*#RRGGBB.*갈색/],
   // wrong names
   ['set_keyframes', set({ keyframes: [{ time: 1, prop: 'x', value: 1 }] }), /keyframes\[0\]\.time\n.*frame/],
   ['set_keyframes', set(key(0, 'positionX', 1)), /positionX\n.*prop .*x · y · scale/],
@@ -218,6 +219,15 @@ const cutting = [
   ['edit_timeline', { action: 'cut', track_ids: ['title'] }, /action 에 쓸 수 있는 것: .*split/],
   ['edit_timeline', { action: 'transition', kind: 'fade' }, /kind 에 쓸 수 있는 것: dissolve/],
   ['use_template', { action: 'create', template: 'teaser' }, /template 에 쓸 수 있는 것: launch/],
+  // what another action reads
+  ['manage_screens', { action: 'add', start_frame: 0, end_frame: 60 }, /end_frame .*action=update/],
+  ['manage_project', { action: 'settings', project_id: 'other', title: '다른 것' }, /other .*open/],
+  [
+    'edit_timeline',
+    { action: 'length', length: 500, all: false, kind: null, dir: '', volume: 0 },
+    scene => scene.total_frames === 500,
+  ],
+  ['edit_timeline', { action: 'trim', track_ids: ['title'], speed: 2 }, /speed .*action=speed/],
   // lists and objects
   ['set_keyframes', set({ keyframes: { frame: 0, prop: 'x', value: 1 } }), /keyframes .*배열로/],
   ['set_keyframes', set({ keyframes: [[0, 'x', 1]] }), /keyframes\[0\] .*객체로/],
@@ -268,6 +278,11 @@ const cutting = [
   ['check_module_code', { html: '<p></p>' }, /html\n쓸 수 있는 것: sources\.html/],
   // done, with a warning
   ['set_keyframes', { track_id: 'box', ...key(0, 'x', 1) }, (_, { warning }) => /밖에 있어요/.test(warning)],
+  [
+    'upsert_node',
+    set({ params: { color: '#222222' } }),
+    (_, { warning }) => warning.valid_params.includes('textColor'),
+  ],
   ['upsert_node', set({ params: { texte: '안녕' } }), (_, { warning }) => warning.valid_params.includes('text')],
 ]
 
@@ -314,6 +329,27 @@ const dot = { id: 'new', kind: 'rect', x: 5, y: 5, w: 50, h: 50, color: '#ff0000
 const composed = (layer, scene) =>
   base({ scenes: [{ name: '둘', duration: 1, layers: [{ ...dot, ...layer }], ...scene }] })
 
+const drawing = step =>
+  base({
+    lanes: [
+      {
+        agent: '하늘',
+        steps: [
+          {
+            ...(step.prop
+              ? {}
+              : {
+                  points: [
+                    [0, 0],
+                    [90, 90],
+                  ],
+                }),
+            ...step,
+          },
+        ],
+      },
+    ],
+  })
 const shader = code =>
   apply({
     op: 'add_part',
@@ -394,6 +430,13 @@ const layered = [
   ['stage_compose', composed({}, { duration: '2s' }), /duration/],
   ['stage_compose', composed({}, { bg: 'black' }), /scenes\[0\]\.bg.*#rrggbb.*둘/],
   ['stage_compose', composed({ id: '상자' }), /상자|id/],
+  // drawing
+  ['stage_cursor', drawing({ tool: 'circle', id: 'c' }), /1단계.*circle.*ellipse/],
+  ['stage_cursor', drawing({ tool: 'ellipse', id: 'c', colour: '#ff0000' }), /1단계.*colour.*color/],
+  ['stage_cursor', drawing({ tool: 'ellipse', id: 'c', points: [{ x: 5, y: 5 }] }), /\[x,y\]/],
+  ['stage_cursor', drawing({ tool: 'key', id: 'dot', prop: 'rotation', value: 5, ease: 'bounce' }), /bounce.*smooth/],
+  ['stage_cursor', drawing({ tool: 'style', id: 'gone', prop: 'opacity', value: 1 }), /gone.*stage_summary/],
+  ['stage_cursor', base({ steps: [] }), /lanes/],
   // reading
   ['stage_get', { id: 'gone' }, /gone/],
   ['stage_get', { layer: 'dot' }, /layer/],

@@ -230,7 +230,10 @@ const eases: Record<string, object> = {
   out: { type: 'bezier', x1: 0, y1: 0, x2: 0.58, y2: 1 },
 }
 function easeOf(ease: CursorStep['ease']): object {
-  if (!Array.isArray(ease)) return eases[ease ?? 'smooth'] ?? eases.smooth!
+  if (!Array.isArray(ease)) {
+    if (Object.hasOwn(eases, ease ?? 'smooth')) return eases[ease ?? 'smooth']!
+    throw new Error(`모르는 ease입니다: ${ease}. ${Object.keys(eases).join(' · ')} 또는 [x1,y1,x2,y2]`)
+  }
   const [x1 = 0, y1 = 0, x2 = 1, y2 = 1] = ease
   return { type: 'bezier', x1, y1, x2, y2 }
 }
@@ -238,7 +241,8 @@ const valueOf = (value: unknown) =>
   (typeof value === 'string' && !value.startsWith('#') ? { text: value } : value) as Value
 function known(step: CursorStep, place: DrawingPlace): Owner {
   const owner = place.find(step.id)
-  if (!owner || !step.prop) throw new Error('id에 있는 대상과 prop이 필요합니다.')
+  if (!owner) throw new Error(`없는 대상입니다: ${step.id}. stage_summary에서 ID를 확인하세요.`)
+  if (!step.prop) throw new Error('prop이 필요합니다.')
   return owner
 }
 
@@ -287,6 +291,8 @@ const tools: Record<string, (step: CursorStep, place: DrawingPlace) => Command[]
   select: () => [],
 }
 
+const fields =
+  'tool id points closed color stroke name text size target inverted feather prop value time ease start end'.split(' ')
 const isPoint = (point: unknown) =>
   Array.isArray(point) && (point.length === 2 || point.length === 6) && point.every(Number.isFinite)
 
@@ -298,7 +304,9 @@ export function planned(plan: Plan, place: DrawingPlace): Planned[] {
     steps.map((step, index) => {
       try {
         const run = Object.hasOwn(tools, step.tool) && tools[step.tool]
-        if (!run) throw new Error('모르는 도구입니다.')
+        if (!run) throw new Error(`모르는 도구입니다: ${step.tool}. 쓸 수 있는 도구: ${Object.keys(tools).join(' · ')}`)
+        const strange = Object.keys(step).find(name => !fields.includes(name))
+        if (strange) throw new Error(`모르는 칸입니다: ${strange}. 쓸 수 있는 칸: ${fields.slice(2).join(' · ')}`)
         if (step.points && !(Array.isArray(step.points) && step.points.every(isPoint)))
           throw new Error('점은 [x,y] 또는 [x,y,inX,inY,outX,outY]입니다.')
         const commands = run(step, { ...place, find })
