@@ -14,6 +14,7 @@ class Fillings {
   #peaks = new Map<string, Uint8Array | null>()
   #heard = new WeakMap<Clip, { of: Uint8Array; peaks: Uint8Array }>()
   #project: string | null = null // the project that the files belong to
+  #wait: ReturnType<typeof setTimeout> | undefined
 
   #get<T>(known: Map<string, T | null>, name: string, make: () => Promise<T>): T | null {
     if (reel.id !== this.#project) {
@@ -26,7 +27,11 @@ class Fillings {
     make().then(
       made => {
         known.set(name, made)
-        this.turn++
+        // Hundreds of files may load one after another, and each turn draws all lanes again.
+        this.#wait ??= setTimeout(() => {
+          this.#wait = undefined
+          this.turn++
+        }, 200)
       },
       () => {},
     )
