@@ -2,6 +2,7 @@
 // longer heard or seen.
 import { sourceTime } from '../../frames/player/source'
 import { isCaption, isMedia } from '../scene/clips'
+import { heldIn } from '../scene/locks'
 import type { Clip, Scene } from '../scene/scene'
 import { frameAtSource } from '../transcript/words'
 import { spokenIn, telling } from './clips'
@@ -59,7 +60,8 @@ function follow(caption: Clip, pieces: Pieces): Clip | null {
 export function captionsFollow(before: Scene, after: Scene): Scene {
   if (before.tracks === after.tracks || before.fps !== after.fps) return after
   const old = new Set(before.tracks)
-  const captions = after.tracks.filter(clip => isCaption(clip) && clip.params.speech && !clip.locked && old.has(clip))
+  const isHeld = heldIn(after)
+  const captions = after.tracks.filter(clip => isCaption(clip) && clip.params.speech && !isHeld(clip) && old.has(clip))
   if (!captions.length) return after
   const known = new Set(before.tracks.map(({ id }) => id))
   const told = new Map<string, Pieces | null>()

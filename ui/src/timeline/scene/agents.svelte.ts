@@ -2,6 +2,8 @@
 import { call, on } from '../../native/native'
 import { isTyping } from '../../kit/keys'
 import { answer } from '../../native/requests'
+import { retimed } from './edits/retimed'
+import { lengthOf } from './media'
 import { merged } from './merge'
 import { takenIn } from './opening'
 import { playhead } from './playhead.svelte'
@@ -66,7 +68,7 @@ class Agents {
     const theirs = takenIn(pushed.composition, base)
     this.#pushes.set(pushed.push, theirs)
     this.#sent = null
-    reel.change(pushed.reason, mine => merged({ mine, base, theirs }), true)
+    reel.change(pushed.reason, mine => merged({ mine, base, theirs: retimed(base, theirs, lengthOf) }), true)
     this.#show(pushed)
   }
   #show(pushed: Pushed) {

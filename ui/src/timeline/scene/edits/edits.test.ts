@@ -13,6 +13,7 @@ import { moveLane, stack } from './layers'
 import { newClip } from './media'
 import { duplicate, move, placeClips, placeRuns } from './place'
 import { closeGaps, gapAt, moveAmong, remove, removeFile, removeGap, reorder } from './remove'
+import { retimed } from './retimed'
 import { inSameSection } from './sections'
 import { freeze, ramps, setSpeed } from './speed'
 import { putTransition } from './transitions'
@@ -496,6 +497,11 @@ test('what is left without room goes elsewhere, and what lies side by side stays
   expect(seen(after(flash, setRate(25)))).toBe('V1 a 0-25, flash 25-26, b 26-50')
 })
 
+test('clips that a model has put on top of each other keep their order', () => {
+  const made = scene(title('1', 40, 90), title('2', 0, 100), title('3', 20, 60), title('above', 0, 30, { layer: 3 }))
+  expect(seen(after(scene(), () => made))).toBe('V4 above 0-30 · V3 3 20-60 · V2 2 0-100 · V1 1 40-90')
+  expect(after(made, scene => ({ ...scene, title: 'new' })).tracks).toBe(made.tracks)
+})
 test('a transition belongs to its two clips', () => {
   const cut = after(three, putTransition(['b', 'c'], { kind: 'push' }))
   const left = (edit: Edit) =>
@@ -551,4 +557,22 @@ test('all chosen photos get the same length, and change places when they are dra
   expect(seen(after(photos, moveAmong('c', -440)))).toBe('V1 a 0-300, c 300-600, b 600-900')
   expect(seen(after(photos, moveAmong('a', 800)))).toBe('V1 b 0-300, c 300-600, a 600-900')
   expect(seen(after(photos, moveAmong('b', 100)))).toBe(seen(photos))
+})
+
+test('times that agents give to a clip also move what belongs to it', () => {
+  const pair = [film('a', 0, 60, { link_id: 'x' }), sound('a2', 0, 60, { link_id: 'x' })]
+  const key: Key = { frame: 70, prop: 'x', value: 0 }
+  const before = scene(...pair, title('words', 60, 120, { keyframes: [key] }))
+  const given = (id: string, start_frame: number, end_frame: number, more: Partial<Clip> = {}) => {
+    const tracks = before.tracks.map(clip => (clip.id === id ? { ...clip, start_frame, end_frame } : clip))
+    const held = { ...before, tracks: before.tracks.map(clip => ({ ...clip, ...more })) }
+    const theirs = { ...before, tracks: tracks.map(clip => ({ ...clip, ...more })) }
+    return after(held, () => retimed(held, theirs, () => 3))
+  }
+  expect(seen(given('a', 300, 360))).toBe('V2 words 60-120 · V1 a 300-360 · A1 a2 300-360')
+  const trimmed = given('a', 20, 500)
+  expect(seen(trimmed)).toBe('V2 words 60-120 · V1 a 20-120 · A1 a2 20-120')
+  expect(trimmed.tracks[1]!.source_offset).toBeCloseTo(4 / 3)
+  expect(given('words', 100, 160).tracks[2]!.keyframes).toEqual([{ ...key, frame: 110 }])
+  expect(seen(given('a', 300, 360, { locked: true }))).toBe(seen(before))
 })

@@ -180,21 +180,24 @@ const layersOf = (clips: readonly Clip[]) => [...new Set(clips.map(({ layer }) =
 // Clips that an edit has left on top of others of their lane go to a lane above. Overlaps that were there before stay.
 // Clips that would begin before the film lose their beginning.
 export function withRoom(before: Scene, after: Scene): Scene {
-  const old = new Map(before.tracks.map(clip => [clip.id, clip]))
-  const hasMoved = (clip: Clip) => {
-    const was = old.get(clip.id)
-    const { start_frame, end_frame, layer } = clip
-    return was !== clip && !(was?.start_frame === start_frame && was.end_frame === end_frame && was.layer === layer)
-  }
-  const moved = new Set(after.tracks.filter(hasMoved))
-  if (!moved.size) return after
-  const early = [...moved].some(clip => clip.start_frame < 0)
+  const isOther = (tracks: readonly Clip[]) => (clip: Clip, at: number) => clip !== tracks[at]
+  const changed = after.tracks.filter(isOther(before.tracks))
+  if (!changed.length) return after
+  const old = new Map(before.tracks.filter(isOther(after.tracks)).map(clip => [clip.id, clip]))
+  const moved = changed.filter(({ id, start_frame, end_frame, layer }) => {
+    const was = old.get(id)
+    return was?.start_frame !== start_frame || was.end_frame !== end_frame || was.layer !== layer
+  })
+  if (!moved.length) return after
+  const ids = new Set(moved.map(({ id }) => id))
+  const hasMoved = ({ id }: Clip) => ids.has(id)
+  const early = moved.some(clip => clip.start_frame < 0)
   const tracks = early
     ? after.tracks.flatMap(clip =>
         clip.start_frame >= 0 ? clip : clip.end_frame > 0 ? withEnds(clip, 0, clip.end_frame, after.fps) : [],
       )
     : after.tracks
-  const touched = new Set([...moved].map(laneKey))
+  const touched = new Set(moved.map(laneKey))
   const lanes = new Map<string, Clip[]>()
   for (const clip of tracks) {
     if (clip.params.ground) continue // these lie on top of each other, below everything
@@ -203,19 +206,25 @@ export function withRoom(before: Scene, after: Scene): Scene {
     if (lane) lane.push(clip)
     else if (touched.has(key)) lanes.set(key, [clip])
   }
+  const order = new Map(tracks.map((clip, at) => [clip, at])) // later ones are on top
+  const isAbove = (a: Clip, b: Clip) => order.get(a)! > order.get(b)!
   const off: Clip[] = []
   for (const clips of lanes.values()) {
     clips.sort((a, b) => a.start_frame - b.start_frame)
     let last: Clip | undefined // the one that ends last among those that stay
     for (const clip of clips) {
-      const isOver = last && last.end_frame > clip.start_frame
-      if (isOver && hasMoved(clip)) off.push(clip)
-      else if (isOver && hasMoved(last!)) (off.push(last!), (last = clip))
-      else if (!last || clip.end_frame > last.end_frame) last = clip
+      const other = last && last.end_frame > clip.start_frame ? last : undefined
+      if (!other || !(hasMoved(clip) || hasMoved(other))) {
+        if (!last || clip.end_frame > last.end_frame) last = clip
+      } else if (hasMoved(clip) && (!hasMoved(other) || isAbove(clip, other))) off.push(clip)
+      else {
+        off.push(other)
+        last = clip
+      }
     }
   }
   const scene = early ? { ...after, tracks } : after
-  return off.reduce(raised, scene)
+  return off.sort((a, b) => order.get(b)! - order.get(a)!).reduce(raised, scene)
 }
 // Keeps the order of the clips, which decides which is on top.
 function inOrder({ tracks }: Scene, placed: Scene): Scene {

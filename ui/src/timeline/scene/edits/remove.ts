@@ -118,9 +118,13 @@ export const reorder =
 export const moveAmong =
   (id: string, by: number): Edit =>
   scene => {
-    const clips = lanesOf(scene).find(({ clips }) => clips.some(clip => clip.id === id))?.clips ?? []
-    const at = clips.findIndex(clip => clip.id === id)
-    const { start_frame: start, end_frame: end } = clips[at]!
+    const dragged = scene.tracks.find(clip => clip.id === id)
+    if (!dragged) return scene
+    const clips = scene.tracks
+      .filter(clip => laneKey(clip) === laneKey(dragged))
+      .sort((a, b) => a.start_frame - b.start_frame)
+    const at = clips.indexOf(dragged)
+    const { start_frame: start, end_frame: end } = dragged
     const middle = (clip: Clip) => (clip.start_frame + clip.end_frame) / 2
     const passed = clips.filter((clip, index) =>
       index < at ? start + by < middle(clip) : index > at && end + by > middle(clip),

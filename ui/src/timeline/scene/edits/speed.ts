@@ -123,7 +123,7 @@ function sped(clips: readonly Clip[], fps: number, change: Speed): Clip[] {
       source_span: spanOf(clip, fps),
       keyframes: stretched(shifted(clip, start_frame - clip.start_frame).keyframes, start_frame, by),
     }
-    if (first === 0 && behind === span) return next
+    if (first === 0 && behind === span && Math.abs(next.source_span! - span) < 1e-9) return next
     // It rarely begins and ends exactly between two frames, so it plays what the leading clip would play there.
     const [a, b] = [start_frame, end_frame].map(frame =>
       frame === last ? span : playedIn(span, params, (frame - start) / fps),

@@ -12,10 +12,12 @@ import { cutToBeats } from '../edits/beats'
 import { trimAll } from '../edits/cut'
 import { hookOf, withOpening } from '../edits/hook'
 import { gapAt, removeFile, removeGap, reorder } from '../edits/remove'
+import { retimed } from '../edits/retimed'
 import { ramps, setSpeed } from '../edits/speed'
 import { setRate } from '../edits/values'
 import { isFilm, laneKind, lanesOf } from '../lanes'
 import { lengthOf, placeMedia } from '../media'
+import { merged } from '../merge'
 import { playhead } from '../playhead.svelte'
 import { reel } from '../reel.svelte'
 import type { Clip } from '../scene'
@@ -95,6 +97,18 @@ function agent(roll: Dice): string {
   return `${JSON.stringify(args.action === 'split' ? { ...args, track_ids: 'all' } : args)} on ${clip.label}`
 }
 
+// Some of the agents' tools change the stored scene, and know nothing of sources and links.
+function outside(roll: Dice): string {
+  const clip = choose(roll)
+  const { start_frame: start, end_frame: end } = clip
+  const from = roll.chance(0.5) ? start : roll.whole(0, end)
+  const to = from + (roll.chance(0.5) ? end - start : roll.whole(1, 3 * reel.scene.fps))
+  const change = { start_frame: from, end_frame: to }
+  const theirs = { ...reel.scene, tracks: reel.scene.tracks.map(one => (one === clip ? { ...one, ...change } : one)) }
+  reel.change('새 시간', base => merged({ mine: base, base, theirs: retimed(base, theirs, lengthOf) }), true)
+  return `${clip.label} to ${from}-${to}`
+}
+
 function speed(roll: Dice): string {
   const clip = choose(roll)
   const ramp = roll.chance(0.5) ? ramps[roll.of(Object.keys(ramps))]!.points : null
@@ -145,7 +159,11 @@ function beats(roll: Dice): string {
 }
 
 function sounds(roll: Dice): string {
-  const found = (seconds: number) => ({ media: fileOf('audio', 'laid', seconds), key: '', title: 'laid', hit: 0.3 })
+  const found = (seconds: number) => {
+    const media = fileOf('audio', `laid ${seconds}`, seconds)
+    reel.known = new Map(reel.known).set(media.id, media)
+    return { media, key: '', title: media.id, hit: 0.3 }
+  }
   const frames = Array.from({ length: 3 }, () => roll.whole(0, reel.scene.total_frames))
   const effects = putEffects(
     new Map([['pop', found(0.5)]]),
@@ -209,6 +227,7 @@ export async function edit(seed: number): Promise<Edited> {
       drag,
       agent,
       agent,
+      outside,
       speed,
       speed,
       span,
