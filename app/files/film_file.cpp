@@ -70,13 +70,29 @@ bool is_sound(Bytes& file, const Box& track) {
     return found;
 }
 
+// The header tells where the corners of the pictures go.
+bool is_mirrored(Bytes& file, const Box& track) {
+    bool found = false;
+    each_box(file, track.begin, track.end, [&](const Box& box) {
+        if (box.name != "tkhd") return;
+        const uint64_t matrix = box.begin + (file.number(box.begin, 1) == 1 ? 52 : 40);
+        const auto value = [&](uint64_t i) { return double(int32_t(file.number(matrix + 4 * i, 4))); };
+        found = value(0) * value(4) < value(1) * value(3);
+    });
+    return found;
+}
+
 FilmFile read_mp4(Bytes& file) {
     FilmFile film;
     const std::string cut = each_box(file, 0, file.size(), [&](const Box& top) {
         if (top.name != "moov") return;
         each_box(file, top.begin, top.end, [&](const Box& box) {
             film.is_in_pieces |= box.name == "mvex";
-            if (box.name != "trak" || !is_sound(file, box)) return;
+            if (box.name != "trak") return;
+            if (!is_sound(file, box)) {
+                film.is_mirrored |= is_mirrored(file, box);
+                return;
+            }
             for (size_t i = 0; i < 4; ++i) film.silence[box.name_at + i] = "free"[i];
         });
     });

@@ -15,6 +15,7 @@ struct FilmFile {
     bool is_cut_off = false;
     // Written in fragments by a recorder that may stop at any time, so the header doesn't contain the length.
     bool is_in_pieces = false;
+    bool is_mirrored = false;  // by its header, as some phones record selfies
     // These bytes make players ignore the sound tracks. Otherwise a web view opens a stream at the sound
     // server before it plays, even if nothing can be heard, which may take seconds.
     ChangedBytes silence = {};

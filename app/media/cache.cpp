@@ -108,6 +108,7 @@ void MediaJob::look() const {
     if (probe_.matrix.empty()) probe_.matrix = "bt709";
     const FilmFile file = read_film_file(film_);
     probe_.is_in_pieces = file.is_in_pieces;
+    probe_.is_mirrored = file.is_mirrored;
     probe_.is_length_exact &= !file.is_cut_off;
 }
 

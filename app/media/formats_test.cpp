@@ -8,6 +8,7 @@
 #include <sstream>
 #include <thread>
 
+#include "base/files.h"
 #include "base/message.h"
 #include "base/process/process.h"
 #include "base/text/base64.h"
@@ -25,6 +26,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using stage::fill;
+using namespace std::string_literals;
 
 App& app = *new App;  // never destroyed, since work that an import started may still be running
 
@@ -82,6 +84,9 @@ TEST(Formats, ShowTheRightPictureAtEachTime) {
          "-vf scale=768:768:flags=neighbor:out_color_matrix=bt709:out_range=tv,format=yuv420p -qp 4 "
          "-colorspace bt709",
          1, true},
+        {"full.mp4",
+         "-vf scale=out_color_matrix=bt709:out_range=pc,format=yuv420p -qp 4 -colorspace bt709 -color_range "
+         "pc"},
         {"recorded.webm", "-pix_fmt yuv420p -c:v libvpx -b:v 4M -live 1"},
         {"new.mp4", "-pix_fmt yuv420p -c:v libsvtav1 -crf 10"},
         {"piece.mkv", "-pix_fmt yuv420p -qp 4 -output_ts_offset 4"},
@@ -177,6 +182,24 @@ TEST(Formats, HdrLooksTheSameWhileItPlays) {
     for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(playing[i], still[i], 6);
 }
 
+TEST(Formats, MirroredFilmsArePlayedByAStandIn) {
+    const fs::path file = media_test_folder() / "mirrored.mp4";
+    run_ffmpeg(media_test_folder(), fill("{} -pix_fmt yuv420p -qp 4 mirrored.mp4", pictures));
+    std::string bytes = *stage::read_file(file, 1 << 20);
+    const size_t matrix = bytes.find("tkhd") + 44;
+    bytes.replace(matrix, 4, "\xff\xff\0\0"s);     // to the left instead of the right
+    bytes.replace(matrix + 24, 4, "\0\x40\0\0"s);  // from the other side
+    std::ofstream(file, std::ios::binary) << bytes;
+    const MediaJobPtr job = register_media_job("mirrored", file, 2);
+    EXPECT_FALSE(plays_by_itself(job->probe()));
+    ASSERT_TRUE(make_stand_in(*job));
+    const MediaJob stand_in(new_cache_job("mirrored2", *find_stand_in(*job)), 2);
+    for (const MediaJob* film : {job.get(), &stand_in}) {
+        const FramePicture picture = editor_frame_at_time(*film, {.time = 1});
+        EXPECT_EQ(look(picture ? *picture : "").number, 36);  // the red half is on the left
+    }
+}
+
 // The headers of these files contain no length, or only that of the first of several pieces.
 TEST(Formats, SoundsHaveTheirWholeLength) {
     const fs::path& folder = media_test_folder();
@@ -245,6 +268,58 @@ TEST(Formats, PhotosAreShownInTheirColors) {
         EXPECT_EQ(import_editor_media_file(app, "formats", "half", name, folder / name).error(),
                   std::string("읽을 수 없는 파일이에요: ") + name);
     }
+}
+
+// Their left half is red and the right one green. The web view ignores that they are turned, and the swapped
+// colours of the last one.
+constexpr std::string_view turned_png =
+    "iVBORw0KGgoAAAANSUhEUgAAAEAAAAAgCAIAAAAt/+nTAAAAO0lEQVR42u3PQREAAAQAMHGEEFYcsWTw8NvdCiym8lV2vQoB"
+    "AQEBAQEBAQEBAQEBAQEBAQEBAQEBgasFeY7AebspudgAAAAaZVhJZk1NACoAAAAIAAEBEgADAAAAAQAGAAAAAAAA1mdLaQAA"
+    "AABJRU5ErkJggg==";
+constexpr std::string_view turned_webp =
+    "UklGRl4AAABXRUJQVlA4WAoAAAAIAAAAPwAAHwAAVlA4TB4AAAAvP8AHAA9wHrKDIZ8CZf7DA2LBZP7SIfRG9D+g6htFWElG"
+    "GgAAAE1NACoAAAAIAAEBEgADAAAAAQAGAAAAAAAA";
+constexpr std::string_view turned_avif =
+    "AAAAHGZ0eXBhdmlmAAAAAGF2aWZtaWYxbWlhZgAAAPRtZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAA"
+    "AAAAAA5waXRtAAAAAAABAAAAImlsb2MAAAAAREAAAQABAAAAAAEYAAEAAAAAAAAAKAAAACNpaW5mAAAAAAABAAAAFWluZmUC"
+    "AAAAAAEAAGF2MDEAAAAAdGlwcnAAAABUaXBjbwAAABNjb2xybmNseAACAAIABoAAAAAMYXYxQ4EADAAAAAAJaXJvdAMAAAAU"
+    "aXNwZQAAAAAAAAAgAAAAQAAAABBwaXhpAAAAAAMICAgAAAAYaXBtYQAAAAAAAAABAAEFgYIDBIUAAAAwbWRhdBIACgkYFT/7"
+    "BAgIGhAyGRTABBBBBACy0TRMXG63wK3PhkCqZLpreH4=";
+constexpr std::string_view swapped_webp =
+    "UklGRnwCAABXRUJQVlA4WAoAAAAgAAAAPwAAHwAASUNDUDgCAAAAAAI4bGNtcwRAAABtbnRyUkdCIFhZWiAH6wABAAIADAA1"
+    "AAVhY3NwQVBQTAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA9tYAAQAAAADTLWxjbXMAAAAAAAAAAAAAAAAAAAAAAAAAAAAA"
+    "AAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAtkZXNjAAABCAAAADRjcHJ0AAABPAAAAEx3dHB0AAABiAAAABRjaGFkAAABnAAA"
+    "ACxyWFlaAAAByAAAABRiWFlaAAAB3AAAABRnWFlaAAAB8AAAABRyVFJDAAACBAAAABBnVFJDAAACBAAAABBiVFJDAAACBAAA"
+    "ABBjaHJtAAACFAAAACRtbHVjAAAAAAAAAAEAAAAMZW5VUwAAABgAAAAcAFIARwBCACAAYgB1AGkAbAB0AC0AaQBubWx1YwAA"
+    "AAAAAAABAAAADGVuVVMAAAAwAAAAHABOAG8AIABjAG8AcAB5AHIAaQBnAGgAdAAsACAAdQBzAGUAIABmAHIAZQBlAGwAeVhZ"
+    "WiAAAAAAAAD21gABAAAAANMtc2YzMgAAAAAAAQxKAAAF4///8yoAAAebAAD9h///+6L///2jAAAD2AAAwJRYWVogAAAAAAAA"
+    "YqUAALeQAAAY3lhZWiAAAAAAAAAknQAAD4MAALa+WFlaIAAAAAAAAG+UAAA47gAAA5BwYXJhAAAAAAAAAAAAAjMzY2hybQAA"
+    "AAAAAwAAAABMzQAAmZoAAKPXAABUewAAJmYAAA9cVlA4TB4AAAAvP8AHAA9wHrKDIZ8CZf7DA2LBZP7SIfRG9D+g6hs=";
+
+TEST(Formats, PicturesAreShownUpright) {
+    const fs::path& folder = media_test_folder();
+    const std::tuple<const char*, std::string_view, std::pair<uint32_t, uint32_t>> cases[] = {
+        {"turned.png", turned_png, {32, 64}},
+        {"turned.webp", turned_webp, {32, 64}},
+        {"turned.avif", turned_avif, {32, 64}},
+        {"swapped.webp", swapped_webp, {64, 32}}};
+    for (const auto& [name, text, size] : cases) {
+        SCOPED_TRACE(name);
+        std::ofstream(folder / name, std::ios::binary) << *stage::base64_bytes(text);
+        const auto entry = import_editor_media_file(app, "formats", name, name, folder / name);
+        ASSERT_TRUE(entry) << entry.error();
+        EXPECT_EQ(std::pair(entry->width, entry->height), size);
+        EXPECT_FALSE(is_shown_by_itself(folder / name));
+        const auto picture = shown_still_cached(*lookup_media_cache_job(name), *editor_cache_dir());
+        const Shown shown = look(picture.value_or(""));
+        EXPECT_GT(shown.color[0], 150);  // upper right
+        EXPECT_LT(shown.color[1], 80);
+        const auto same = shown_picture(*stage::base64_bytes(text));  // as designs show it
+        EXPECT_EQ(same.value_or(""), std::string_view(name).ends_with("avif") ? "" : *picture);
+    }
+    run_ffmpeg(folder, "-f lavfi -i color=red:s=64x64 -frames:v 1 plain.png");
+    run_ffmpeg(folder, "-f lavfi -i color=red:s=64x64 -frames:v 1 plain.webp");
+    EXPECT_TRUE(is_shown_by_itself(folder / "plain.png") && is_shown_by_itself(folder / "plain.webp"));
 }
 
 TEST(Formats, LargePhotosComeSmaller) {

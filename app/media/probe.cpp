@@ -109,6 +109,7 @@ void read_video_line(MediaProbe& probe, std::string_view line) {
     }
     probe.width = uint32_t(std::clamp(std::round(probe.width * pixel_shape(line)), 0.0, double(UINT32_MAX)));
     probe.matrix = read_matrix(line, probe.height);
+    probe.is_full_range = format.starts_with("yuvj") || format.substr(0, format.find(')')).contains("(pc");
     for (std::string_view transfer : {"smpte2084", "arib-std-b67"}) {
         if (probe.matrix == "bt2020" && line.contains(transfer)) probe.transfer = transfer;
     }

@@ -13,12 +13,13 @@
 namespace app {
 
 struct MediaProbe {
-    std::string format = {};    // of the file, such as "matroska,webm"
-    std::string codec = {};     // of the video
-    std::string matrix = {};    // "bt601", "bt709", "bt2020" or "smpte240m"
-    std::string transfer = {};  // "smpte2084" or "arib-std-b67" for HDR, otherwise empty
-    double duration = 0;        // seconds
-    double start = 0;           // where the film's clock starts, in seconds
+    std::string format = {};     // of the file, such as "matroska,webm"
+    std::string codec = {};      // of the video
+    std::string matrix = {};     // "bt601", "bt709", "bt2020" or "smpte240m"
+    bool is_full_range = false;  // whether black is 0, not 16
+    std::string transfer = {};   // "smpte2084" or "arib-std-b67" for HDR, otherwise empty
+    double duration = 0;         // seconds
+    double start = 0;            // where the film's clock starts, in seconds
     double fps = 0;
     // The frame rate that its shortest picture would need. It can be far higher than `fps` in screen
     // recordings, whose pictures vary in length.
@@ -28,7 +29,7 @@ struct MediaProbe {
     bool has_video = false;  // cover pictures don't count
     bool has_alpha = false, is_interlaced = false;
     bool is_length_exact = false;  // if false, it is unknown, estimated, or may include time before the start
-    bool is_in_pieces = false;     // see FilmFile; read from the file itself
+    bool is_in_pieces = false, is_mirrored = false;  // see FilmFile; read from the file itself
 };
 
 inline constexpr std::string_view no_ffmpeg_text = "내장 FFmpeg 을 찾지 못했어요";

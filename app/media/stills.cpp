@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <spanstream>
 
 #include "base/files.h"
 #include "base/text/unicode.h"
@@ -26,12 +27,15 @@ bool is_drawing(const fs::path& file) {
 }
 
 // Also reads metadata such as the colour profile, which can take megabytes in pictures for printing.
-std::string read_head(const fs::path& file) {
+std::string read_head(std::istream& file) {
     std::string head(4 << 20, '\0');
-    std::ifstream in(file, std::ios::binary);
-    in.read(head.data(), std::streamsize(head.size()));
-    head.resize(std::max<size_t>(size_t(in.gcount()), 16));  // enough for all signature checks
+    file.read(head.data(), std::streamsize(head.size()));
+    head.resize(std::max<size_t>(size_t(file.gcount()), 16));  // enough for all signature checks
     return head;
+}
+std::string read_head(const fs::path& file) {
+    std::ifstream in(file, std::ios::binary);
+    return read_head(in);
 }
 
 // Four colours mean CMYK.
@@ -47,9 +51,60 @@ int count_jpeg_colors(std::string_view jpeg) {
     return 3;
 }
 
+// Returns the contents of a chunk of a PNG or WebP file, without reading the picture.
+std::string read_chunk(std::istream& file, std::string_view name) {
+    constexpr int max_chunks = 10000;
+    constexpr uint32_t max_size = 1 << 20;
+    std::string head(8, '\0');
+    file.clear();
+    file.seekg(0);
+    file.read(head.data(), 8);
+    const bool is_png = head[0] == '\x89';
+    std::streamoff at = is_png ? 8 : 12;
+    for (int i = 0; i < max_chunks && file.seekg(at) && file.read(head.data(), 8); ++i) {
+        uint32_t size = 0;
+        for (int byte = 0; byte < 4; ++byte)
+            size = size << 8 | uint8_t(is_png ? head[size_t(byte)] : head[size_t(7 - byte)]);
+        if (std::string_view(head).substr(is_png ? 4 : 0, 4) == name) {
+            std::string text(std::min(size, max_size), '\0');
+            file.read(text.data(), std::streamsize(text.size()));
+            return text;
+        }
+        at += 8 + std::streamoff(size) + (is_png ? 4 : size % 2);  // a checksum, or a byte to an even size
+    }
+    return {};
+}
+
+bool is_turned(std::string_view exif) {
+    if (exif.starts_with("Exif\0\0"sv)) exif.remove_prefix(6);
+    return exif_orientation(exif) != 1;
+}
+
 bool is_too_large(std::string_view head) {
     const auto size = read_picture_size(head);
     return size && !check_image_size(size->width, size->height);
+}
+
+// Whether the web view shows it upright and in its colours.
+bool is_shown_right(std::istream& file) {
+    const std::string head = read_head(file);
+    // The web view would ignore the colour profile of a CMYK picture.
+    if (head.starts_with("\xff\xd8\xff")) return count_jpeg_colors(head) != 4 && !is_too_large(head);
+    // Of these it ignores how they are turned, and in WebP also the colour profile. In AVIF it ignores both.
+    if (head.starts_with("\x89PNG")) return !is_turned(read_chunk(file, "eXIf"));
+    if (head.starts_with("RIFF") && head.substr(8, 4) == "WEBP")
+        return !is_turned(read_chunk(file, "EXIF")) && read_chunk(file, "ICCP").empty();
+    return head.starts_with("GIF8") || head.starts_with("BM");
+}
+
+Result<std::string, std::string> encode_for_web_view(const DecodedImage& image) {
+    const FrameSize size = {image.width, image.height};
+    bool is_clear = false;
+    for (size_t i = 3; i < image.pixels.size() && !is_clear; i += 4) is_clear = image.pixels[i] != 255;
+    if (is_clear) return encode_png(size, image.pixels);
+    std::string jpeg;
+    TRY(append_jpeg(jpeg, size, image.pixels, 95));
+    return jpeg;
 }
 
 }  // namespace
@@ -78,12 +133,20 @@ std::optional<FrameSize> read_still_size(const fs::path& file) {
 }
 
 bool is_shown_by_itself(const fs::path& file) {
-    if (is_drawing(file)) return true;
-    const std::string head = read_head(file);
-    // The web view would ignore the colour profile of a CMYK picture.
-    if (head.starts_with("\xff\xd8\xff")) return count_jpeg_colors(head) != 4 && !is_too_large(head);
-    return head.starts_with("\x89PNG") || head.starts_with("GIF8") || head.starts_with("BM") ||
-           (head.starts_with("RIFF") && head.substr(8, 4) == "WEBP") || head.substr(4, 7) == "ftypavi";
+    std::ifstream in(file, std::ios::binary);
+    return is_drawing(file) || is_shown_right(in);
+}
+
+std::optional<std::string> shown_picture(std::string_view file) {
+    std::ispanstream in(std::span(file.data(), file.size()));
+    const bool is_png = file.starts_with("\x89PNG"), is_jpeg = file.starts_with("\xff\xd8\xff");
+    const bool is_webp = file.starts_with("RIFF") && file.substr(8, 4) == "WEBP";
+    if (!(is_png || is_jpeg || is_webp) || is_shown_right(in)) return std::nullopt;
+    auto still = is_png ? decode_png(file) : is_jpeg ? decode_jpeg(file) : decode_webp(file);
+    const auto image = still ? finish_still(*std::move(still)) : fail(still.error());
+    if (!image) return std::nullopt;
+    auto shown = encode_for_web_view(*image);
+    return shown ? std::optional(*std::move(shown)) : std::nullopt;
 }
 
 CachedBytes shown_still_cached(const MediaJob& job, const fs::path& folder) {
@@ -91,13 +154,7 @@ CachedBytes shown_still_cached(const MediaJob& job, const fs::path& folder) {
         const RunLimiter::Place place = ffmpeg_extract_limiter().take();
         const auto image = read_still(job.cache.source);
         if (!image) return fail(fmt_media_error(image.error()));
-        const FrameSize size = {image->width, image->height};
-        bool is_clear = false;
-        for (size_t i = 3; i < image->pixels.size() && !is_clear; i += 4) is_clear = image->pixels[i] != 255;
-        if (is_clear) return MadeBytes(TRY(encode_png(size, image->pixels)));
-        std::string jpeg;
-        TRY(append_jpeg(jpeg, size, image->pixels, 95));
-        return MadeBytes(std::move(jpeg));
+        return MadeBytes(TRY(encode_for_web_view(*image)));
     });
 }
 

@@ -21,4 +21,8 @@ bool is_shown_by_itself(const std::filesystem::path& file);
 // Returns a version for the web view if it can't: a JPEG, or a PNG if the picture has transparency.
 CachedBytes shown_still_cached(const MediaJob& job, const std::filesystem::path& folder);
 
+// Returns the same for a PNG, JPEG or WebP file in memory, or nothing if the web view can show the file
+// itself.
+std::optional<std::string> shown_picture(std::string_view file);
+
 }  // namespace app

@@ -10,16 +10,9 @@ import { drawn, frameUnder } from './document/drawing'
 import { boxOnCanvas, placeOnCanvas } from './document/boxes'
 import { wayTo } from './document/tree'
 import { files } from './files'
-import { openPicture } from './picture/stored'
+import { imageUrl, openPicture } from './picture/stored'
 
 export const isPicture = (file: File) => file.type.startsWith('image/')
-
-function sizeOf(file: Blob): Promise<Point> {
-  const url = URL.createObjectURL(file)
-  return openPicture(url)
-    .then(({ size }) => size)
-    .finally(() => URL.revokeObjectURL(url))
-}
 
 // Adds a rectangle for each picture, in the picture's size but never larger than its frame or the visible area.
 export async function putPictures(list: readonly File[], at?: Point) {
@@ -38,7 +31,8 @@ export async function putPictures(list: readonly File[], at?: Point) {
   try {
     const commands: Command[] = []
     for (const [index, file] of pictures.entries()) {
-      const [{ hash }, [w, h]] = await Promise.all([files.keepPicture(await file.arrayBuffer()), sizeOf(file)])
+      const { hash } = await files.keepPicture(await file.arrayBuffer())
+      const [w, h] = (await openPicture(await imageUrl(hash))).size // pictures may be stored lying on their side
       const scale = Math.min(1, around.w / w, around.h / h)
       const [x, y] = back ? apply(back, place) : place
       const [dx, dy] = [(w * scale) / 2, (h * scale) / 2]
