@@ -1,6 +1,7 @@
 #include "composition/ai_node.h"
 
 #include "base/json/member.h"
+#include "composition/params.h"
 
 namespace app {
 
@@ -30,9 +31,10 @@ Array read_curve(const JsonValue& key) {
 }  // namespace
 
 Object read_ai_keyframe(const JsonValue& key) {
+    const double value = read_param_number(json_at(key, {"value"})).value_or(0);
     return {{"frame", whole_at(key, {"frame"})},
             {"prop", text_at(key, {"prop"})},
-            {"value", json_at(key, {"value"}).number().value_or(0)},
+            {"value", value},
             {"bezier", read_curve(key)}};
 }
 

@@ -245,7 +245,7 @@ TEST(AiNode, AWholeClipComesOutOfAnything) {
             R"({"layer":3.0,"end_frame":"240","muted":"true","params":"x","params_json":"{","motion_channels":[]})"))),
         empty);
     const JsonValue read = read_ai_node(json(
-        R"({"layer":-5,"params_json":" [1] ","params":{},"keyframes":[5,{"value":5,"bezier":[0.2,"x",0.8,1,1]}]})"));
+        R"({"layer":-5,"params_json":" [1] ","params":{},"keyframes":[5,{"value":"5","bezier":[0.2,"x",0.8,1,1]}]})"));
     EXPECT_EQ(whole_at(read, {"layer"}), -5);
     EXPECT_EQ(json_text(json_at(read, {"params"})), "[1]");
     EXPECT_EQ(json_text(json_at(read, {"keyframes"})),

@@ -156,9 +156,22 @@ Done check_refused_names(const Place& place, std::string_view name) {
     return {};
 }
 
-std::string_view prop_of(const Object& key) {
-    const JsonValue* prop = key.get("prop");
-    return prop ? text_at(*prop, {}) : "";
+std::string_view text_of(const Object& members, std::string_view name) {
+    const JsonValue* member = members.get(name);
+    return member ? text_at(*member, {}) : "";
+}
+
+// Some agents send all arguments, with such values for those that they don't need.
+bool asks_nothing(const JsonValue& value) {
+    return value == JsonValue(false) || value == JsonValue(0) || value == JsonValue("") ||
+           value == JsonValue(Array()) || value == JsonValue(Object());
+}
+
+// Some arguments only mean something to some of a tool's actions. The others would ignore them.
+Done check_action(const Place& place, const JsonValue& value, std::string_view action) {
+    const std::vector<std::string> only = texts_at(place.schema, {"only"});
+    if (only.empty() || asks_nothing(value) || std::ranges::count(only, action)) return {};
+    return fail(fill("{} 은(는) action={} 에서만 써요 (지금: {})", place.name, join(only, " · "), action));
 }
 
 Done read_members(const Place& place, Object& members) {
@@ -174,8 +187,9 @@ Done read_members(const Place& place, Object& members) {
             return fail(fill("없는 이름이에요: {}{}\n쓸 수 있는 것: {}", prefix,
                              truncate_chars(name, shown_chars), nearest_names(*known, name)));
         }
-        if (value == JsonValue() && !is_open) absent.push_back(name);
-        if (schema && value != JsonValue()) TRY(read_value({*schema, prefix + name}, value));
+        const bool is_unchosen = schema && value == JsonValue("") && schema->find("enum");
+        if ((value == JsonValue() || is_unchosen) && !is_open) absent.push_back(name);
+        if (schema && value != JsonValue() && !is_unchosen) TRY(read_value({*schema, prefix + name}, value));
     }
     for (const std::string& name : absent) members.erase(name);
     for (const std::string& name : texts_at(place.schema, {"required"})) {
@@ -185,8 +199,12 @@ Done read_members(const Place& place, Object& members) {
         if (json_at(missing.schema, {"enum"}) != JsonValue()) return fail(wrong_choice(missing, ""));
         if (!place.name.empty()) return fail(fill("{} 이(가) 필요해요", missing.name));
     }
+    for (const auto& [name, value] : members) {
+        if (const JsonValue* schema = known->get(name))
+            TRY(check_action({*schema, prefix + name}, value, text_of(members, "action")));
+    }
     // The range of a key's value depends on the property that it moves.
-    const JsonValue& range = json_at(place.schema, {"ranges", prop_of(members)});
+    const JsonValue& range = json_at(place.schema, {"ranges", text_of(members, "prop")});
     return range == JsonValue() ? Done() : check_range({range, prefix + "value"}, *members.get("value"));
 }
 

@@ -146,5 +146,7 @@ const does: Record<string, (args: Args) => unknown> = {
 }
 export function manageProject(args: Args) {
   const run = actionOf(does, args.action)
+  if (/^(settings|save)$/.test(args.action) && args.project_id && args.project_id !== reel.id)
+    throw new Error(`열려 있는 것은 ${reel.id} 예요. ${args.project_id} 을(를) action='open' 으로 먼저 여세요`)
   return run(args)
 }
