@@ -1,7 +1,7 @@
 // The spoken words of a film, and the pauses and fillers that can be removed from it.
-import { sourceTime } from '../../frames/player/source'
+import { playingTime, sourceTime } from '../../frames/player/source'
 import type { EditorMediaEntry, SpeechTranscript } from '../../native/commands'
-import type { Clip, Scene } from '../scene/scene'
+import type { Clip, MediaParams, Scene } from '../scene/scene'
 
 export interface Word {
   is: 'word' | 'filler' | 'pause'
@@ -22,15 +22,10 @@ export interface Passage {
 // ---- Converts a time in a clip's source to a frame of the film
 
 export function frameAtSource(clip: Clip, seconds: number, fps: number): number {
-  const length = clip.end_frame - clip.start_frame
-  const backwards = !!clip.params.reverse
-  let [low, high] = [0, length]
-  for (let step = 0; step < 40 && high - low > 1e-4; step++) {
-    const middle = (low + high) / 2
-    if (sourceTime(clip, middle / fps, 0) < seconds !== backwards) low = middle
-    else high = middle
-  }
-  return clip.start_frame + (low + high) / 2
+  const { source_offset: from = 0, source_span: span, start_frame, end_frame } = clip
+  const params = clip.params as MediaParams
+  const played = params.reverse && span !== undefined ? from + span - seconds : seconds - from
+  return Math.min(end_frame, Math.max(start_frame, start_frame + playingTime(span ?? 0, params, played) * fps))
 }
 
 // ---- Words
