@@ -164,3 +164,20 @@ test('unsaved work outlives its page and the program', { timeout: 120000 }, asyn
   await click('[role=dialog] button', '열기')
   await until(title)
 })
+
+test('a new film shows nothing of the last one', async () => {
+  await click('.top .open')
+  await click('[role=menuitem]', '새 영상')
+  await until(`document.body.innerText.includes('아직 장면이 없습니다')`)
+  await seen()
+  const picture = join(program.data, 'window.png')
+  await program.ask({ do: 'picture', window: 'main', out: picture })
+  const [left, top, width] = await run(
+    `(() => { const { x, y, width } = document.querySelector('.room').getBoundingClientRect(); return [x, y, width] })()`,
+  )
+  const spot = `crop=1:1:${Math.round(left + width / 2)}:${Math.round(top + 40)}`
+  const color = execFileSync('ffmpeg', [
+    ...['-v', 'error', '-i', picture, '-vf', spot, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
+  ])
+  assert.ok(Math.max(...color) < 60, `${[...color]}`)
+})
