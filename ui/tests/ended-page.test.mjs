@@ -71,6 +71,7 @@ test('a film is whole after its page has ended', { timeout: 180000 }, async () =
   endPage()
   await sleep(500)
   await until(isOpen)
+  await until(`document.body.innerText.includes('편집기가 멈춰서 다시 열었습니다')`)
   await until(`!document.body.innerText.includes('다시 켜기')`)
   await shot('ended-again', 'main')
   assert.deepEqual(await still('after'), whole)

@@ -21,10 +21,11 @@ async function isFaulty({ module, frame }: Run): Promise<boolean> {
   )
 }
 
-let isTold = !host.back
+// Whether the page ended here, and not on another page that was open before.
+let isBack = host.back && performance.getEntriesByType('navigation')[0]?.name.includes('/editor?project=')
 export async function tryDoubted() {
-  if (!isTold) floating.say('편집기가 멈춰서 다시 열었습니다. 영상은 그대로이고, 되돌리기는 여기서부터 다시 쌓입니다')
-  isTold = true
+  if (isBack) floating.say('편집기가 멈춰서 다시 열었습니다. 영상은 그대로이고, 되돌리기는 여기서부터 다시 쌓입니다')
+  isBack = false
   const film = reel.id
   for (const run of stopped.doubted.filter(run => run.film === film)) {
     const faulty = await isFaulty(run)
