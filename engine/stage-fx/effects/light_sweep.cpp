@@ -2,17 +2,11 @@
 #include <cmath>
 
 #include "stage-fx/effects/effects.h"
+#include "stage-fx/loops/params.h"
 #include "stage-fx/shaders/light_sweep.wgsl.h"
 
 namespace stage {
 namespace {
-
-struct Params {
-    Vec2 center, normal;
-    Vec4 color;
-    float half, sweep, edge, thickness;
-    uint32_t shape, reception;
-};
 
 double rim_thickness(const EffectParams& params, const EffectContext& context) {
     return std::max(params.number("edge_thickness") * context.scale, 0.5);
@@ -31,7 +25,7 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
     const double scale = run.context.scale;
     const double angle = params.number("direction") * radians_per_degree;
     const std::string_view shape = params.text("shape");
-    const Params block = {
+    const LightSweepParams block = {
         .center = {float(params.number("center_x") * scale), float(params.number("center_y") * scale)},
         .normal = {float(std::cos(angle)), float(std::sin(angle))},
         .color = color_param_linear(params, "light_color"),
@@ -48,7 +42,8 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
                                .source = shaders::light_sweep,
                                .entry = "light_sweep",
                                .inputs = {input},
-                               .params = pack(block)});
+                               .params = pack(block),
+                               .loop = &PassLoops::light_sweep});
 }
 
 }  // namespace

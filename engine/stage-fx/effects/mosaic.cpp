@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "stage-fx/effects/effects.h"
+#include "stage-fx/loops/params.h"
 #include "stage-fx/shaders/mosaic.wgsl.h"
 
 namespace stage {
@@ -10,11 +11,6 @@ namespace {
 // Blocks with longer sides are averaged along x and then along y: a few large blocks would leave most of a
 // GPU idle.
 constexpr int32_t longest_loop = 16;
-
-struct Params {
-    int32_t block_x, block_y;
-    int32_t origin_x, origin_y;
-};
 
 int32_t block_side(const EffectParams& params, const EffectContext& context) {
     return int32_t(std::max(std::round(params.number("block_size") * context.scale), 1.0));
@@ -42,7 +38,8 @@ Result<PassImage, EffectError> average(PassContext& run, const PassImage& input,
                                .source = shaders::mosaic,
                                .entry = "average",
                                .inputs = {input},
-                               .params = pack(Params{x, y, 0, 0})});
+                               .params = pack(MosaicParams{x, y, 0, 0}),
+                               .loop = &PassLoops::average});
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,
@@ -68,7 +65,8 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
                                .source = shaders::mosaic,
                                .entry = "expand_blocks",
                                .inputs = {blocks},
-                               .params = pack(Params{side, side, in.x, in.y})});
+                               .params = pack(MosaicParams{side, side, in.x, in.y}),
+                               .loop = &PassLoops::expand_blocks});
 }
 
 }  // namespace

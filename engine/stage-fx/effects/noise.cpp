@@ -4,19 +4,13 @@
 
 #include "stage-fx/effects/cells.h"
 #include "stage-fx/effects/effects.h"
+#include "stage-fx/loops/params.h"
 #include "stage-fx/shaders/cells.wgsl.h"
 #include "stage-fx/shaders/design_blend.wgsl.h"
 #include "stage-fx/shaders/noise.wgsl.h"
 
 namespace stage {
 namespace {
-
-struct Params {
-    uint32_t seed, kind, limit, all;
-    float multi_alpha;
-    uint32_t mode;
-    Vec4 color, second, grid_x, grid_y;
-};
 
 // The 256 values of a colour byte, converted to the space in which dots are drawn.
 using ByteValues = std::array<float, 256>;
@@ -50,18 +44,18 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
     const double limit = std::ceil(std::clamp(params.number("density"), 0.0, 1.0) * 4294967296.0);
     const bool all = limit >= 4294967296.0;
     const CellGrid grid = cell_grid(params, run.context.scale);
-    const Params block = {.seed = cell_seed(params),
-                          .kind = kind == "duo"     ? 1u
-                                  : kind == "multi" ? 2u
-                                                    : 0u,
-                          .limit = all ? 0 : uint32_t(limit),
-                          .all = all,
-                          .multi_alpha = to_byte(params.number("opacity")) / 255.0f,
-                          .mode = design_blend_index(params.text("blend_mode")),
-                          .color = dot_color(params.color("color"), values),
-                          .second = dot_color(params.color("secondary_color"), values),
-                          .grid_x = grid.x,
-                          .grid_y = grid.y};
+    const NoiseParams block = {.seed = cell_seed(params),
+                               .kind = kind == "duo"     ? 1u
+                                       : kind == "multi" ? 2u
+                                                         : 0u,
+                               .limit = all ? 0 : uint32_t(limit),
+                               .all = all,
+                               .multi_alpha = to_byte(params.number("opacity")) / 255.0f,
+                               .mode = design_blend_index(params.text("blend_mode")),
+                               .color = dot_color(params.color("color"), values),
+                               .second = dot_color(params.color("secondary_color"), values),
+                               .grid_x = grid.x,
+                               .grid_y = grid.y};
     std::vector<float> weights = cell_tables(params, plan.output, run.context.scale);
     weights.insert(weights.end(), values.begin(), values.end());
     return record_effect_pass(run, plan.output,
@@ -70,7 +64,8 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
                                .entry = "noise",
                                .inputs = {input},
                                .params = pack(block),
-                               .weights = std::move(weights)});
+                               .weights = std::move(weights),
+                               .loop = &PassLoops::noise});
 }
 
 }  // namespace

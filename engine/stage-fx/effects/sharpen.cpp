@@ -1,4 +1,5 @@
 #include "stage-fx/effects/effects.h"
+#include "stage-fx/loops/params.h"
 #include "stage-fx/shaders/sharpen.wgsl.h"
 
 namespace stage {
@@ -16,7 +17,8 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
                                .source = shaders::sharpen,
                                .entry = "sharpen",
                                .inputs = {input},
-                               .params = pack(float(params.number("sharpen_amount")))});
+                               .params = pack(SharpenParams{float(params.number("sharpen_amount"))}),
+                               .loop = &PassLoops::sharpen});
 }
 
 }  // namespace

@@ -2,17 +2,12 @@
 
 #include "stage-fx/effects/cells.h"
 #include "stage-fx/effects/effects.h"
+#include "stage-fx/loops/params.h"
 #include "stage-fx/shaders/cells.wgsl.h"
 #include "stage-fx/shaders/texture.wgsl.h"
 
 namespace stage {
 namespace {
-
-struct Params {
-    uint32_t seed, clip;
-    float radius, gain;
-    Vec4 axes, grid_x, grid_y;
-};
 
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
                                      const EffectContext& context) {
@@ -29,20 +24,23 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
     static const std::string source = std::string(shaders::texture) + std::string(shaders::cells);
     const double scale = run.context.scale;
     const CellGrid grid = cell_grid(params, scale);
-    const Params block = {.seed = cell_seed(params),
-                          .clip = params.flag("clip_to_shape"),
-                          .radius = float(params.number("radius") * scale),
-                          .gain = float(params.number("silhouette_gain")),
-                          .axes = grid.axes,
-                          .grid_x = grid.x,
-                          .grid_y = grid.y};
+    std::vector<float> cells = cell_tables(params, plan.output, scale);
+    cells.resize(cells.size() + 16);  // loops read several at a time
+    const TextureParams block = {.seed = cell_seed(params),
+                                 .clip = params.flag("clip_to_shape"),
+                                 .radius = float(params.number("radius") * scale),
+                                 .gain = float(params.number("silhouette_gain")),
+                                 .axes = grid.axes,
+                                 .grid_x = grid.x,
+                                 .grid_y = grid.y};
     return record_effect_pass(run, plan.output,
                               {.shader = "texture",
                                .source = source,
                                .entry = "texture",
                                .inputs = {input},
                                .params = pack(block),
-                               .weights = cell_tables(params, plan.output, scale)});
+                               .weights = std::move(cells),
+                               .loop = &PassLoops::texture});
 }
 
 }  // namespace

@@ -2,20 +2,11 @@
 #include <numbers>
 
 #include "stage-fx/effects/effects.h"
+#include "stage-fx/loops/params.h"
 #include "stage-fx/shaders/wave_refraction.wgsl.h"
 
 namespace stage {
 namespace {
-
-struct Params {
-    Vec2 center;
-    float amplitude, frequency, phase, dispersion, radius, roughness;
-    uint32_t repeat_edge;
-    float aspect, falloff;
-    uint32_t radial_mode;
-    Vec4 highlight;
-    float intensity;
-};
 
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
                                      const EffectContext& context) {
@@ -33,25 +24,27 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
                                       const EffectPlan& plan) {
     const double scale = run.context.scale;
     const auto length = [&](std::string_view name) { return float(params.number(name) * scale); };
-    const Params block = {.center = {length("center_x"), length("center_y")},
-                          .amplitude = length("amplitude"),
-                          .frequency = float(2 * std::numbers::pi / (params.number("wavelength") * scale)),
-                          .phase = float(params.number("phase") * radians_per_degree),
-                          .dispersion = length("dispersion"),
-                          .radius = length("radius"),
-                          .roughness = float(params.number("roughness")),
-                          .repeat_edge = params.flag("repeat_edge"),
-                          .aspect = float(params.number("aspect")),
-                          .falloff = length("falloff"),
-                          .radial_mode = params.text("mode") == "radial",
-                          .highlight = color_param_linear(params, "highlight"),
-                          .intensity = float(params.number("intensity"))};
+    const WaveRefractionParams block = {
+        .center = {length("center_x"), length("center_y")},
+        .amplitude = length("amplitude"),
+        .frequency = float(2 * std::numbers::pi / (params.number("wavelength") * scale)),
+        .phase = float(params.number("phase") * radians_per_degree),
+        .dispersion = length("dispersion"),
+        .radius = length("radius"),
+        .roughness = float(params.number("roughness")),
+        .repeat_edge = params.flag("repeat_edge"),
+        .aspect = float(params.number("aspect")),
+        .falloff = length("falloff"),
+        .radial_mode = params.text("mode") == "radial",
+        .highlight = color_param_linear(params, "highlight"),
+        .intensity = float(params.number("intensity"))};
     return record_effect_pass(run, plan.output,
                               {.shader = "wave_refraction",
                                .source = shaders::wave_refraction,
                                .entry = "wave_refraction",
                                .inputs = {input},
-                               .params = pack(block)});
+                               .params = pack(block),
+                               .loop = &PassLoops::wave_refraction});
 }
 
 }  // namespace

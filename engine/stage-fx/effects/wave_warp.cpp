@@ -3,16 +3,11 @@
 #include <numbers>
 
 #include "stage-fx/effects/effects.h"
+#include "stage-fx/loops/params.h"
 #include "stage-fx/shaders/wave_warp.wgsl.h"
 
 namespace stage {
 namespace {
-
-struct Params {
-    Vec2 axis;
-    float amplitude, frequency, phase;
-    uint32_t repeat_edge;
-};
 
 // The cosine of 90° isn't exactly 0, but the movement that remains is invisible.
 double margin(double moved) {
@@ -37,17 +32,19 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
     const double scale = run.context.scale;
     const double angle = params.number("direction") * radians_per_degree;
     const double turns = params.number("phase") / 360 + run.context.time * params.number("wave_speed");
-    const Params block = {.axis = {float(std::sin(angle)), float(-std::cos(angle))},
-                          .amplitude = float(params.number("amplitude") * scale),
-                          .frequency = float(2 * std::numbers::pi / (params.number("wavelength") * scale)),
-                          .phase = float(2 * std::numbers::pi * (turns - std::floor(turns))),
-                          .repeat_edge = params.flag("repeat_edge")};
+    const WaveWarpParams block = {
+        .axis = {float(std::sin(angle)), float(-std::cos(angle))},
+        .amplitude = float(params.number("amplitude") * scale),
+        .frequency = float(2 * std::numbers::pi / (params.number("wavelength") * scale)),
+        .phase = float(2 * std::numbers::pi * (turns - std::floor(turns))),
+        .repeat_edge = params.flag("repeat_edge")};
     return record_effect_pass(run, plan.output,
                               {.shader = "wave_warp",
                                .source = shaders::wave_warp,
                                .entry = "wave_warp",
                                .inputs = {input},
-                               .params = pack(block)});
+                               .params = pack(block),
+                               .loop = &PassLoops::wave_warp});
 }
 
 }  // namespace

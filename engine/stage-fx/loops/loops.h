@@ -39,6 +39,7 @@ struct PassLoops {
     PassLoop bevel_shade, bevel_apply;
     PassLoop curve, image_adjust, to_layer, liquid_gradient;
     PassLoop line, affine, rays_source, rays_outward, rays_mix, bilateral;
+    PassLoop sharpen, light_sweep, noise, texture, average, expand_blocks, wave_warp, wave_refraction;
 };
 const PassLoops& pass_loops();
 

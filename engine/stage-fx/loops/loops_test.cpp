@@ -54,6 +54,16 @@ TEST(PassLoops, DrawWhatTheShadersDraw) {
         {"bilateral_blur", {{"radius", 4.0}, {"threshold", 0.3}}},
         {"bilateral_blur", {{"radius", 14.0}, {"threshold", 0.5}}},
         {"brightness_contrast", {{"brightness", 0.1}, {"contrast", 0.5}}},
+        {"noise", {{"density", 0.6}, {"size_x", 3.0}, {"size_y", 1.7}, {"noise_type", text("duo")}}},
+        {"noise", {{"density", 1.0}, {"noise_type", text("multi")}, {"blend_mode", text("overlay")}}},
+        {"texture", {{"radius", 9.0}, {"clip_to_shape", true}}},
+        {"texture", {{"radius", 4.0}, {"size_x", 5.0}, {"clip_to_shape", false}}},
+        {"mosaic", {{"block_size", 23.0}}},
+        {"light_sweep", {{"center_x", 10.0}, {"edge_intensity", 1.0}, {"shape", text("smooth")}}},
+        {"light_sweep", {{"center_x", 20.0}, {"width", 30.0}, {"light_reception", text("composite")}}},
+        {"wave_warp", {{"amplitude", 7.0}, {"direction", 30.0}, {"repeat_edge", true}}},
+        {"wave_refraction", {{"amplitude", 6.0}, {"dispersion", 3.0}, {"roughness", 0.4}}},
+        {"wave_refraction", {{"mode", text("radial")}, {"amplitude", 6.0}, {"intensity", 0.5}}},
     };
     for (const auto& [kind, settings] : cases) expect_same_on_all(kind, settings, 0.001f);
     const EffectDef& blended = *find_effect_def("blended_shadow");

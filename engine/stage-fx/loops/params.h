@@ -126,4 +126,49 @@ struct BilateralParams {
     float stride, max_unlike;
 };
 
+struct SharpenParams {
+    float amount;
+};
+
+struct LightSweepParams {
+    Vec2 center, normal;
+    Vec4 color;
+    float half, sweep, edge, thickness;
+    uint32_t shape, reception;
+};
+
+struct NoiseParams {
+    uint32_t seed, kind, limit, all;
+    float multi_alpha;
+    uint32_t mode;
+    Vec4 color, second, grid_x, grid_y;
+};
+
+struct TextureParams {
+    uint32_t seed, clip;
+    float radius, gain;
+    Vec4 axes, grid_x, grid_y;
+};
+
+struct MosaicParams {
+    int32_t block_x, block_y;
+    int32_t origin_x, origin_y;
+};
+
+struct WaveWarpParams {
+    Vec2 axis;
+    float amplitude, frequency, phase;
+    uint32_t repeat_edge;
+};
+
+struct WaveRefractionParams {
+    Vec2 center;
+    float amplitude, frequency, phase, dispersion, radius, roughness;
+    uint32_t repeat_edge;
+    float aspect, falloff;
+    uint32_t radial_mode;
+    Vec4 highlight;
+    float intensity;
+};
+
 }  // namespace stage
