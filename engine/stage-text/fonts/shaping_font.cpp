@@ -45,8 +45,14 @@ std::vector<SharedFont> ShapingFonts::choose(const std::vector<FontFaceInfo>& fa
                                              const std::vector<std::string>& families,
                                              const LayoutStyleRun& style) {
     std::vector<SharedFont> fonts;
-    for (const std::string& family : families)
-        if (const FontFaceInfo* face = find_face(faces, family, style)) fonts.push_back(open(*face, style));
+    LayoutStyleRun rest = style;
+    for (const std::string& family : families) {
+        const FontFaceInfo* face = find_face(faces, family, rest);
+        if (!face) continue;
+        fonts.push_back(open(*face, rest));
+        if (fonts.size() == 1 && !fonts.front()->embolden)
+            rest.weight = std::clamp(style.weight, face->shaping->min_weight, face->shaping->max_weight);
+    }
     return fonts;
 }
 

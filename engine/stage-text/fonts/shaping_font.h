@@ -49,7 +49,8 @@ using SharedFont = std::shared_ptr<const ShapingFont>;
 // Keeps the fonts of a registry, so that texts can find them again.
 class ShapingFonts {
   public:
-    // The face of each family that best matches the style, in the order of the families.
+    // The face of each family that best matches the style, in the order of the families. Others supply the
+    // letters that the first one lacks, so they get its weight: a font may be bold whatever the style says.
     std::vector<SharedFont> choose(const std::vector<FontFaceInfo>& faces,
                                    const std::vector<std::string>& families, const LayoutStyleRun& style);
     void clear();

@@ -231,6 +231,29 @@ TEST(Layout, FindsFontsForCharacters) {
     EXPECT_EQ(helped->runs.size(), 4);
 }
 
+// A font that is bold whatever the style says gets bold letters from other fonts too.
+TEST(Layout, FindsLettersOfTheSameWeight) {
+    const auto weights = [](const char* latin, float weight) {
+        FontRegistry fonts;
+        for (const char* file : {latin, testing::korean_font, "opentype/noto/NotoSansCJK-Bold.ttc"})
+            EXPECT_TRUE(register_font_data(fonts, testing::noto(file))) << file;
+        EXPECT_TRUE(set_fallback_families(fonts, {"Noto Sans CJK KR"}));
+        TextLayoutRequest request;
+        request.families = {"Noto Sans"};
+        request.weight = weight;
+        std::vector<float> weights;
+        const auto layout = layout_text_uniform(fonts, "a가", request);
+        for (const auto& placed : layout->runs) {
+            const auto is_used = [&](const FontFaceInfo& face) { return face.font == placed.run.font; };
+            weights.push_back(std::ranges::find_if(fonts.faces(), is_used)->shaping->min_weight);
+        }
+        return weights;
+    };
+    EXPECT_THAT(weights("truetype/noto/NotoSans-Bold.ttf", 400), ElementsAre(700, 700));
+    EXPECT_THAT(weights(testing::latin_font, 400), ElementsAre(400, 400));
+    EXPECT_THAT(weights(testing::latin_font, 700), ElementsAre(400, 700));  // the first is emboldened
+}
+
 TEST(Layout, RefusesPlacesBeyondAFontsAxes) {
     testing::Tables tables = testing::font_tables();
     tables["fvar"].u32({0x10000}).u16({16, 2, 1, 20, 0, 8}).text("wght");
