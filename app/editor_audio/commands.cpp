@@ -70,6 +70,11 @@ Answer<void> editor_audio_report(Caller& caller, JsonValue report) {
     return {};
 }
 
+// Before a page opens a sound output of its own, since it would stand still until a silent server answers.
+Answer<bool> sound_output_answers(Caller&) {
+    return does_sound_server_answer();
+}
+
 Answer<JsonText> editor_audio_stats(Caller& caller) {
     return JsonText{audio_stats_text(caller.app)};
 }
@@ -82,6 +87,7 @@ constexpr CommandRow rows[] = {
     row<editor_audio_volume, "volume">("editor_audio_volume", Thread::Main),
     row<editor_audio_report, "report">("editor_audio_report", Thread::Main),
     row<editor_audio_stats>("editor_audio_stats"),
+    row<sound_output_answers>("sound_output_answers"),
 };
 
 void end_engine(App& app) {

@@ -49,6 +49,16 @@ std::vector<double> find_clicks(std::span<const float> heard) {
     return clicks;
 }
 
+TEST_F(Server, IsNotWaitedForIfItNeverAnswers) {
+    EXPECT_TRUE(does_sound_server_answer());  // there is none
+    const ChildProcess server = start(2);
+    wait_for([] { return sound_server().find().has_value(); });
+    EXPECT_TRUE(does_sound_server_answer());
+    server.handle()->signal(SIGSTOP);
+    EXPECT_FALSE(does_sound_server_answer());
+    EXPECT_EQ(sound_server().find().error(), "소리 장치가 없어요");
+}
+
 TEST_F(Server, PlaysClipsAtTheirPlaces) {
     EXPECT_EQ(sound_server().find().error(), "소리 장치가 없어요");
     std::optional server = start(2);

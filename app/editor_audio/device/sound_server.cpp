@@ -37,16 +37,18 @@ class Connection {
     static AudioAnswer<std::unique_ptr<Connection>> open() {
         auto connection = std::make_unique<Connection>();
         const Locked locked(*connection);
-        pa_context* context = connection->context;
-        if (pa_context_connect(context, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr) < 0) return fail(no_device);
-        const auto is_settled = [&] {
-            const auto state = pa_context_get_state(context);
-            return state == PA_CONTEXT_READY || !PA_CONTEXT_IS_GOOD(state);
-        };
-        if (!connection->wait(is_settled) || pa_context_get_state(context) != PA_CONTEXT_READY) {
+        if (!connection->connect() || pa_context_get_state(connection->context) != PA_CONTEXT_READY) {
             return fail(no_device);
         }
         return connection;
+    }
+    // Returns false if the server neither accepts nor refuses. Call it with the lock held.
+    bool connect() {
+        if (pa_context_connect(context, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr) < 0) return true;
+        return wait([&] {
+            const auto state = pa_context_get_state(context);
+            return state == PA_CONTEXT_READY || !PA_CONTEXT_IS_GOOD(state);
+        });
     }
 
     Connection() : loop(pa_threaded_mainloop_new()) {
@@ -256,6 +258,12 @@ class SoundServer : public OutputDevice {
 };
 
 }  // namespace
+
+bool does_sound_server_answer() {
+    Connection connection;
+    const Connection::Locked locked(connection);
+    return connection.connect();
+}
 
 OutputDevice& sound_server() {
     static SoundServer server;

@@ -6,5 +6,7 @@
 namespace app {
 
 OutputDevice& sound_server();
+// Waits up to 3 s. Also true if there is no server at all.
+bool does_sound_server_answer();
 
 }  // namespace app

@@ -44,6 +44,7 @@ class Sound {
   heard = $state(false) // whether the film has any sound
 
   #context: AudioContext | null = null
+  #opening: Promise<AudioContext | null> | null = null
   #steady: Promise<void> | null = null
   #out: GainNode | null = null
   #meters: AnalyserNode[] = []
@@ -67,8 +68,13 @@ class Sound {
     })
   }
 
-  #open(): AudioContext {
-    if (this.#context) return this.#context
+  // Returns nothing if the sound server doesn't answer: the page would stand still until it does.
+  #open = () => (this.#opening ??= this.#create())
+  async #create(): Promise<AudioContext | null> {
+    if (!(await call('sound_output_answers'))) {
+      this.#opening = null
+      return null
+    }
     const context = new AudioContext({ sampleRate: rate, latencyHint: 'interactive' })
     this.#out = context.createGain()
     const sides = context.createChannelSplitter(2)
@@ -110,7 +116,8 @@ class Sound {
     // Films without sound don't open the sound output.
     this.heard = !!(await read(player.seconds))
     if (!this.heard) return
-    const context = this.#open()
+    const context = await this.#open()
+    if (!context) return
     await Promise.all([context.resume(), this.#steady])
     // The picture's time is only known once it moves.
     for (let tries = 0; tries < 30 && player.shown === still; tries++) await new Promise(done => setTimeout(done, 10))
