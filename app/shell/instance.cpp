@@ -2,14 +2,22 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
-#include <sys/ioctl.h>
+#include <sys/socket.h>
 #include <sys/stat.h>
+#include <sys/un.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <atomic>
 #include <chrono>
+#include <cstddef>
 #include <fstream>
 #include <thread>
-#include <utility>
+
+#include "base/message.h"
+#include "base/sha256.h"
+#include "files/open_file.h"
+#include "system/tools.h"
 
 namespace app {
 
@@ -18,25 +26,67 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Programs that start later write to this pipe. A session bus would work too, but isn't available everywhere.
-fs::path pipe_in(const fs::path& data) {
-    return data / "again";
+constexpr size_t max_permission = 1000;
+std::atomic<bool> is_leaving = false;
+
+// Programs that start later connect to this name. It is still taken if somebody deletes the data folder, and
+// the lock with it, while the program runs. A session bus would work too, but isn't available everywhere.
+struct SocketName {
+    sockaddr_un address = {};
+    socklen_t size = 0;
+
+    explicit SocketName(const fs::path& data) {
+        std::error_code error;
+        const fs::path real = fs::canonical(data, error);
+        const std::string name = stage::fill(
+            "{}/{}", app_identifier, stage::digest_hex(stage::sha256((error ? data : real).native())));
+        address.sun_family = AF_UNIX;
+        // A name that begins with a zero lies in no folder.
+        name.copy(address.sun_path + 1, sizeof address.sun_path - 1);
+        size = socklen_t(offsetof(sockaddr_un, sun_path) + 1 + name.size());
+    }
+    const sockaddr* get() const { return reinterpret_cast<const sockaddr*>(&address); }
+};
+
+void limit_waiting(const OpenFile& socket) {
+    const timeval patience = {0, 500'000};
+    setsockopt(socket.number(), SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
 }
 
-// Returns false if nobody listens, because the other program has just started, is about to end, or was killed
+OpenFile new_socket() {
+    return OpenFile(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
+}
+
+bool is_own_user(const OpenFile& socket) {
+    ucred peer = {};
+    socklen_t size = sizeof peer;
+    return getsockopt(socket.number(), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == getuid();
+}
+
+// Returns false if nobody answers, because the other program has just started, is about to end, or was killed
 // a moment ago.
-bool call_other(const fs::path& data, std::string permission) {
-    const int pipe = open(pipe_in(data).c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
-    if (pipe < 0) return false;
-    permission += '\n';
-    int unheard = write(pipe, permission.data(), permission.size()) == ssize_t(permission.size());
-    const bool called = unheard;
-    for (int tries = 0; unheard && tries < 50; ++tries) {
-        std::this_thread::sleep_for(10ms);
-        ioctl(pipe, FIONREAD, &unheard);
+bool call_other(const SocketName& name, const std::string& permission) {
+    const OpenFile other = new_socket();
+    limit_waiting(other);
+    if (connect(other.number(), name.get(), name.size) != 0 || !is_own_user(other)) return false;
+    send(other.number(), permission.data(), std::min(permission.size(), max_permission), MSG_NOSIGNAL);
+    shutdown(other.number(), SHUT_WR);
+    char heard = 0;
+    return recv(other.number(), &heard, 1, 0) == 1;
+}
+
+void answer_others(const OpenFile& listener, const StartedAgain& again) {
+    for (;;) {
+        const OpenFile other(accept4(listener.number(), nullptr, nullptr, SOCK_CLOEXEC));
+        if (!other) std::this_thread::sleep_for(50ms);
+        if (!other || is_leaving || !is_own_user(other)) continue;
+        limit_waiting(other);
+        char permission[max_permission];
+        const ssize_t size = recv(other.number(), permission, sizeof permission, MSG_WAITALL);
+        if (size < 0) continue;
+        again({permission, size_t(size)});
+        send(other.number(), "!", 1, MSG_NOSIGNAL);
     }
-    close(pipe);
-    return called && !unheard;
 }
 
 }  // namespace
@@ -51,33 +101,27 @@ std::string permission_to_focus() {
     return {};
 }
 
-// The system releases the lock however the program ends.
+// The system releases the lock and the name however the program ends.
 bool become_only_instance(const fs::path& data, const std::string& permission, StartedAgain again) {
     const int lock = open((data / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     if (lock < 0) return true;  // if the folder isn't writable, whoever writes there will report it
-    for (const auto end = std::chrono::steady_clock::now() + 20s; flock(lock, LOCK_EX | LOCK_NB) != 0;) {
-        if (call_other(data, permission) || std::chrono::steady_clock::now() > end) return close(lock), false;
+    const SocketName name(data);
+    OpenFile listener = new_socket();
+    const auto end = std::chrono::steady_clock::now() + 20s;
+    while (flock(lock, LOCK_EX | LOCK_NB) != 0 || bind(listener.number(), name.get(), name.size) != 0) {
+        if (call_other(name, permission) || std::chrono::steady_clock::now() > end) return close(lock), false;
         std::this_thread::sleep_for(20ms);
     }
-    make_way(data);  // removes what a crashed program left behind
-    if (mkfifo(pipe_in(data).c_str(), 0600) != 0) return true;
-    // Also opened for writing, so that reading waits instead of ending.
-    const int pipe = open(pipe_in(data).c_str(), O_RDWR | O_CLOEXEC);
-    if (pipe < 0) return true;
-    std::thread([pipe, again = std::move(again)] {
-        std::string line;
-        for (char sign; read(pipe, &sign, 1) == 1;) {
-            if (sign != '\n')
-                line += sign;
-            else
-                again(std::exchange(line, {}));
-        }
+    is_leaving = false;
+    if (listen(listener.number(), 8) != 0) return true;
+    std::thread([listener = std::move(listener), again = std::move(again)] {
+        answer_others(listener, again);
     }).detach();
     return true;
 }
 
-void make_way(const fs::path& data) {
-    unlink(pipe_in(data).c_str());
+void make_way() {
+    is_leaving = true;
 }
 
 }  // namespace app

@@ -17,6 +17,6 @@ using StartedAgain = std::function<void(const std::string& permission)>;
 bool become_only_instance(const std::filesystem::path& data, const std::string& permission,
                           StartedAgain again);
 // Called shortly before this program ends, so that starting it again begins a new one.
-void make_way(const std::filesystem::path& data);
+void make_way();
 
 }  // namespace app

@@ -6,7 +6,6 @@
 #include "shell/app.h"
 #include "shell/instance.h"
 #include "stage_session/recovery.h"
-#include "system/tools.h"
 
 namespace app {
 
@@ -44,7 +43,7 @@ void quit(App& app) {
 void request_exit(App& app) {
     const auto life = app.state.find<Lifecycle>();
     if (life->quit_requested.exchange(true)) return;
-    if (const auto data = app_data_dir()) make_way(*data);
+    make_way();
     app.events.emit("app://quitting", "null");
     std::thread([life, &app] {
         const auto end = std::chrono::steady_clock::now() + life->patience;

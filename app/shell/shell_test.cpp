@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "base/files.h"
+#include "base/message.h"
 #include "files/chosen_files.h"
 #include "platform/none/none.h"
 #include "shell/app.h"
@@ -58,8 +59,9 @@ struct Shell {
 };
 
 struct Folder {
+    static inline int count = 0;
     std::filesystem::path path =
-        std::filesystem::path(testing::TempDir()) / ("shell-" + std::to_string(getpid()));
+        std::filesystem::path(testing::TempDir()) / stage::fill("shell-{}-{}", getpid(), ++count);
     Folder() { std::filesystem::create_directories(path / "data"), set_app_data_dir(path / "data"); }
     ~Folder() { std::filesystem::remove_all(path); }
 };
@@ -197,6 +199,17 @@ TEST(Shell, ASecondStartBringsTheFirstToTheFront) {
     EXPECT_EQ(permission.get(), "permission");
 }
 
+TEST(Shell, ASecondNeverStartsInAFolderThatWasDeletedMeanwhile) {
+    Folder folder;
+    std::promise<std::string> again;
+    ASSERT_TRUE(
+        become_only_instance(folder.path, {}, [&](const std::string& said) { again.set_value(said); }));
+    std::filesystem::remove_all(folder.path);
+    std::filesystem::create_directory(folder.path);
+    EXPECT_FALSE(become_only_instance(folder.path, "permission", {}));
+    EXPECT_EQ(again.get_future().get(), "permission");
+}
+
 TEST(Shell, AStartWhileTheFirstIsYetToBeginAsksForNothing) {
     App app;
     reopen(app, {});
@@ -207,7 +220,7 @@ TEST(Shell, AStartWhileTheFirstIsAboutToEndWaitsForThat) {
     const pid_t first = fork();
     if (first == 0) {
         become_only_instance(folder.path, {}, {});
-        make_way(folder.path);
+        make_way();
         std::this_thread::sleep_for(300ms);
         _exit(0);
     }
@@ -223,7 +236,7 @@ TEST(Shell, AStartWhileTheFirstIsBeingKilledTakesItsPlace) {
     const pid_t first = fork();
     if (first == 0) {
         become_only_instance(folder.path, {}, {});
-        raise(SIGSTOP);  // it keeps the lock and the pipe but does nothing any more
+        raise(SIGSTOP);  // it keeps the lock and the name but does nothing any more
     }
     int state = 0;
     waitpid(first, &state, WUNTRACED);
