@@ -212,6 +212,11 @@ test('code that goes too far is stopped with a message', { timeout: 240000 }, as
     'new Image().src = "http://127.0.0.1:47821/"': '컴포넌트는 네트워크를 쓸 수 없습니다: http://127.0.0.1:47821/',
     'parent.document.title': 'from accessing a cross-origin frame',
     'new Function("for (;;) {}")()': '글을 코드로 바꿀 수 없습니다',
+    'new WebAssembly.Module(new Uint8Array(8))': "evaluating 'new WebAssembly.Module",
+    'setInterval(() => new Blob([new Uint8Array(1 << 28)]), 1)': "evaluating 'new Blob",
+    'document.createElement("canvas").toBlob(() => {})': 'toBlob is not a function',
+    'history.back()': 'history.back is not a function',
+    'location = "about:srcdoc"': '스크립트가 화면을 떠났습니다',
   }
   for (const [script, message] of Object.entries(hostile)) {
     await assert.rejects(

@@ -191,8 +191,11 @@ gboolean on_decision(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolic
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     const std::string address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
     const bool is_new_window = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
-    // Inline frames have special addresses.
-    if (!is_new_window && (is_own_page(address) || address.starts_with("about:"))) return false;
+    // Inline frames have a special address. They are loaded once, and foreign scripts in them can't go
+    // elsewhere.
+    const bool is_frame = address == "about:srcdoc" && webkit_navigation_action_get_navigation_type(action) ==
+                                                           WEBKIT_NAVIGATION_TYPE_OTHER;
+    if (!is_new_window && (is_own_page(address) || is_frame)) return false;
     const bool is_web = address.starts_with("https://") || address.starts_with("http://");
     if (is_web && webkit_navigation_action_is_user_gesture(action)) {
         std::ignore = static_cast<GtkPlatform*>(data)->open_external(address);

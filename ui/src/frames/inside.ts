@@ -17,8 +17,21 @@ for (const name of [
   'RTCDataChannel',
   'RTCIceTransport',
   'RTCDtlsTransport',
+  'WebAssembly', // nothing could stop its loops
+  ...['AudioContext', 'webkitAudioContext'], // the page stands still until the sound server has answered
+  ...['Blob', 'File', 'Response', 'Request', 'FormData'], // their contents lie in a process that no limit applies to
 ])
   shut(name)
+
+// The window's history isn't the frame's own, and what is stored in it lies outside the frame too.
+for (const [owner, ...names] of [
+  [History.prototype, 'back', 'forward', 'go', 'pushState', 'replaceState'],
+  [URL, 'createObjectURL'],
+  [HTMLCanvasElement.prototype, 'toBlob'],
+  [OffscreenCanvas.prototype, 'convertToBlob'],
+] as const)
+  for (const name of names)
+    Object.defineProperty(owner, name, { value: undefined, writable: false, configurable: false })
 
 // Our own references to functions that a script could replace.
 export const { setTimeout: wait, clearTimeout: cancel, requestAnimationFrame: refresh, Function: Script } = window

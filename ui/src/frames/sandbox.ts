@@ -4,6 +4,7 @@ import { maxError, type Reply } from './protocol'
 
 const maxWait = 15000 // ms
 const closed = 'closed'
+const left = '스크립트가 화면을 떠났습니다'
 
 // 'html' draws a component, 'stage' the scenes of cut films.
 export type Runtime = 'html' | 'stage'
@@ -60,6 +61,7 @@ export class Sandbox {
     element.contentWindow!.postMessage('html-port', '*', [port2])
     this.#port = port1
     port1.onmessage = ({ data }: MessageEvent<Reply>) => this.#hear(data)
+    element.onload = () => this.close(left) // a script has loaded something else, and nobody would answer any more
   }
 
   #hear(reply: Reply | null) {
@@ -87,10 +89,10 @@ export class Sandbox {
     })
   }
 
-  close() {
+  close(reason = closed) {
     for (const { refuse, late } of this.#waiting.values()) {
       clearTimeout(late)
-      refuse(new Error(closed))
+      refuse(new Error(reason))
     }
     this.#waiting.clear()
     this.#port?.close()
