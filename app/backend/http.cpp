@@ -170,8 +170,8 @@ void set_route(CURL* curl, const HttpRequest& request, const Url& url, bool& is_
 void set_patience(CURL* curl, std::chrono::seconds time_limit) {
     curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(curl, CURLOPT_TIMEOUT, long(time_limit.count()));
-    if (time_limit.count() == 0) {  // no limit, unless nothing arrives any more
-        curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
+    if (time_limit.count() == 0) {  // no limit, unless next to nothing arrives any more
+        curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1000L);
         curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, 60L);
     }
 }

@@ -176,7 +176,18 @@ TEST_F(Import, RefusesWhatDoesnt) {
     ASSERT_TRUE(stage::write_file(secret, encode_wav(render_one_shot("pop"))));
     ASSERT_TRUE(stage::write_file(list, fill("#EXTM3U\n#EXTINF:1,\n{}\n#EXT-X-ENDLIST\n", secret.native())));
     ASSERT_TRUE(stage::write_file(text, "no sound"));
+    // Copying any of these would take minutes, or never end.
+    const fs::path huge = folder / "huge.wav", zeros = folder / "zeros.wav", pipe = folder / "pipe.wav";
+    for (const auto& [path, size] : {std::pair(huge, uintmax_t(200) << 30), {zeros, uintmax_t(3) << 30}}) {
+        ASSERT_TRUE(stage::write_file(path, ""));
+        fs::resize_file(path, size);
+    }
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
     const std::pair<fs::path, std::string> refusals[] = {
+        {huge, "파일이 너무 커요. 4GB까지 넣을 수 있어요"},
+        {zeros, "소리가 없는 파일이에요"},
+        {pipe, "Invalid argument"},
+        {"/dev/zero", "Invalid argument"},
         {text, "소리가 없는 파일이에요"},
         {list, "소리가 없는 파일이에요"},
         {folder, "Is a directory"},

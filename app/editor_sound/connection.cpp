@@ -70,8 +70,9 @@ SoundAnswer<std::string> ask_voice_service(const std::string& key, const std::st
                                            const std::optional<JsonValue>& body) {
     HttpRequest request{.url = service_addresses().voice + path,
                         .secrets = {{"xi-api-key", key}},
-                        .time_limit = std::chrono::seconds(240)};
+                        .time_limit = std::chrono::seconds(30)};
     if (body) {
+        request.time_limit = std::chrono::seconds(240);  // making a sound takes that long
         request.method = "POST";
         request.headers = {{"Content-Type", "application/json"}};
         request.body = json_text(*body);

@@ -3,10 +3,30 @@
 #include "base/message.h"
 #include "base/text/unicode.h"
 #include "editor_sound/hit_point.h"
+#include "media/probe.h"
 
 namespace app {
 
 using namespace stage;
+
+namespace {
+
+constexpr uint64_t max_file = uint64_t(4) << 30;  // six hours as WAV
+constexpr double max_seconds = 24 * 60 * 60;
+
+// Copying comes later, because it may take minutes. What can't be opened is left to it.
+SoundAnswer<void> check_sound(const std::filesystem::path& path) {
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(path, error)) return {};
+    if (std::filesystem::file_size(path, error) > max_file && !error)
+        return fail(std::string("파일이 너무 커요. 4GB까지 넣을 수 있어요"));
+    const auto probe = probe_media_file(path);
+    if (!probe || !probe->has_audio) return fail(std::string("소리가 없는 파일이에요"));
+    if (probe->duration > max_seconds) return fail(std::string("24시간이 넘는 소리는 넣을 수 없어요"));
+    return {};
+}
+
+}  // namespace
 
 SoundAnswer<SoundEntry> import_sound(const std::filesystem::path& path, const std::string& kind) {
     const auto about_file = [&](const std::string& reason) {
@@ -14,6 +34,7 @@ SoundAnswer<SoundEntry> import_sound(const std::filesystem::path& path, const st
     };
     const std::string extension = lower_case(to_utf8(path.extension().native()));
     const std::string title = path.stem();
+    if (const auto checked = check_sound(path); !checked) return about_file(checked.error());
     NewSoundFile copy = TRY(begin_sound_file(extension.size() > 1 ? extension.substr(1) : "wav"));
     SoundAnswer<void> written;
     const auto digest = digest_file(path, [&](std::string_view piece) {

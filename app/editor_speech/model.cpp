@@ -1,5 +1,6 @@
 #include "editor_speech/model.h"
 
+#include <algorithm>
 #include <atomic>
 
 #include "backend/http.h"
@@ -18,7 +19,8 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr uint64_t progress_step = 4 << 20;
-constexpr std::string_view model_head = "lmgg";  // tells the model from the login page of a hotel
+constexpr uint64_t max_model = uint64_t(2) << 30;  // four times the real one
+constexpr std::string_view model_head = "lmgg";    // tells the model from the login page of a hotel
 
 void emit_model_progress(App& app, uint64_t downloaded, std::optional<uint64_t> total) {
     app.events.emit("video-model-progress", fill("{\"downloaded\":{},\"total\":{}}", downloaded,
@@ -42,6 +44,7 @@ Result<void, std::string> download(App& app, const fs::path& model) {
     auto file = TemporaryFile::create(model.parent_path());
     if (!file) return fail(io_error_text(file.error()));
     uint64_t size = 0, told = 0;
+    bool is_too_large = false;
     std::string head;
     FileResult<void> written;
     const auto reply = send_http({.url = service_addresses().speech_model,
@@ -52,9 +55,11 @@ Result<void, std::string> download(App& app, const fs::path& model) {
                                       size += piece.size();
                                       if (size - told > progress_step)
                                           emit_model_progress(app, told = size, length);
-                                      return written.has_value();
+                                      is_too_large = std::max(size, length.value_or(0)) > max_model;
+                                      return written.has_value() && !is_too_large;
                                   }});
     if (!written) return fail(io_error_text(written.error()));
+    if (is_too_large) return fail(std::string("모델을 받지 못했어요: 파일이 2GB보다 커요"));
     if (!reply || !reply->is_good()) {
         return fail(fill("모델을 받지 못했어요: {}", reply ? reply->status_text() : reply.error()));
     }

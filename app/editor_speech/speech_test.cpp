@@ -211,6 +211,8 @@ TEST_F(Speech, TheModelIsDownloadedWhole) {
     EXPECT_THAT(download_speech_model(app).error(), HasSubstr("모델을 받다 끊겼어요: "));
     site.answer("GET /model", {.body = "<html>please sign in"});
     EXPECT_FALSE(download_speech_model(app));
+    site.answer("GET /model", {.body = "lmgg", .missing = size_t(3) << 30});
+    EXPECT_EQ(download_speech_model(app).error(), "모델을 받지 못했어요: 파일이 2GB보다 커요");
     EXPECT_TRUE(fs::is_empty(whisper_model_path()->parent_path()));
     EXPECT_THAT(progress, IsEmpty());
 
