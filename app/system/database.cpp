@@ -58,6 +58,9 @@ Result<Database, std::string> Database::open(const std::string& name, int flags)
     database.connection_.reset(connection);
     if (code != SQLITE_OK) return fail(connection ? database.error_text() : sqlite3_errstr(code));
     sqlite3_extended_result_codes(connection, 1);
+    // The program has none of its own. Those of others can run without end as soon as a list is read.
+    for (const int kind : {SQLITE_DBCONFIG_ENABLE_VIEW, SQLITE_DBCONFIG_ENABLE_TRIGGER})
+        sqlite3_db_config(connection, kind, 0, nullptr);
     sqlite3_busy_timeout(connection, int(std::chrono::milliseconds(max_wait).count()));
     return database;
 }

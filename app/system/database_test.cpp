@@ -168,6 +168,19 @@ TEST_F(MainDb, IsReadWhereNothingCanBeWritten) {
     EXPECT_EQ(status, 0);
 }
 
+TEST_F(MainDb, RunsNothingThatOthersPutIntoIt) {
+    constexpr std::string_view endless =
+        "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT i AS id FROM n";
+    Database database = *open_main_db(file);
+    ASSERT_TRUE(database.run(fill("CREATE VIEW many AS {}", endless)));
+    ASSERT_TRUE(
+        database.run(fill("CREATE TRIGGER never AFTER INSERT ON video_jobs BEGIN "
+                          "INSERT INTO video_tags SELECT id, id FROM many; END")));
+    EXPECT_FALSE(database.query("SELECT max(id) FROM many"));
+    const auto added = database.run("INSERT INTO video_jobs (id, source, created_at) VALUES ('a', '', 1)");
+    EXPECT_TRUE(added) << added.error();
+}
+
 TEST_F(MainDb, IsOfItsUserAlone) {
     make_version(main_db_version);
     fs::permissions(file, fs::perms(0644));

@@ -26,6 +26,8 @@ using Clock = std::chrono::steady_clock;
 namespace {
 
 constexpr auto max_wait = 30s;  // for the peer to send or take more
+// Slower peers count as silent. Programs on the same machine are a hundred times as fast.
+constexpr size_t least_speed = 1 << 20;  // bytes per second
 constexpr size_t max_connections = 256;
 // Limits the memory for request bodies, as a parsed one can take twenty times its size. Small ones aren't
 // counted.
@@ -123,10 +125,10 @@ void HttpConnection::break_up() {
 }
 
 bool HttpConnection::fill(Time deadline) {
-    const auto now = Clock::now();
-    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(deadline - now).count();
+    const auto begin = Clock::now();
+    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(deadline - begin).count();
     pollfd wait = {socket_, POLLIN, 0};
-    silent_since_ = now;
+    silent_since_ = begin - lag_;
     const bool has_more = left > 0 && poll(&wait, 1, int(left)) > 0;
     silent_since_ = never;
     if (!has_more) return false;
@@ -134,6 +136,8 @@ bool HttpConnection::fill(Time deadline) {
     const ssize_t size = recv(socket_, piece, sizeof piece, 0);
     if (size <= 0) return false;
     buffer_.append(piece, size_t(size));
+    const Clock::duration made_up = std::chrono::nanoseconds(1s) * size / least_speed;
+    lag_ = std::max(lag_ + (Clock::now() - begin) - made_up, Clock::duration(0));
     return true;
 }
 
@@ -166,7 +170,7 @@ std::optional<HttpHead> HttpConnection::read_head(size_t max_bytes, std::chrono:
 std::optional<std::string> HttpConnection::read_line(size_t max_bytes) {
     size_t end = 0;
     while ((end = buffer_.find('\n')) == std::string::npos) {
-        if (buffer_.size() >= max_bytes || !fill(Clock::now() + max_wait)) return {};
+        if (buffer_.size() >= max_bytes || !fill(Clock::now() + max_wait - lag_)) return {};
     }
     if (end >= max_bytes) return {};
     std::string line = buffer_.substr(0, end + 1);
@@ -176,7 +180,7 @@ std::optional<std::string> HttpConnection::read_line(size_t max_bytes) {
 
 std::optional<std::string> HttpConnection::read(size_t bytes) {
     while (buffer_.size() < bytes) {
-        if (!fill(Clock::now() + max_wait)) return {};
+        if (!fill(Clock::now() + max_wait - lag_)) return {};
     }
     if (buffer_.size() == bytes) return std::exchange(buffer_, {});
     std::string taken = buffer_.substr(0, bytes);
@@ -190,7 +194,9 @@ bool HttpConnection::reserve(size_t bytes) {
 
 bool HttpConnection::write(std::string_view bytes) {
     while (!bytes.empty()) {
+        silent_since_ = Clock::now();
         const ssize_t size = send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+        silent_since_ = never;
         if (size <= 0) return false;
         bytes.remove_prefix(size_t(size));
     }

@@ -44,8 +44,8 @@ class HttpConnection {
     std::optional<std::string> read_line(size_t max_bytes);
     std::optional<std::string> read(size_t bytes);
     // Must be called before reading `bytes` of a body. Large bodies wait until there is room among those of
-    // all peers, and peers that stop sending lose their place. The room is released once the request is
-    // served. Returns false if it takes too long.
+    // all peers, and peers that hardly send anything lose their place. The room is released once the request
+    // is served. Returns false if it takes too long.
     bool reserve(size_t bytes);
     // Returns false if the peer has gone.
     bool write(std::string_view bytes);
@@ -65,7 +65,8 @@ class HttpConnection {
     LoopbackPeers& peers_;
     size_t reserved_ = 0;
     std::string buffer_;                     // read but not used yet
-    std::atomic<Time> silent_since_{never};  // while waiting for the peer
+    Time::duration lag_{0};                  // how long we have waited in vain; what arrives makes up for it
+    std::atomic<Time> silent_since_{never};  // while waiting for the peer, `lag_` included
     static constexpr Time never = Time::max();
 };
 

@@ -8,6 +8,7 @@
 
 #include <atomic>
 #include <future>
+#include <thread>
 
 namespace app {
 namespace {
@@ -30,6 +31,7 @@ class Peer {
     void send(std::string_view text) const {
         EXPECT_EQ(::send(socket_, text.data(), text.size(), MSG_NOSIGNAL), ssize_t(text.size()));
     }
+    void drip() const { std::ignore = ::send(socket_, " ", 1, MSG_NOSIGNAL); }
     std::string read() const {
         char text[100];
         return {text, size_t(std::max<ssize_t>(recv(socket_, text, sizeof text, 0), 0))};
@@ -55,7 +57,8 @@ TEST(LoopbackServer, SilentPeersGiveWay) {
     EXPECT_EQ(silent.front().read(), "");
 }
 
-// A body is only read once there is room for it, and a peer that sends just half of it loses its room.
+// A body is only read once there is room for it, and a peer that sends nothing or next to nothing of it loses
+// its room.
 TEST(LoopbackServer, LargeBodiesTakeTurns) {
     constexpr size_t size = 20 << 20;
     std::atomic<int> at_once = 0, most = 0;
@@ -66,8 +69,11 @@ TEST(LoopbackServer, LargeBodiesTakeTurns) {
         --at_once;
         if (whole) peer.write("yes");
     });
-    std::vector<Peer> half;
-    for (int i = 0; i < 3; ++i) half.emplace_back((*server)->port()).send(request);
+    std::vector<Peer> slow;
+    for (int i = 0; i < 4; ++i) slow.emplace_back((*server)->port()).send(request);
+    const std::jthread dripping([&](const std::stop_token& end) {
+        for (; !end.stop_requested(); std::this_thread::sleep_for(20ms)) slow[0].drip(), slow[1].drip();
+    });
     const Peer last((*server)->port());
     last.send(request);
     last.send(std::string(size, ' '));
