@@ -73,11 +73,16 @@ Answer<JsonValue> video_result(Caller&, const std::string& id) {
     return read_json_file_value(folder / "result.json").value_or(JsonValue());
 }
 
+Result<bool, std::string> is_in_library(Database& database, const std::string& id) {
+    return !TRY(query_videos(database, "SELECT 1 FROM video_jobs WHERE id = ?1", {id})).empty();
+}
+
 Answer<std::vector<std::string>> video_set_tags(Caller&, const std::string& id,
                                                 const std::vector<std::string>& tags) {
     TRY(video_job_dir(id));
     std::vector<std::string> kept = normalize_video_tags(tags);
     Database database = TRY(open_main_db());
+    if (!TRY(is_in_library(database, id))) return kept;
     TRY(set_video_job_tags(database, id, kept));
     TRY(note_changed_video(database, id));
     return kept;
@@ -87,6 +92,7 @@ Answer<void> video_set_domain(Caller&, const std::string& id, const std::string&
     TRY(video_job_dir(id));
     TRY(check_domain(domain));
     Database database = TRY(open_main_db());
+    if (!TRY(is_in_library(database, id))) return {};
     TRY(set_video_job_domain(database, id, domain));
     TRY(put_video_enrich_data(database, id, guessed_domain_key, ""));
     TRY(note_changed_video(database, id));
@@ -121,6 +127,7 @@ Answer<void> video_enrich(Caller& caller, const std::vector<std::string>& ids) {
     Database database = TRY(open_main_db());
     for (const std::string& id : ids) {
         TRY(video_job_dir(id));
+        if (!TRY(is_in_library(database, id))) continue;
         auto place = video_queue(caller.app).try_take(id);
         if (!place) continue;  // in use
         const EnrichState queued{.state = "queued", .label = "차례를 기다리는 중"};

@@ -1,5 +1,6 @@
 #include "video_jobs/queue.h"
 
+#include <algorithm>
 #include <exception>
 
 #include "system/workers.h"
@@ -8,7 +9,7 @@ namespace app {
 
 namespace {
 
-constexpr int most_running = 3;
+constexpr int most_running = 3;  // of each kind
 
 }  // namespace
 
@@ -62,7 +63,9 @@ VideoQueue::VideoQueue() : taken_(std::make_shared<JobPlace::Taken>()) {}
 VideoQueue::~VideoQueue() {
     close();
     std::unique_lock guard(lock_);
-    ended_.wait(guard, [&] { return running_ == 0; });
+    ended_.wait(guard, [&] {
+        return std::ranges::all_of(lines_, [](const Line& line) { return line.running == 0; });
+    });
 }
 
 void VideoQueue::close() {
@@ -71,31 +74,37 @@ void VideoQueue::close() {
         taken_->is_closed = true;
     }
     taken_->changed.notify_all();
-    std::deque<Waiting> dropped;
+    std::array<std::deque<Waiting>, 2> dropped;
     const std::lock_guard guard(lock_);
-    dropped.swap(waiting_);
+    for (size_t i = 0; i < lines_.size(); ++i) dropped[i].swap(lines_[i].waiting);
 }
 
-void VideoQueue::run(JobPlace place, Work work) {
+void VideoQueue::run(JobPlace place, Work work, VideoWork kind) {
     const std::lock_guard guard(lock_);
-    waiting_.push_back({std::move(place), std::move(work)});
-    start_waiting();
+    Line& line = lines_[size_t(kind)];
+    line.waiting.push_back({std::move(place), std::move(work)});
+    start_waiting(line);
 }
 
-void VideoQueue::start_waiting() {
-    while (running_ < most_running && !waiting_.empty() && !is_closed()) {
-        auto next = std::make_shared<Waiting>(std::move(waiting_.front()));
-        waiting_.pop_front();
-        ++running_;
-        run_on_worker([this, next = std::move(next)]() mutable {
+bool VideoQueue::has_waiting(VideoWork kind) {
+    const std::lock_guard guard(lock_);
+    return !lines_[size_t(kind)].waiting.empty();
+}
+
+void VideoQueue::start_waiting(Line& line) {
+    while (line.running < most_running && !line.waiting.empty() && !is_closed()) {
+        auto next = std::make_shared<Waiting>(std::move(line.waiting.front()));
+        line.waiting.pop_front();
+        ++line.running;
+        run_on_worker([this, &line, next = std::move(next)]() mutable {
             try {
                 next->work(std::move(next->place));
             } catch (const std::exception&) {  // out of memory; the job counts as interrupted
             }
             next.reset();
             const std::lock_guard guard(lock_);
-            --running_;
-            start_waiting();
+            --line.running;
+            start_waiting(line);
             ended_.notify_all();  // notified under the lock, because whoever waits may destroy the queue
         });
     }

@@ -1,9 +1,11 @@
-// Runs the work on the library's videos, three jobs at a time, in order. Each program has one queue.
+// Runs the work on the library's videos, three jobs at a time, in order. Downloads have an order of their
+// own, so that nothing else waits for slow sites. Each program has one queue.
 //
 //     std::optional<JobPlace> place = queue.try_take(id);
 //     if (place) queue.run(std::move(*place), [](JobPlace place) { …; place.release(); tell(); });
 #pragma once
 
+#include <array>
 #include <condition_variable>
 #include <deque>
 #include <functional>
@@ -33,6 +35,8 @@ class JobPlace {
     std::string id_;
 };
 
+enum class VideoWork : uint8_t { Here, Download };
+
 class VideoQueue {
   public:
     using Work = std::move_only_function<void(JobPlace)>;
@@ -48,7 +52,9 @@ class VideoQueue {
 
     // The work runs on a thread that may wait. It must release its job before it tells anybody that it is
     // done.
-    void run(JobPlace place, Work work);
+    void run(JobPlace place, Work work, VideoWork kind = VideoWork::Here);
+    // Whether more of this kind is to be done than can run at once.
+    bool has_waiting(VideoWork kind);
 
     // Called when the program ends. Nothing new starts, and running work doesn't record its end, so that it
     // is continued at the next start.
@@ -60,13 +66,16 @@ class VideoQueue {
         JobPlace place;
         Work work;
     };
-    void start_waiting();  // the lock must be held
+    struct Line {
+        std::deque<Waiting> waiting;
+        int running = 0;
+    };
+    void start_waiting(Line& line);  // the lock must be held
 
     std::shared_ptr<JobPlace::Taken> taken_;
     std::mutex lock_;
     std::condition_variable ended_;
-    std::deque<Waiting> waiting_;
-    int running_ = 0;
+    std::array<Line, 2> lines_;  // for each kind
 };
 
 }  // namespace app

@@ -49,6 +49,24 @@ TEST(VideoQueue, RunsThreeAtOnceInTheirOrder) {
     EXPECT_TRUE(queue.take("a"));
 }
 
+TEST(VideoQueue, NothingWaitsForDownloads) {
+    std::latch go(1), done(1), all(4);
+    VideoQueue queue;
+    const auto wait = [&](JobPlace) {
+        go.wait();
+        all.count_down();
+    };
+    for (const char* id : {"a", "b", "c", "d"}) {
+        EXPECT_FALSE(queue.has_waiting(VideoWork::Download));
+        queue.run(*queue.try_take(id), wait, VideoWork::Download);
+    }
+    EXPECT_TRUE(queue.has_waiting(VideoWork::Download));
+    queue.run(*queue.try_take("file"), [&](JobPlace) { done.count_down(); });
+    done.wait();
+    go.count_down();
+    all.wait();
+}
+
 TEST(VideoQueue, ClosesForThoseWhoWaitAndSurvivesAThrow) {
     VideoQueue queue;
     queue.run(*queue.try_take("a"), [](JobPlace) { throw std::bad_alloc(); });

@@ -103,6 +103,13 @@ VideoAnswer<void> correct_video_record(Database& database, const std::string& id
     });
 }
 
+VideoAnswer<std::optional<JsonValue>> find_corrected_record(Database& database, const std::string& id,
+                                                            std::string_view key) {
+    const JsonValue enrich = TRY(load_video_enrich(database, id));
+    if (!flag_at(enrich, {"data", corrected_key, key})) return std::nullopt;
+    return json_at(enrich, {"data", key});
+}
+
 JsonValue keep_learned_record(JsonValue::Object& data, std::string_view key, JsonValue record) {
     const auto* corrected = data.get(corrected_key);
     if (!corrected || !flag_at(*corrected, {key})) data.insert_or_assign(key, std::move(record));

@@ -36,6 +36,9 @@ inline constexpr const char* guessed_domain_key = "guessed_domain";
 // Stores a record that a user has corrected. Later runs don't replace it.
 VideoAnswer<void> correct_video_record(Database& database, const std::string& id, std::string_view key,
                                        stage::JsonValue record);
+// Returns the record if a user has corrected it.
+VideoAnswer<std::optional<stage::JsonValue>> find_corrected_record(Database& database, const std::string& id,
+                                                                   std::string_view key);
 // Stores what a run has learned unless the user has corrected that record. Returns the record that is valid.
 stage::JsonValue keep_learned_record(stage::JsonValue::Object& data, std::string_view key,
                                      stage::JsonValue record);

@@ -17,12 +17,15 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr uint64_t max_info = 16 << 20;  // real ones have a few hundred KB
+constexpr uint64_t least_progress = 4
+                                    << 20;  // bytes within the patience; a slow line brings ten times as much
 constexpr std::string_view formats =
     "bv*[width<=1280][height<=1920][ext=mp4]+ba[ext=m4a]/bv*[width<=1280][height<=1920]+ba/"
     "b[width<=1280][height<=1920]/b";
 
 ChildCommand download_command(const VideoDownload& download) {
     ChildCommand command = new_library_command(download.program);
+    command.output = true;
     // For lists, and for pages with several films, downloads only the first one.
     command.add({"--no-playlist", "--playlist-items", "1", "--no-write-playlist-metafiles", "--match-filter",
                  "!is_live & duration<?86400", "--newline", "--write-info-json", "--merge-output-format",
@@ -55,6 +58,16 @@ std::string failure_text(const VideoDownload& download, std::string_view errors)
         text += "\n(yt-dlp가 오래됐어요. 터미널에서 brew upgrade yt-dlp 로 새 버전을 받아 주세요)";
     }
     return fill("{}\n{}", text, last_lines(errors, 6));
+}
+
+uint64_t size_of_files(const fs::path& folder) {
+    uint64_t sum = 0;
+    std::error_code error;
+    for (fs::directory_iterator file(folder, error), end; !error && file != end; file.increment(error)) {
+        std::error_code ignored;
+        if (const uint64_t size = fs::file_size(file->path(), ignored); !ignored) sum += size;
+    }
+    return sum;
 }
 
 bool is_finished_name(std::string_view name) {
@@ -92,13 +105,31 @@ std::string in_name_pattern(const fs::path& folder) {
     return pattern;
 }
 
-VideoAnswer<DownloadedVideo> download_video(const VideoDownload& download,
-                                            const std::function<void(double)>& progress) {
-    bool is_refused = false;
-    const auto exit = run_child_lines(download_command(download), [&](std::string_view line) {
-        if (const auto part = read_progress(line)) progress(*part);
-        is_refused |= line.contains("does not pass filter");
-    });
+VideoAnswer<std::optional<DownloadedVideo>> download_video(const VideoDownload& download,
+                                                           const std::function<void(double)>& progress) {
+    using std::chrono::steady_clock;
+    bool is_refused = false, makes_room = false;
+    const auto run = [&]() -> ChildResult<ChildExit> {
+        ChildProcess process = TRY(start_child(download_command(download)));
+        auto looked = steady_clock::now();
+        uint64_t size = size_of_files(download.folder);
+        std::string line;
+        for (ChildLine got;
+             (got = TRY(process.read_line(line, std::chrono::seconds(1)))) != ChildLine::End;) {
+            if (got == ChildLine::Read) {
+                if (const auto part = read_progress(line)) progress(*part);
+                is_refused |= line.contains("does not pass filter");
+            }
+            if (steady_clock::now() - looked < download.patience) continue;
+            const uint64_t before = std::exchange(size, size_of_files(download.folder));
+            makes_room = size < before + least_progress && download.others_wait();
+            if (makes_room) return ChildExit();  // which also ends the program
+            looked = steady_clock::now();
+        }
+        return process.wait();
+    };
+    const auto exit = run();
+    if (makes_room) return std::nullopt;
     if (!exit) return fail(fill("yt-dlp를 실행하지 못했어요: {}", exit.error().message()));
     if (const auto error = start_failure(*exit)) return fail(fill("yt-dlp를 실행하지 못했어요: {}", *error));
     if (!exit->succeeded()) return fail(failure_text(download, to_utf8(exit->error_text)));

@@ -100,8 +100,8 @@ TEST_F(VideoTools, DownloadTellsHowFarItIsAndWhatWentWrong) {
              "echo > '{}/video.webm'",
              folder.native()));
     EXPECT_THAT(told, ElementsAre(testing::DoubleEq(0.453)));
-    EXPECT_EQ(got->file, folder / "video.webm");
-    EXPECT_EQ(got->info, JsonValue(JsonValue::Object()));
+    EXPECT_EQ((*got)->file, folder / "video.webm");
+    EXPECT_EQ((*got)->info, JsonValue(JsonValue::Object()));
 
     remove_unfinished_downloads(folder);
     EXPECT_FALSE(fs::exists(folder / "video.f0.mp4"));
@@ -116,6 +116,25 @@ TEST_F(VideoTools, DownloadTellsHowFarItIsAndWhatWentWrong) {
         testing::HasSubstr("brew upgrade yt-dlp"));
     EXPECT_EQ(download("exec /no/python3").error(),
               "yt-dlp를 실행하지 못했어요: No such file or directory");  // no interpreter
+}
+
+TEST_F(VideoTools, DownloadThatBringsNothingMakesRoomOnlyForOthers) {
+    bool others_wait = false;
+    const auto download = [&](std::string_view line) {
+        return download_video({.program = make_program(line),
+                               .ffmpeg = "ffmpeg",
+                               .cookies_browser = "",
+                               .folder = folder,
+                               .address = "https://a/b",
+                               .others_wait = [&] { return std::exchange(others_wait, true); },
+                               .patience = std::chrono::seconds(0)},
+                              [](double) {});
+    };
+    const auto slow =
+        download(fill("echo > '{}/video.mp4.part'; while :; do echo; sleep 0.1; done", folder.native()));
+    ASSERT_TRUE(slow) << slow.error();
+    EXPECT_FALSE(*slow);
+    EXPECT_TRUE(fs::exists(folder / "video.mp4.part"));  // to be continued
 }
 
 // ---- Pictures

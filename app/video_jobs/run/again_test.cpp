@@ -88,6 +88,28 @@ TEST_F(Again, AFilmThatNobodyHeardGetsItsWordsAndItsKind) {
     EXPECT_EQ(text_at(record(id), {"domain"}), "tech");
 }
 
+TEST_F(Again, NobodyAsksAboutWhatTheUserHasCorrected) {
+    const std::string id = add(make_film(), "motion");
+    const auto questions = [&] {
+        return std::ranges::count_if(
+            home.runs(), [](const JsonValue& run) { return json_text(run).contains("필름 스트립"); });
+    };
+    EXPECT_GT(questions(), 0);
+    EXPECT_EQ(ask("video_save_motion", {{"id", id}, {"motion", JsonValue::Object{{"name", "내 것"}}}}),
+              "null");
+    learn_again(id);
+    EXPECT_EQ(questions(), 0);
+    const JsonValue learned = load_video_enrich(database, id).value();
+    EXPECT_EQ(text_at(learned, {"data", "motion", "name"}), "내 것");
+    EXPECT_EQ(text_at(learned, {"state"}), "done");
+}
+
+TEST_F(Again, AVideoThatIsGoneHasNothingToChange) {
+    EXPECT_EQ(ask("video_set_tags", {{"id", "v1"}, {"tags", JsonValue::Array{"#a", "a"}}}), R"(["a"])");
+    EXPECT_EQ(ask("video_set_domain", {{"id", "v1"}, {"domain", "food"}}), "null");
+    EXPECT_EQ(ask("video_enrich", {{"ids", JsonValue::Array{"v1"}}}), "null");
+}
+
 TEST_F(Again, AWarningGoesOnceItsStepWasDone) {
     place_model();
     const std::string hears =

@@ -17,7 +17,6 @@
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
 #include "video_store/library/settings.h"
-#include "video_tools/download.h"
 #include "video_tools/split.h"
 
 namespace app {
@@ -44,30 +43,9 @@ struct Analysis {
 
 // ---- The film
 
-VideoAnswer<DownloadedVideo> download(const VideoJobContext& job, const std::string& address,
-                                      const fs::path& ffmpeg) {
-    const std::string step = "download", label = "영상을 내려받는 중";
-    report_analysis_step(job, step, label, 0);
-    const auto program = find_tool_in_search_path({"yt-dlp"});
-    if (!program) return fail(std::string("yt-dlp가 없어요"));
-    auto video =
-        download_video({*program, ffmpeg, read_cookies_browser(), job.folder, address}, [&](double ratio) {
-            emit_video_progress(
-                job.app, {.job = job.id, .kind = "analyze", .step = step, .label = label, .ratio = ratio});
-        });
-    if (!video && !job.is_over()) remove_unfinished_downloads(job.folder);
-    return video;
-}
-
-VideoAnswer<void> get_film(Analysis& run) {
-    const auto ffmpeg = find_ffmpeg();
-    if (!ffmpeg) return fail(std::string("ffmpeg가 없어요"));
-    if (is_web_address(run.source)) {
-        run.video = TRY(download(run.job, run.source, *ffmpeg));
-    } else {
-        report_analysis_step(run.job, "download", "영상 파일을 읽는 중");
-        run.video = {run.source, JsonValue::Object()};
-    }
+VideoAnswer<void> check_film(const Analysis& run) {
+    if (!find_ffmpeg()) return fail(std::string("ffmpeg가 없어요"));
+    if (!is_web_address(run.source)) report_analysis_step(run.job, "download", "영상 파일을 읽는 중");
     const auto probe = probe_media_file(run.video.file);
     if (!probe || probe->duration < max_video_seconds) return {};
     std::error_code ignored;
@@ -180,10 +158,34 @@ bool is_web_address(std::string_view source) {
     return source.starts_with("https://") || source.starts_with("http://");
 }
 
-VideoAnswer<void> ingest_video_source(const VideoJobContext& job, const std::string& source) {
+VideoAnswer<std::optional<DownloadedVideo>> fetch_video_source(const VideoJobContext& job,
+                                                               const std::string& address) {
+    const std::string step = "download", label = "영상을 내려받는 중";
+    report_analysis_step(job, step, label, 0);
+    const auto ffmpeg = find_ffmpeg();
+    if (!ffmpeg) return fail(std::string("ffmpeg가 없어요"));
+    const auto program = find_tool_in_search_path({"yt-dlp"});
+    if (!program) return fail(std::string("yt-dlp가 없어요"));
+    auto video = download_video(
+        {.program = *program,
+         .ffmpeg = *ffmpeg,
+         .cookies_browser = read_cookies_browser(),
+         .folder = job.folder,
+         .address = address,
+         .others_wait = [&] { return video_queue(job.app).has_waiting(VideoWork::Download); }},
+        [&](double ratio) {
+            emit_video_progress(
+                job.app, {.job = job.id, .kind = "analyze", .step = step, .label = label, .ratio = ratio});
+        });
+    if (!video && !job.is_over()) remove_unfinished_downloads(job.folder);
+    return video;
+}
+
+VideoAnswer<void> ingest_video_source(const VideoJobContext& job, const std::string& source,
+                                      DownloadedVideo video) {
     const auto key = TRY(load_anthropic_api_key(job.app));
-    Analysis run{job, source};
-    TRY(get_film(run));
+    Analysis run{job, source, std::move(video)};
+    TRY(check_film(run));
     TRY(name_job(run));
     TRY(take_apart(run));
     const AiClient client = TRY(new_ai_client(key, job.folder, job.id));

@@ -212,7 +212,15 @@ VideoAnswer<void> learn_record(Enrichment& run, const LearnedRecord& record) {
                              .failure = record.failure,
                              .key = record.key,
                              .seen = &LearnedVideo::record};
-    return carry_out(run, step, [&](Enrichment&) { return record.learn(run.client, question, run.video); });
+    return carry_out(run, step, [&](Enrichment&) -> VideoAnswer<JsonValue> {
+        {
+            // There is no need to ask about what the user has corrected.
+            Database database = TRY(open_main_db());
+            if (auto corrected = TRY(find_corrected_record(database, run.job.id, record.key)))
+                return *std::move(corrected);
+        }
+        return record.learn(run.client, question, run.video);
+    });
 }
 
 // ---- Preparation

@@ -18,6 +18,7 @@ using namespace stage;
 namespace {
 
 constexpr const char* waiting_label = "차례를 기다리는 중";
+constexpr const char* slow_label = "사이트가 느려서 다른 영상을 먼저 받고 이어서 받을게요";
 
 int64_t now_ms() {
     return int64_t(unix_time_ms());
@@ -44,11 +45,24 @@ void finish_analysis(const VideoJobContext& job, JobPlace place, const std::opti
                                   .error = error});
 }
 
-void run_analysis(App& app, JobPlace place, const std::string& source) {
-    const auto folder = video_job_dir(place.id());
-    const VideoJobContext job{app, place.id(), folder.value_or("")};
-    const auto done = folder ? ingest_video_source(job, source) : fail(folder.error());
-    if (!job.is_over()) finish_analysis(job, std::move(place), error_of(done));
+void start_analysis(const VideoJobContext& job, JobPlace place, std::string source, DownloadedVideo video) {
+    auto work = [job, source = std::move(source), video = std::move(video)](JobPlace place) mutable {
+        const auto done = ingest_video_source(job, source, std::move(video));
+        if (!job.is_over()) finish_analysis(job, std::move(place), error_of(done));
+    };
+    video_queue(job.app).run(std::move(place), std::move(work));
+}
+
+void start_download(const VideoJobContext& job, JobPlace place, std::string address) {
+    auto work = [job, address = std::move(address)](JobPlace place) {
+        auto video = fetch_video_source(job, address);
+        if (job.is_over()) return;
+        if (!video) return finish_analysis(job, std::move(place), video.error());
+        report_analysis_step(job, "queued", *video ? waiting_label : slow_label);
+        if (*video) return start_analysis(job, std::move(place), address, **std::move(video));
+        start_download(job, std::move(place), address);
+    };
+    video_queue(job.app).run(std::move(place), std::move(work), VideoWork::Download);
 }
 
 VideoAnswer<void> enrich(VideoJobContext& job) {
@@ -84,9 +98,11 @@ void run_enrichment(App& app, JobPlace place) {
 }  // namespace
 
 void enqueue_analysis(App& app, JobPlace place, std::string source) {
-    video_queue(app).run(std::move(place), [&app, source = std::move(source)](JobPlace place) {
-        run_analysis(app, std::move(place), source);
-    });
+    const auto folder = video_job_dir(place.id());
+    const VideoJobContext job{app, place.id(), folder.value_or("")};
+    if (!folder) return finish_analysis(job, std::move(place), folder.error());
+    if (is_web_address(source)) return start_download(job, std::move(place), std::move(source));
+    start_analysis(job, std::move(place), source, {source, JsonValue::Object()});
 }
 
 void enqueue_enrichment(App& app, JobPlace place) {

@@ -29,6 +29,7 @@ VideoAnswer<JsonValue> fetch_video_comments(const std::filesystem::path& program
                                             const std::string& address) {
     ChildCommand command = new_library_command(program);
     command.output = true;
+    command.time_limit = std::chrono::minutes(15);  // for comparison, 1000 comments take about one
     // Up to 1000 in total: 700 comments and 300 replies, at most 5 for each comment.
     command.add({"-J", "--skip-download", "--no-playlist", "--write-comments", "--extractor-args",
                  "youtube:comment_sort=top;max_comments=1000,700,300,5", address});
