@@ -1,6 +1,6 @@
 #include "shell/saved_window.h"
 
-#include "base/files.h"
+#include "system/settings_file.h"
 #include "system/tools.h"
 
 namespace app {
@@ -18,7 +18,8 @@ constexpr auto json_record(SavedWindow*) {
                         json_member<&SavedWindow::height>("height", Always),
                         json_member<&SavedWindow::color>("color", Always),
                         json_member<&SavedWindow::maximized>("maximized", Always),
-                        json_member<&SavedWindow::dark>("dark", Always));
+                        json_member<&SavedWindow::dark>("dark", Always))
+        .pass_over();
 }
 
 std::string window_file() {
@@ -29,7 +30,7 @@ std::string window_file() {
 
 void restore_window(Platform& platform, WindowSettings& main) {
     SavedWindow saved;
-    const std::string text = read_file(window_file()).value_or("{}");
+    const std::string text = json_text(read_settings(window_file()));
     if (const auto tree = scan_json(text)) {
         saved = read_json(*tree, 0, JsonDialect::Command, json_form<SavedWindow>).value_or(saved);
     }
@@ -48,7 +49,8 @@ void save_window(const Platform& platform) {
                SavedWindow{uint32_t(state->outer_width), uint32_t(state->outer_height), state->color,
                            state->maximized, state->dark},
                json_form<SavedWindow>);
-    std::ignore = write_file(window_file(), out.take());
+    auto members = *parse_json(out.take());
+    std::ignore = change_settings(window_file(), std::move(*members.get<JsonValue::Object>()));
 }
 
 }  // namespace app

@@ -29,10 +29,19 @@ TEST(VideoSettings, AChangeKeepsAllOtherMembers) {
     EXPECT_EQ(read_video_settings(),
               *stage::parse_json(R"({"a":"x","b":1,"c":2,"d":3,"e":4,"f":5,"g":6,"h":7})"));
 
-    stage::write_file(file, "[1]").value();
-    EXPECT_EQ(read_video_settings(), JsonValue(JsonValue::Object()));
-    EXPECT_TRUE(put_video_setting("a", "x"));
-    EXPECT_EQ(stage::read_file(file), "{\n  \"a\": \"x\"\n}");
+    // One wrong byte costs one member, and the damaged file is kept.
+    std::string damaged = stage::read_file(file).value();
+    damaged[damaged.find("\"c\": 2") + 5] = '\xff';
+    stage::write_file(file, damaged).value();
+    const auto readable = *stage::parse_json(R"({"a":"x","b":1,"d":3,"e":4,"f":5,"g":6,"h":7})");
+    EXPECT_EQ(read_video_settings(), readable);
+    EXPECT_TRUE(put_video_setting("h", 7));
+    EXPECT_EQ(read_video_settings(), readable);
+    EXPECT_EQ(stage::read_file(file.native() + ".bak"), damaged);
+    for (const std::string_view text : {"[1]", "", "{", "{\n", "{\n  \"a\"\n}"}) {
+        stage::write_file(file, text).value();
+        EXPECT_EQ(read_video_settings(), JsonValue(JsonValue::Object())) << text;
+    }
 
     fs::remove(file);
     fs::create_directory(file);

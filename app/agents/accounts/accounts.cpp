@@ -6,8 +6,10 @@
 
 #include "agents/providers.h"
 #include "base/files.h"
+#include "base/json/member.h"
 #include "base/message.h"
 #include "command/page_requests.h"
+#include "system/settings_file.h"
 #include "system/tools.h"
 
 namespace app {
@@ -44,20 +46,38 @@ Result<AccountsStore, std::string> read_store(std::string_view text) {
     return *std::move(store);
 }
 
-// Renames a file that can't be read, so that nothing the user has set up is lost.
-Result<AccountsStore, std::string> set_aside(const fs::path& path, std::string_view reason) {
-    fs::path backup = path;
-    std::error_code error;
-    if (fs::exists(fs::symlink_status(backup.replace_extension("json.bak"), error))) {
-        backup = fs::path(path).replace_extension(fill("json.{}.bak", unix_time_ms()));
+// Returns all parts of a damaged file that are whole.
+AccountsStore readable_store(std::string_view text) {
+    const JsonValue value = readable_json(text);
+    const auto take = [&](const JsonValue& part, auto& list) {
+        const std::string text = json_text(part);
+        const auto tree = *scan_json(text);
+        using Row = std::remove_cvref_t<decltype(list)>::value_type;
+        if (auto row = read_json<Row>(tree, 0, JsonDialect::File)) list.push_back(*std::move(row));
+    };
+    AccountsStore store;
+    for (const JsonValue& account : list_at(value, {"accounts"})) take(account, store.accounts);
+    for (const JsonValue& choice : list_at(value, {"effort_preferences"})) {
+        take(choice, store.effort_preferences);
     }
+    std::vector<RuntimeModelSelection> selection;
+    take(json_at(value, {"selection"}), selection);
+    if (!selection.empty()) store.selection = std::move(selection[0]);
+    return store;
+}
+
+// Renames a damaged file, so that nothing the user has set up is lost.
+Result<AccountsStore, std::string> set_aside(const fs::path& path, std::string_view text,
+                                             std::string_view reason) {
+    const fs::path backup = damaged_file_name(path);
+    std::error_code error;
     if (fs::rename(path, backup, error); error) {
         return fail(fill("계정 목록이 깨져 있는데 옮겨 두지 못했어요: {}", error.message()));
     }
     const std::string note =
         fill("[accounts] 계정 목록을 해석하지 못해 {} 로 옮겼어요: {}\n", backup.native(), reason);
     std::fputs(note.c_str(), stderr);
-    return AccountsStore();
+    return readable_store(text);
 }
 
 }  // namespace
@@ -69,7 +89,7 @@ Result<AccountsStore, std::string> load_accounts_file(const fs::path& path) {
     const auto text = read_file(path);
     if (!text) return fail(fill("계정 목록을 읽지 못했어요: {}", text.error()));
     auto store = read_store(*text);
-    return store ? store : set_aside(path, store.error());
+    return store ? store : set_aside(path, *text, store.error());
 }
 
 Result<void, std::string> save_accounts_file(const fs::path& path, const AccountsStore& store) {

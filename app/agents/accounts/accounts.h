@@ -75,7 +75,7 @@ constexpr auto json_record(RuntimeModelSelection*) {
         .pass_over();
 }
 
-// Returns an empty store if there is no file. A file that can't be read is renamed.
+// Returns an empty store if there is no file. A damaged file is renamed, and whole accounts in it are kept.
 stage::Result<AccountsStore, std::string> load_accounts_file(const std::filesystem::path& path);
 stage::Result<void, std::string> save_accounts_file(const std::filesystem::path& path,
                                                     const AccountsStore& store);

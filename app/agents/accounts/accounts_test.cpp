@@ -75,6 +75,16 @@ TEST_F(Accounts, AFileThatCannotBeReadIsKeptBesideTheNewOne) {
     EXPECT_EQ(read_file(file.native() + ".bak"), "older");
 }
 
+TEST_F(Accounts, ADamagedFileKeepsAllWholeAccounts) {
+    const AccountsStore store = load_cli_accounts().value();
+    std::string text = read_file(file).value();
+    text[text.find("sys-gemini") - 1] = '\xff';
+    write(text);
+    const AccountsStore left = load_accounts_file(file).value();
+    EXPECT_EQ(left.accounts, (std::vector{store.accounts[0], store.accounts[2]}));
+    EXPECT_EQ(left.selection, store.selection);
+}
+
 TEST_F(Accounts, WorkingAccountsComeFirstAndPausedOnesNever) {
     const auto row = [](std::string id, std::string provider, bool logged_in, bool limited, bool first,
                         bool paused) {
