@@ -310,29 +310,45 @@ std::optional<JsonValue> to_boolean(const JsonValue& value) {
     return word == "true" || word == "false" ? std::optional(JsonValue(word == "true")) : std::nullopt;
 }
 
-SceneAnswer<JsonValue> read_field_value(const JsonValue& field, const JsonValue& value) {
-    const std::string_view key = text_at(field, {"key"}), type = text_at(field, {"field_type"});
-    const auto wrong = [&](std::string_view form) {
-        return fail(fill("params.{} 은(는) {} 로 적어 주세요 (지금: {})", key, form, json_text(value)));
-    };
+namespace {
+
+// Describes the values that the field takes.
+std::string field_form(const JsonValue& field) {
+    const std::string_view type = text_at(field, {"field_type"});
+    const auto least = json_at(field, {"min"}).number(), most = json_at(field, {"max"}).number();
+    if (type == "number")
+        return least && most ? fill("단위 없는 숫자 {} ~ {}", *least, *most) : "단위 없는 숫자";
+    if (type == "boolean") return "true · false";
+    if (type == "color") return "#RRGGBB";
+    const std::vector<std::string> options = texts_at(field, {"options"});
+    return type == "select" && !options.empty() ? join(options, " · ") : "글";
+}
+
+std::optional<JsonValue> to_field_value(const JsonValue& field, const JsonValue& value) {
+    const std::string_view type = text_at(field, {"field_type"});
+    if (type.empty()) return value;
+    if (type == "boolean") return to_boolean(value);
     if (type == "number") {
         const auto number = to_number(value);
         const auto least = json_at(field, {"min"}).number(), most = json_at(field, {"max"}).number();
-        const bool fits =
-            number && !(least && number->number() < *least) && !(most && number->number() > *most);
-        if (fits) return *number;
-        return wrong(least && most ? fill("단위 없는 숫자 {} ~ {}", *least, *most) : "단위 없는 숫자");
+        const bool is_outside =
+            number && ((least && number->number() < *least) || (most && number->number() > *most));
+        return is_outside ? std::nullopt : number;
     }
-    if (type == "boolean")
-        return to_boolean(value) ? SceneAnswer<JsonValue>(*to_boolean(value)) : wrong("true · false");
-    if (type.empty()) return value;
     auto text = text_of(value);
     if (!text && type == "textarea") text = joined_lines(value);
-    if (type == "color" && !(text && (is_hex_color(*text) || is_named_color(*text)))) return wrong("#RRGGBB");
+    if (!text || (type == "color" && !is_hex_color(*text) && !is_named_color(*text))) return {};
     const std::vector<std::string> options = texts_at(field, {"options"});
-    if (type == "select" && !options.empty() && (!text || !has(options, *text)))
-        return wrong(join(options, " · "));
-    return text ? SceneAnswer<JsonValue>(*std::move(text)) : wrong("글");
+    if (type == "select" && !options.empty() && !has(options, *text)) return {};
+    return JsonValue(*std::move(text));
+}
+
+}  // namespace
+
+SceneAnswer<JsonValue> read_field_value(const JsonValue& field, const JsonValue& value) {
+    if (auto read = to_field_value(field, value)) return *std::move(read);
+    return fail(fill("params.{} 은(는) {} 로 적어 주세요 (지금: {})", text_at(field, {"key"}),
+                     field_form(field), truncate_chars(json_text(value), 60)));
 }
 
 SceneAnswer<ParamsSchema> validate_params_schema(const JsonValue& schema) {
