@@ -11,7 +11,7 @@ const named = ({ label, start_frame, end_frame }: Clip) => `“${label}” ${sta
 
 // ---- The second of its source that a clip plays
 
-const steps = 500
+const steps = 2000
 const tables = new WeakMap<object, number[]>()
 // The speed changes smoothly from one point of a curve to the next, and stays the same before the first and after the
 // last one.
