@@ -33,8 +33,10 @@ StageResult<Issues> compile(DrawingThreadState& state, const std::vector<Written
     for (const WrittenShader& shader : shaders) {
         const auto made = register_material(**effects, *find_effect_def(shader_kind), shader.props);
         if (made) continue;
-        issues.push_back(
-            {Severity::Error, shader.part, std::string(shader_code), fmt_effect_error(made.error())});
+        // After an empty line, the compiler only tells who has called it.
+        std::string message = fmt_effect_error(made.error());
+        message.resize(std::min(message.size(), message.find("\n\n")));
+        issues.push_back({Severity::Error, shader.part, std::string(shader_code), std::move(message)});
     }
     return issues;
 }

@@ -253,6 +253,7 @@ const cutting = [
     scene => ({ composition: { ...scene, tracks: [{ ...clip(scene, 'box'), ...key(0, 'opacity', 'full') }] } }),
     /tracks\[0\]\.keyframes\[0\]\.value .*숫자/,
   ],
+  ['apply_scene_json', scene => ({ composition: { ...scene, title: '다시' } }), ({ title }) => title === '다시'],
   // what is missing
   ['set_keyframes', set({ keyframes: [{ frame: 0, prop: 'x' }] }), /keyframes\[0\]\.value .*필요/],
   ['set_keyframes', { track_id: 5, ...key(0, 'x', 1) }, /^track_id 가 필요합니다/],
@@ -361,7 +362,7 @@ const shader = code =>
     props: { wgsl: { text: code } },
   })
 const wrongShader = (_, { check, issues = check.issues }) =>
-  issues[0].target === 'wave' && /glow/.test(issues[0].message) && /2/.test(issues[0].message)
+  issues[0].target === 'wave' && /glow/.test(issues[0].message) && /:2:\d+ error/.test(issues[0].message)
 
 const layered = [
   // revisions
@@ -440,14 +441,14 @@ const layered = [
   // reading
   ['stage_get', { id: 'gone' }, /gone/],
   ['stage_get', { layer: 'dot' }, /layer/],
-  ['stage_summary', { limit: '5' }, () => true],
+  ['stage_summary', { limit: '5' }, /limit.*정수/],
   ['stage_summary', { limit: 1000 }, /limit.*100/],
-  ['stage_frame', { time: '0.5' }, () => true],
+  ['stage_frame', { time: '0.5' }, /time.*초/],
   ['stage_frame', { time: '0.5s' }, /time.*초/],
   ['stage_frame', { frame: 5 }, /time/],
   ['stage_ui', { query: '장면 추가' }, (_, { buttons }) => buttons[0].button === 'add_scene'],
   ['stage_ui', { button: 'add_scene' }, /base_revision|다시 조회/],
-  ['stage_timeline', { zoom: '2' }, () => true],
+  ['stage_timeline', { zoom: '2' }, /zoom.*숫자/],
   ['stage_timeline', { zoom: 200 }, /zoom.*64/],
   ['stage_timeline', { layer: 'gone' }, /stage_summary/],
 ]
@@ -528,6 +529,7 @@ const designed = [
   ['design_batch', { commands: [{}] }, /base_revision/],
   ['design_get', { id: 'gone' }, /gone/],
   ['design_find', { query: '별' }, /query|name/],
+  ['design_motion', fade({ type: 'track', field: 'OPACITY', keys: [{ time: 0, value: 50 }] }), /OPACITY.*0부터 1/],
   ['design_motion', fade({ type: 'preset', style: 'Fade' }), /style.*Opacity/],
   ['design_motion', fade({ type: 'preset', style: 'Opacity', duration: '500ms' }), /duration/],
 ]

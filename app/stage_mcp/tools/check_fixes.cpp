@@ -50,6 +50,13 @@ using Unused = const T&;
 
 // The first row whose words occur in the message is used.
 constexpr Fix fixes[] = {
+    {"셰이더를 받을 수 없다",
+     [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
+         return Object{{"op", "reset_prop"}, {"path", Object{{"target", target}, {"prop", "wgsl"}}}};
+     },
+     "알린 줄을 고쳐 wgsl을 set_prop으로 다시 넣으세요. 규칙은 stage_guide의 shader에 있습니다. 예시는 "
+     "코드를 "
+     "기본으로 되돌립니다."},
     // Works with any font.
     {"글꼴에서 찾지 못했다",
      [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
