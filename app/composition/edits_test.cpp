@@ -174,6 +174,20 @@ TEST_F(Upsert, PatchesWhatIsGiven) {
     EXPECT_THAT(text(warned, "warning"), HasSubstr(R"("valid_params":["a","b"])"));
 }
 
+TEST(Upserting, ValuesFitTheirFields) {
+    EditorScene open = scene(R"([{"id":"a","module_id":"m","params":{"size":9}}])");
+    const JsonValue modules = json(
+        R"([{"id":"m","params_schema":[{"key":"size","field_type":"number","min":0,"max":5},{"key":"on","field_type":"boolean"}]}])");
+    const auto put = [&](std::string_view params) {
+        const JsonValue args = JsonValue::Object{{"track_id", "a"}, {"params", json(params)}};
+        const auto answer = upsert_clip(open, {args, *modules.get<JsonValue::Array>()});
+        return answer ? json_text(json_at(*answer, {"node", "params"})) : answer.error();
+    };
+    EXPECT_EQ(put(R"({"size":9,"on":"true"})"),
+              R"({"on":true,"size":9})");  // it has been beyond the range already
+    EXPECT_EQ(put(R"({"size":8})"), "params.size 은(는) 단위 없는 숫자 0 ~ 5 로 적어 주세요 (지금: 8)");
+}
+
 TEST_F(Upsert, ValuesOfElementsAreThePagesBusiness) {
     open = scene(R"([{"id":"a","module_id":"m"},{"id":"shut","module_id":"m","locked":true}])");
     const auto refusal = [&](std::string_view args) {

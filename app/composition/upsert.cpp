@@ -143,13 +143,16 @@ SceneAnswer<void> set_element_values(JsonValue& clip, const JsonValue& args, con
 // ---- Values of the module
 
 // Converts the given values into the types of the module's fields. Others would be stored and not be drawn.
-SceneAnswer<void> settle_values(JsonValue& clip, const JsonValue& module, const JsonValue& args) {
+// Agents may send back what they have read, which the user or a template may have set beyond the usual range.
+SceneAnswer<void> settle_values(JsonValue& clip, const JsonValue& old, const JsonValue& module,
+                                const JsonValue& args) {
     const auto* given = json_at<Object>(args, {"params"});
     for (const auto& [name, value] : given ? *given : Object()) {
         const Array& fields = list_at(module, {"params_schema"});
         const auto field = std::ranges::find_if(
             fields, [&](const JsonValue& each) { return text_at(each, {"key"}) == name; });
-        if (field == fields.end() || is_element_value(name) || value == JsonValue()) continue;
+        const bool is_kept = value == JsonValue() || value == json_at(old, {"params", name});
+        if (field == fields.end() || is_element_value(name) || is_kept) continue;
         made_member<Object>(clip, "params")[name] = TRY(read_field_value(*field, value));
     }
     return {};
@@ -238,10 +241,11 @@ EditAnswer upsert_clip(EditorScene& scene, const ClipEdit& edit) {
     }
     Array& clips = made_member<Array>(scene.composition, "tracks");
     JsonValue& clip = is_new ? clips.back() : *find_by_id(clips, clip_id(edit.args));
+    const JsonValue old = is_new ? JsonValue() : clip;
     if (!is_new) patch_clip(clip, edit.args, edit.modules);
 
     const JsonValue* module = module_of(edit.modules, json_at(clip, {"module_id"}));
-    if (module) TRY(settle_values(clip, *module, edit.args));
+    if (module) TRY(settle_values(clip, old, *module, edit.args));
     JsonValue extended;  // the module with the elements' values added to its own
     if (edit.elements) {
         TRY(set_element_values(clip, edit.args, *edit.elements));
