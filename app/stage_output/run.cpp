@@ -1,8 +1,12 @@
 #include "stage_output/run.h"
 
+#include <map>
+
 #include "base/files.h"
 #include "base/message.h"
+#include "base/parallel.h"
 #include "files/asset_probe.h"
+#include "files/asset_use.h"
 #include "files/project_files.h"
 #include "stage_session/film_files.h"
 #include "system/tools.h"
@@ -26,10 +30,25 @@ Result<fs::path, std::string> check_project_asset(const OutputRun& run, const st
     return *file;
 }
 
-OutputResult check_document_assets(const OutputRun& run) {
-    for (const auto& [path, kind] : film_files(run.job->snapshot->document()))
-        TRY(check_project_asset(run, path, kind));
+// A picture may have been damaged since it was imported. Otherwise that would only show after many frames.
+OutputResult check_pictures(const OutputRun& run, const std::map<std::string, fs::path>& pictures) {
+    std::vector<std::pair<std::string, fs::path>> files(pictures.begin(), pictures.end());
+    const auto checked = parallel_map<ToolResult<void>>(files.size(), [&](size_t i) {
+        if (run.job->cancelled()) return ToolResult<void>();
+        return check_asset_use(files[i].second, AssetKind::Image);
+    });
+    for (size_t i = 0; i < files.size(); ++i)
+        if (!checked[i]) return fail(about_file(files[i].first, checked[i].error()).text());
     return {};
+}
+
+OutputResult check_document_assets(const OutputRun& run) {
+    std::map<std::string, fs::path> pictures;
+    for (const auto& [path, kind] : film_files(run.job->snapshot->document())) {
+        fs::path file = TRY(check_project_asset(run, path, kind));
+        if (kind == AssetKind::Image) pictures.emplace(path, std::move(file));
+    }
+    return check_pictures(run, pictures);
 }
 
 OutputResult check_output_folder(OutputRun& run) {

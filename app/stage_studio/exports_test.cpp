@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "files/wav.h"
+#include "stage-media/still/encode.h"
 #include "stage_bridge/test_stage.h"
 #include "stage_bridge/thread.h"
 #include "stage_studio/commands.h"
@@ -91,6 +92,16 @@ TEST_F(Exports, TellWhichSoundIsGone) {
     EXPECT_THAT(broken, AllOf(HasSubstr("assets/voice.wav"), HasSubstr(R"("written":0)")));
     fs::remove(file);
     EXPECT_THAT(text(render(R"("name":"c.mp4")")), HasSubstr("assets/voice.wav"));
+}
+
+TEST_F(Exports, TellWhichPictureIsDamaged) {
+    const fs::path file = stage.folder / "assets/photo.png";
+    fs::create_directories(file.parent_path());
+    const std::string png = *stage::encode_png({20, 20}, std::vector<uint8_t>(1600, 200));
+    std::ofstream(file) << png.substr(0, png.size() - 30);
+    stage.edit(R"({"op":"add_media","id":"photo","kind":"image","path":"assets/photo.png"})");
+    const std::string broken = text(ended(render(R"("name":"a.mp4")")));
+    EXPECT_THAT(broken, AllOf(HasSubstr("assets/photo.png"), HasSubstr(R"("written":0)")));
 }
 
 TEST_F(Exports, CanBeCancelledAtAnyTime) {

@@ -23,7 +23,9 @@ PictureReader reader_of(const Ffmpeg& ffmpeg, const FileIdentity& file, FrameSiz
 
 Result<ContentPtr, EngineError> open_still(const Ffmpeg& ffmpeg, const FileIdentity& file,
                                            const StillUse& use) {
-    DecodedImage image = TRY(decode_image_file(ffmpeg, file.path));
+    MediaResult<DecodedImage> decoded = decode_image_file(ffmpeg, file.path);
+    if (!decoded) return invalid(fill("{}: {}", file.path.native(), fmt_media_error(decoded.error())));
+    DecodedImage image = *std::move(decoded);
     const FrameSize size{image.width, image.height};
     ContentPtr content = make_still_content(std::make_shared<const Pixels>(std::move(image.pixels)), size,
                                             reader_of(ffmpeg, file, size));
