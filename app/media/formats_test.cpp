@@ -13,6 +13,7 @@
 #include "base/process/process.h"
 #include "base/text/base64.h"
 #include "files/asset_use.h"
+#include "files/wav.h"
 #include "media/derived.h"
 #include "media/frames.h"
 #include "media/library.h"
@@ -334,6 +335,10 @@ TEST(Formats, LargePhotosComeSmaller) {
     EXPECT_EQ(
         import_editor_media_file(app, "formats", "nothing", "nothing.png", folder / "nothing.png").error(),
         "읽을 수 없는 파일이에요: nothing.png");
+    // One sample a second would become gigabytes of sound.
+    std::ofstream(folder / "slow.wav") << wav_head(1, 1, 20000) << std::string(20000, 'x');
+    EXPECT_EQ(import_editor_media_file(app, "formats", "slow", "slow.wav", folder / "slow.wav").error(),
+              "읽을 수 없는 파일이에요: slow.wav");
 }
 
 TEST(Formats, FaultsAreToldInASentence) {

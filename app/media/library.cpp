@@ -120,7 +120,7 @@ MediaAnswer<std::optional<EditorMediaEntry>> measure(const CacheJob& cache, std:
     const MediaJob job(cache, 0);
     const MediaProbe& probe = job.probe();
     const double duration = probe.is_length_exact ? probe.duration : measure_media_file(job.film()).seconds;
-    if (duration <= 0) return std::nullopt;
+    if (duration <= 0 || !(probe.has_video || probe.has_audio)) return std::nullopt;
     return EditorMediaEntry{.kind = kind == "audio" || !probe.has_video ? "audio" : "video",
                             .duration = duration,
                             .width = probe.width,
