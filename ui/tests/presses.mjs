@@ -40,12 +40,12 @@ export function pressInPage() {
   const tool = (name, args = {}) => call('stage_document', { name, args })
 
   const turn = () => new Promise(done => setTimeout(done))
-  async function until(true_) {
+  async function until(true_, what = '') {
     for (let left = 2000; left--;) {
       if (true_()) return
       await new Promise(done => setTimeout(done, left > 1900 ? 0 : 5))
     }
-    throw new Error(`the page never got there: ${true_}`)
+    throw new Error(`the page never got there: ${what || true_}`)
   }
   async function answered() {
     for (let quiet = 0; quiet < 3; ++quiet) {
@@ -55,7 +55,7 @@ export function pressInPage() {
   }
   const caughtUp = async revision => {
     await until(() => !open && seen >= revision)
-    await turn()
+    for (let left = 4; left--;) await turn() // the page shows what it has read
   }
 
   // ---- The controls
@@ -98,7 +98,8 @@ export function pressInPage() {
     }
     control.click()
     if (control.role === 'switch' || control.dataset.effect) return name
-    await until(() => document.querySelector('[role=menu]')) // it first asks what can be chosen
+    // It first asks what can be chosen.
+    await until(() => document.querySelector('[role=menu]'), `a menu of ${name}`)
     const items = menu().filter(item => !/가져오기|그림 위에|간직|비우기/.test(item.textContent))
     if (!items.length) return (closeMenu(), null)
     const item = pick(items)

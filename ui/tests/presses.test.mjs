@@ -137,6 +137,26 @@ before(async () => {
   await page.getByRole('tab', { name: '효과' }).click()
 })
 
+// Opens a film with these layers and selects them.
+async function openFilm(chosen) {
+  await page.evaluate(name => presses.open(name), writeFilm(chosen))
+  for (const [index, kind] of chosen.entries())
+    await page
+      .getByRole('treeitem', { name: `${kind} ${places[index]}` })
+      .click({ modifiers: index ? ['Control'] : [] })
+}
+
+test('what only turns out in a picture is taken back', { timeout: 60000 }, async () => {
+  await openFilm(['boxed'])
+  await page.getByRole('button', { name: '글자 움직임' }).click()
+  await page.getByRole('spinbutton', { name: /이동 Y$/ }).click()
+  await page.keyboard.type('-999999999')
+  await page.keyboard.press('Enter')
+  await page.getByRole('alert').getByText('값이 너무 크거나 작습니다').waitFor()
+  assert.equal(await page.locator('.hist [aria-current=true]').innerText(), '처음')
+  await page.locator('.note').waitFor({ state: 'detached' })
+})
+
 test(
   'after each press the film can be drawn, or nothing has changed',
   { timeout: (seconds + 120) * 1000 },
@@ -147,11 +167,7 @@ test(
     let presses = 0
     for (let round = 0; Date.now() < end; ++round) {
       const chosen = [wanted[round % wanted.length], ...(random() < 0.4 ? [any(wanted)] : [])]
-      await page.evaluate(name => presses.open(name), writeFilm(chosen))
-      for (const [index, kind] of chosen.entries())
-        await page
-          .getByRole('treeitem', { name: `${kind} ${places[index]}` })
-          .click({ modifiers: index ? ['Control'] : [] })
+      await openFilm(chosen)
       const numbers = Array.from({ length: 80 }, random)
       const found = await page.evaluate(([numbers, end]) => presses.some(numbers, end), [numbers, end])
       presses += found.presses

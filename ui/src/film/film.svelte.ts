@@ -1,7 +1,7 @@
 // The open film in the page. Only the program's answers change it: panels send edits and wait for the resulting event.
 import { untrack } from 'svelte'
 import { call, on, upload } from '../native/native'
-import { Refusal, refusal } from '../native/errors'
+import { refusal } from '../native/errors'
 import { parcel } from '../native/parcel'
 import { floating } from '../kit/floating/floating.svelte'
 import { ahead } from './document/ahead'
@@ -24,7 +24,7 @@ import {
   type Value,
 } from './document/document'
 import { share } from './document/share'
-import { whyUndrawable } from './document/undrawable'
+import { forUsers } from './document/undrawable'
 import { draft } from './draft.svelte'
 import { fileTitle } from './edits/place'
 import { bringLetters } from './files/letters'
@@ -60,16 +60,6 @@ const empty: Project = {
 // The number of commands that each request accepts. Longer edits are sent as an import without files, which is a single
 // undo step as well.
 const most = { stage_batch: 128, stage_cursor_batch: 1026 }
-
-// The program refuses edits after which it couldn't draw the film. Its other errors begin with the names of commands and
-// properties.
-function refused(failure: unknown): Refusal {
-  const why = refusal(failure)
-  if (why.code !== 'undrawable')
-    return new Refusal(why.code, why.message.replace(/^([a-z][\w.-]*: )+/, ''), why.hint, why.detail)
-  const { finding } = why.detail as { finding: { message: string } }
-  return new Refusal(why.code, whyUndrawable(finding.message), why.hint, why.detail)
-}
 
 const fileName = (path: string | null) => path?.slice(path.lastIndexOf('/') + 1) ?? null
 export const stem = (file: string) => file.replace(/\.stage\.json$/, '')
@@ -240,7 +230,7 @@ class Film {
         this.#sent = outcome.revision
         return outcome
       } catch (failure) {
-        throw refused(failure)
+        throw forUsers(refusal(failure))
       }
     })
     this.#queue = turn.catch(() => {})
@@ -307,7 +297,7 @@ class Film {
     const all = edits.map(() => null)
     if (edits.flat().length > 2000) return all
     const asked = tool<{ refusals: unknown[] }>('stage_try', { batches: edits }).then(({ refusals }) =>
-      refusals.map((one, index) => (one && edits[index]!.length ? this.named(refused(one).message) : null)),
+      refusals.map((one, index) => (one && edits[index]!.length ? this.named(forUsers(refusal(one)).message) : null)),
     )
     return Promise.race([asked, new Promise<null[]>(done => setTimeout(() => done(all), 150))]).catch(() => all)
   }

@@ -1,4 +1,9 @@
-// Why a film can't be drawn, as users understand it. The program describes it for agents, who see its documents.
+// Why the program refuses a film, as users understand it. It describes that for agents, who see its documents.
+import { Refusal } from '../../native/errors'
+
+interface Told {
+  message: string
+}
 const reasons: [finding: RegExp, reason: string][] = [
   [/3D 평면과 뒤 그림/, '3D 레이어는 뒤에 있는 그림을 바꿀 수 없습니다'],
   [/연속 래스터화/, '선명하게 키우기는 효과, 마스크, 3D, 조정과 함께 쓸 수 없습니다'],
@@ -7,11 +12,26 @@ const reasons: [finding: RegExp, reason: string][] = [
   [/그룹 조정/, '그룹은 조정 레이어가 될 수 없습니다'],
   [/통과 그룹/, '따로 섞지 않는 그룹으로는 오릴 수 없습니다'],
   [/시간 설정/, '그룹과 그림은 빠르기와 시각을 바꿀 수 없습니다'],
-  [/영역이 너무 크다|캔버스 크기|좌표 또는 원소 수 초과|너무 크다|유한/, '그리기에는 너무 커집니다'],
+  [/영역이 너무 크다|캔버스 크기|좌표 또는 원소 수 초과|너무 크다|유한하지/, '그리기에는 너무 커집니다'],
+  [/여야 한다\(받은 값/, '값이 너무 크거나 작습니다'],
   [/열린 선의 안팎 정렬/, '열린 선은 한쪽으로 옮길 수 없습니다'],
   [/면별 굵기는/, '면마다 굵기가 다른 선은 사각형에만 쓸 수 있습니다'],
   [/등록한 글꼴에서 찾지 못했다/, '글꼴에 없는 글자가 있습니다'],
+  [/부모와 마스크가 섞인 순환/, '안에 있는 레이어로는 오릴 수 없습니다'],
+  [/마스크 순환/, '서로를 오릴 수는 없습니다'],
+  [/부모 순환/, '안에 있는 레이어는 부모가 될 수 없습니다'],
+  [/그림판 순환/, '그림판이 자기 안에 들어갈 수는 없습니다'],
 ]
 
-export const whyUndrawable = (finding: string): string =>
-  reasons.find(([pattern]) => pattern.test(finding))?.[1] ?? '이렇게 바꾸면 영상을 그릴 수 없습니다'
+const ownWords = (told: string) => reasons.find(([pattern]) => pattern.test(told))?.[1]
+
+export const whyUndrawable = (finding: string): string => ownWords(finding) ?? '이렇게 바꾸면 영상을 그릴 수 없습니다'
+
+// An edit after which the film couldn't be drawn has a finding, an unsound one has issues. Everything else begins with
+// the names of commands and properties.
+export function forUsers(why: Refusal): Refusal {
+  const { finding, issues } = (why.detail ?? {}) as { finding?: Told; issues?: Told[] }
+  const told = issues?.[0]?.message ?? why.message.replace(/^([a-z][\w.-]*: )+/, '')
+  const message = finding ? whyUndrawable(finding.message) : (ownWords(told) ?? told)
+  return new Refusal(why.code, message, why.hint, why.detail)
+}

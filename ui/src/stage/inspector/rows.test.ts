@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import tables from '../../../../engine/stage-kinds/layer_props.cpp?raw'
 import type { Def } from '../../film/document/tables.svelte'
 import { propLabel } from '../../film/document/labels'
-import { propertyGroups, inOrder, rowsOf } from './rows'
+import { inCommon, propertyGroups, inOrder, rowsOf } from './rows'
 
 const def = (name: string, kind: Def['kind'] = 'number'): Def => ({
   name,
@@ -18,6 +18,17 @@ const rows = (defs: Def[], part = '') =>
     row => `${row.label}: ${row.defs.map(def => def.name).join(' ')}`,
   )
 
+test('several layers share the properties and values that all of them have', () => {
+  const [shape, solid] = [
+    [def('opacity'), def('corner.radius'), { ...def('size.width'), range: [0, 100] } as Def],
+    [{ ...def('size.width'), range: [1, null] } as Def, def('opacity')],
+  ]
+  expect(inCommon([shape, solid, shape]).map(({ name, range }) => [name, range])).toEqual([
+    ['opacity', [-Infinity, Infinity]],
+    ['size.width', [1, 100]],
+  ])
+  expect(inCommon([shape, shape])).toBe(shape)
+})
 test('what belongs together shares a row', () => {
   expect(
     rows(

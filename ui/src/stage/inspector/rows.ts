@@ -55,6 +55,21 @@ export function rowsOf(defs: Def[], label: (def: Def) => string, sub = ''): Pane
   })
 }
 
+// The properties that are in all of these lists, with the values that all of them allow.
+export function inCommon(lists: Def[][]): Def[] {
+  const [first = [], ...others] = new Set(lists)
+  if (!others.length) return first
+  return first.flatMap(def => {
+    const all = [def, ...others.flatMap(list => list.find(other => other.name === def.name) ?? [])]
+    if (all.length <= others.length) return []
+    const [least, most] = [
+      Math.max(...all.map(({ range }) => range?.[0] ?? -Infinity)),
+      Math.min(...all.map(({ range }) => range?.[1] ?? Infinity)),
+    ]
+    return { ...def, range: [least, most] }
+  })
+}
+
 // The groups of a layer's panel, by the beginning of the properties' names.
 export const propertyGroups = [
   ['place', '배치', /^(position|scale|rotation|anchor|opacity|skew)\b/],
