@@ -56,7 +56,7 @@ PageReply call_design_tool(App& app, const JsonValue& params, JsonValue session)
     if (flag_at(session, {"read_only"}) && !only_reads(name, args)) {
         return fail(std::string("읽기 전용 대화에서는 편집할 수 없습니다."));
     }
-    read_written_numbers(*args.get<Object>(), json_at(*tool, {"inputSchema"}));
+    read_written_revision(*args.get<Object>());
     const bool needs_base = json_at<Object>(*tool, {"inputSchema", "properties", "base_revision"});
     if (needs_base && !json_at<uint64_t>(args, {"base_revision"})) {
         return fail(std::string("최신 base_revision이 필요합니다."));

@@ -84,25 +84,9 @@ bool is_stage_edit_tool(std::string_view name) {
     return name == "stage_apply" || name == "stage_batch" || name == "stage_compose";
 }
 
-namespace {
-
-const Array& all_stage_tools() {
-    static const Array all = build_catalogue();
-    return all;
-}
-
-}  // namespace
-
-const JsonValue& stage_tool_schema(std::string_view name) {
-    static const JsonValue none;
-    for (const JsonValue& tool : all_stage_tools()) {
-        if (text_at(tool, {"name"}) == name) return json_at(tool, {"inputSchema"});
-    }
-    return none;
-}
-
 Array stage_tool_catalog(bool live_cursor) {
-    Array tools = all_stage_tools();
+    static const Array all = build_catalogue();
+    Array tools = all;
     if (!live_cursor) return tools;
     std::erase_if(tools, [](const JsonValue& tool) {
         return is_stage_edit_tool(*tool.find("name")->get<std::string>());

@@ -22,9 +22,6 @@ const std::vector<ToolEntry>& stage_tool_entries();
 // that edit without the cursors.
 stage::JsonValue::Array stage_tool_catalog(bool live_cursor = false);
 
-// Returns the form of a tool's arguments, or null if agents don't have the tool.
-const stage::JsonValue& stage_tool_schema(std::string_view name);
-
 // Replaces names such as "@limit" with the values that several tools share.
 void fill_in_shared(stage::JsonValue& value, const stage::JsonValue::Object& shared);
 

@@ -65,7 +65,7 @@ ToolResult<ToolCall> prepare_call(App& app, StageSession& session, Road road, st
         return fail(shape_error("읽기 전용 대화에서는 편집할 수 없습니다."));
     }
     if (road == Road::Agent) {
-        read_written_numbers(*object, stage_tool_schema(name));
+        read_written_revision(*object);
         if (name == "stage_apply" || name == "stage_batch") name_step(*object);
     }
     if (row->checks_keys) TRY(check_tool_arg_keys(*object, row->keys));

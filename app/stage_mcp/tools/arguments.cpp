@@ -1,9 +1,8 @@
 #include "stage_mcp/tools/arguments.h"
 
-#include "base/json/member.h"
 #include "base/message.h"
+#include "base/text/number_text.h"
 #include "base/text/unicode.h"
-#include "composition/params.h"
 
 namespace app {
 
@@ -22,14 +21,11 @@ ToolResult<uint64_t> read_count(const JsonValue::Object& args, std::string_view 
 
 }  // namespace
 
-void read_written_numbers(JsonValue::Object& args, const JsonValue& schema) {
-    for (auto& [name, value] : args) {
-        const std::string_view type = text_at(schema, {"properties", name, "type"});
-        std::optional<JsonValue> read;
-        if (type == "number" || type == "integer") read = to_number(value);
-        if (type == "boolean") read = to_boolean(value);
-        if (read && value.get<std::string>()) value = *std::move(read);
-    }
+void read_written_revision(JsonValue::Object& args) {
+    JsonValue* revision = args.get("base_revision");
+    const auto* text = revision ? revision->get<std::string>() : nullptr;
+    const auto number = text ? parse_integer(*text) : std::nullopt;
+    if (number && *number >= 0) *revision = *number;
 }
 
 ToolResult<Paging> read_paging(const JsonValue::Object& args) {

@@ -5,9 +5,8 @@
 
 namespace app {
 
-// Models often write numbers as texts. Converts those that are exactly one, where the tool's schema wants a
-// number. Everything else is left to the tool, which checks it in its own order.
-void read_written_numbers(stage::JsonValue::Object& args, const stage::JsonValue& schema);
+// Models often write the revision as a text, which is plain enough. All other arguments are left as they are.
+void read_written_revision(stage::JsonValue::Object& args);
 
 struct Paging {
     uint64_t offset = 0, limit = 100;
