@@ -2,7 +2,7 @@
 // Measures how many pixels wide effects on a small layer touch in a large frame, compared with copying as
 // many. Then runs every effect with its first preset on a picture of 1920 x 1080: a blur of any size should
 // cost at most about ten copies. Finally draws a film with shadows, glows and blurs. Everything is drawn by
-// loops and by shaders if the device has both.
+// loops and by shaders if the device has both. With arguments, only these effects are run.
 #include <cmath>
 
 #include "best_time.h"
@@ -129,23 +129,25 @@ void bench_film(const SharedGpu& gpu) {
 
 }  // namespace
 
-int main() {
+int main(int count, char** names) {
     const auto gpu = create_stage_gpu();
     if (!gpu) return std::puts(fmt_gpu_error(gpu.error()).c_str()), 1;
     const auto runtime = create_effect_runtime(*gpu);
     if (!runtime) return std::puts(fmt_effect_error(runtime.error()).c_str()), 1;
     const EffectTexture input{stripes(width, height), 0, 0};
 
-    bench_film(*gpu);
-    bench_small_layer(**runtime);
+    const std::vector<std::string_view> wanted(names + 1, names + count);
+    if (wanted.empty()) bench_film(*gpu), bench_small_layer(**runtime);
     std::puts("1920 x 1080: loops, shaders");
     print_both(**runtime, "copy", [&] { return measure_copy(**runtime, input, input.rect()); });
     for (double size : {3, 12, 24, 48, 300})
-        print_both(**runtime, fill("gaussian_blur {}", size), [&] {
-            return measure_effect(**runtime, input, "gaussian_blur", {{"blurriness", size}});
-        });
+        if (wanted.empty())
+            print_both(**runtime, fill("gaussian_blur {}", size), [&] {
+                return measure_effect(**runtime, input, "gaussian_blur", {{"blurriness", size}});
+            });
     for (const EffectDef& effect : catalogue_effect_defs())
-        if (find_builtin_effect(effect.kind))
+        if (find_builtin_effect(effect.kind) &&
+            (wanted.empty() || std::ranges::find(wanted, effect.kind) != wanted.end()))
             print_both(**runtime, std::string(effect.kind), [&] {
                 return measure_effect(**runtime, input, effect.kind, effect.presets.front().settings);
             });
