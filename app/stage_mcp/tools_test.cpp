@@ -665,7 +665,7 @@ TEST_F(Tools, AnswerAgentsInTexts) {
     EXPECT_THAT(ask("stage_cursor_batch", args), HasSubstr("알 수 없는 문서 도구입니다."));
     EXPECT_THAT(ask("stage_frame", R"({"quality":"draft","time":-1})"), HasSubstr("quality는 preview 또는"));
     for (std::string_view wrong :
-         {"{}", R"({"time":86400.5})", R"({"time":"1s"})", R"({"time":1,"scale":1})"}) {
+         {"{}", R"({"time":86400.5})", R"({"time":"1"})", R"({"time":1,"scale":1})"}) {
         EXPECT_THAT(ask("stage_frame", wrong), HasSubstr("time에 프로젝트 시각을")) << wrong;
     }
 }
