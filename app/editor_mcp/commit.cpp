@@ -1,5 +1,6 @@
 #include "editor_mcp/commit.h"
 
+#include <algorithm>
 #include <iostream>
 
 #include "base/json/member.h"
@@ -82,18 +83,17 @@ void tell_pages(App& app, const EditorStep& step, const Committed& now) {
 // The page may move a new clip to a free layer and fills in what is missing. Agents are told what has become
 // of their clip, since they can't see it.
 void tell_what_became(App& app, JsonValue::Object& answer) {
-    if (!refresh_editor_state(app)) return;
+    constexpr std::string_view clips[] = {"node", "track", "duplicated_node"};
+    const auto* name = std::ranges::find_if(clips, [&](auto each) { return answer.contains(each); });
+    if (name == std::end(clips) || !refresh_editor_state(app)) return;
     const auto state = editor_mcp_state(app);
     std::unique_lock guard(state->lock);
     const auto composition = state->composition;
     guard.unlock();
-    for (std::string_view name : {"node", "track", "duplicated_node"}) {
-        JsonValue* told = answer.get(name);
-        const JsonValue* clip = told && composition
-                                    ? find_by_id(list_at(*composition, {"tracks"}), text_at(*told, {"id"}))
-                                    : nullptr;
-        if (clip) *told = *clip;
-    }
+    JsonValue& told = answer[*name];
+    const JsonValue* clip =
+        composition ? find_by_id(list_at(*composition, {"tracks"}), text_at(told, {"id"})) : nullptr;
+    if (clip) told = *clip;
 }
 
 EditorToolAnswer<JsonValue::Object> commit_once_free(App& app, const EditorStep& step,
