@@ -18,8 +18,8 @@ for (const name of [
   'RTCIceTransport',
   'RTCDtlsTransport',
   'WebAssembly', // nothing could stop its loops
-  ...['AudioContext', 'webkitAudioContext'], // the page stands still until the sound server has answered
-  ...['Blob', 'File', 'Response', 'Request', 'FormData'], // their contents lie in a process that no limit applies to
+  ...['AudioContext', 'webkitAudioContext', 'speechSynthesis'], // the page stands still until the sound server has answered
+  ...['Blob', 'File', 'Response', 'Request', 'FormData', 'MediaRecorder'], // their contents lie in a process that no limit applies to
 ])
   shut(name)
 
@@ -99,21 +99,25 @@ document.addEventListener('securitypolicyviolation', event =>
 
 // ---- Stopping endless loops
 
-// Loops and functions call `goOn`. It checks the time at every call while they are slow, rarely while they are fast.
+// Loops and functions call `goOn`. It checks the time at every call, or at every eighth while they are fast. Any of them may
+// suddenly take half a second.
 let until = 0,
   looked = 0,
   stride = 1,
   left = 1
 let stopped = false // from then on every loop ends, even if the script catches the error
+// The share of the patience that scripts get. It shrinks whenever one is stopped, since it may begin anew with each picture.
+let trust = 1
 
 export function begin(patience: number) {
-  until = realNow() + patience
+  trust = stopped ? Math.max(trust / 2, 0.1) : Math.min(trust * 1.01, 1)
+  until = realNow() + patience * trust
   stopped = false
 }
 export function goOn() {
   if (!stopped && --left) return
   const now = realNow()
-  left = stride = now - looked < 2 ? Math.min(stride * 2, 1024) : 1
+  left = stride = now - looked < 2 ? Math.min(stride * 2, 8) : 1
   looked = now
   stopped ||= now >= until
   if (stopped) throw new Error('스크립트가 끝나지 않습니다')
