@@ -16,9 +16,10 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr uint64_t max_info = 16 << 20;  // real ones have a few hundred KB
-constexpr uint64_t least_progress = 4
-                                    << 20;  // bytes within the patience; a slow line brings ten times as much
+constexpr uint64_t max_info = 16 << 20;                // real ones have a few hundred KB
+constexpr uint64_t max_download = uint64_t(30) << 30;  // twice a day's film
+// Bytes within the patience. A slow line brings ten times as much.
+constexpr uint64_t least_progress = 4 << 20;
 constexpr std::string_view formats =
     "bv*[width<=1280][height<=1920][ext=mp4]+ba[ext=m4a]/bv*[width<=1280][height<=1920]+ba/"
     "b[width<=1280][height<=1920]/b";
@@ -108,11 +109,11 @@ std::string in_name_pattern(const fs::path& folder) {
 VideoAnswer<std::optional<DownloadedVideo>> download_video(const VideoDownload& download,
                                                            const std::function<void(double)>& progress) {
     using std::chrono::steady_clock;
-    bool is_refused = false, makes_room = false;
+    bool is_refused = false, is_too_large = false, makes_room = false;
     const auto run = [&]() -> ChildResult<ChildExit> {
         ChildProcess process = TRY(start_child(download_command(download)));
-        auto looked = steady_clock::now();
-        uint64_t size = size_of_files(download.folder);
+        auto looked = steady_clock::now(), since = looked;
+        uint64_t before = size_of_files(download.folder);
         std::string line;
         for (ChildLine got;
              (got = TRY(process.read_line(line, std::chrono::seconds(1)))) != ChildLine::End;) {
@@ -120,16 +121,21 @@ VideoAnswer<std::optional<DownloadedVideo>> download_video(const VideoDownload& 
                 if (const auto part = read_progress(line)) progress(*part);
                 is_refused |= line.contains("does not pass filter");
             }
-            if (steady_clock::now() - looked < download.patience) continue;
-            const uint64_t before = std::exchange(size, size_of_files(download.folder));
-            makes_room = size < before + least_progress && download.others_wait();
-            if (makes_room) return ChildExit();  // which also ends the program
-            looked = steady_clock::now();
+            const auto now = steady_clock::now();
+            if (now - looked < std::chrono::seconds(1)) continue;
+            looked = now;
+            const uint64_t size = size_of_files(download.folder);
+            const bool is_time = now - since >= download.patience;
+            is_too_large = size > max_download;
+            makes_room = is_time && size < before + least_progress && download.others_wait();
+            if (is_too_large || makes_room) return ChildExit();  // which also ends the program
+            if (is_time) before = size, since = now;
         }
         return process.wait();
     };
     const auto exit = run();
     if (makes_room) return std::nullopt;
+    if (is_too_large) return fail(std::string("30GB가 넘는 영상은 분석할 수 없어요"));
     if (!exit) return fail(fill("yt-dlp를 실행하지 못했어요: {}", exit.error().message()));
     if (const auto error = start_failure(*exit)) return fail(fill("yt-dlp를 실행하지 못했어요: {}", *error));
     if (!exit->succeeded()) return fail(failure_text(download, to_utf8(exit->error_text)));
