@@ -89,30 +89,34 @@ bool is_latin_border(char before, char behind, char own) {
     return is_small(before) && !is_small(behind);
 }
 
-bool speaks_of_channel(std::string_view before, std::string_view name, std::string_view behind) {
-    constexpr std::string_view heralds[] = {"유튜버", "유튜브 채널", "크리에이터", "진행자", "@"},
-                               followers[] = {"채널", "유튜브", "유튜버"};
+bool announces_channel(std::string_view before) {
+    constexpr std::string_view heralds[] = {"유튜버", "유튜브 채널", "크리에이터", "진행자", "@"};
+    return std::ranges::any_of(heralds,
+                               [&](auto herald) { return trim_white_space_end(before).ends_with(herald); });
+}
+bool follows_channel(std::string_view behind, std::string_view name) {
+    constexpr std::string_view followers[] = {"채널", "유튜브", "유튜버"};
     // "손님" and "선생님" don't mean a particular person.
     return (behind.starts_with("님") && !is_korean_word(std::string(name) + "님")) ||
-           std::ranges::any_of(heralds,
-                               [&](auto word) { return trim_white_space_end(before).ends_with(word); }) ||
            std::ranges::any_of(followers,
-                               [&](auto word) { return trim_white_space(behind).starts_with(word); });
+                               [&](auto follower) { return trim_white_space(behind).starts_with(follower); });
 }
 
 // Returns where the name between `begin` and `end` ends, including its particles. Returns nothing if it is
-// part of another word, or only an everyday one.
+// part of another word, or only an everyday one. Compounds are such words too, since nothing tells "모노크롬"
+// from one with the name "모노", unless the other part speaks of a channel.
 std::optional<size_t> end_of_name(std::string_view text, size_t begin, size_t end, bool is_everyday) {
     const std::string_view before = text.substr(0, begin), name = text.substr(begin, end - begin),
                            behind = text.substr(end);
-    if (is_everyday && !speaks_of_channel(before, name, behind)) return std::nullopt;
+    const bool is_announced = announces_channel(before), is_followed = follows_channel(behind, name);
+    if (is_everyday && !is_announced && !is_followed) return std::nullopt;
     if (!before.empty() && !is_latin_border(before.back(), name.front(), name.front())) return std::nullopt;
     if (!behind.empty() && !is_latin_border(name.back(), behind.front(), name.back())) return std::nullopt;
-    const std::string_view joined = last_syllables(before), syllables = last_syllables(name);
-    if (!joined.empty() && !first_syllables(name).empty() && !is_joined_noun(joined)) return std::nullopt;
-    const auto ending = noun_ending(syllables.empty() ? name : syllables, first_syllables(behind));
-    if (!ending && !syllables.empty()) return std::nullopt;
-    return end + ending.value_or(0);
+    if (!is_announced && !last_syllables(before).empty() && !first_syllables(name).empty())
+        return std::nullopt;
+    const std::string_view syllables = last_syllables(name), rest = first_syllables(behind);
+    if (is_noun_with_particles(syllables.empty() ? name : syllables, rest)) return end + rest.size();
+    return is_followed || syllables.empty() ? std::optional(end) : std::nullopt;
 }
 
 struct NamePlace {

@@ -26,7 +26,6 @@ TEST(HiddenNames, GoWithWhatBelongsToThemAndDamageNoWordBeside) {
         {{"아크미"}, "아크미에서는 새 옷, 아크미의 옷", "새 옷, 옷"},
         {{"아크미"}, "- 셔츠는 아크미\n- 바지", "- 셔츠는 \n- 바지"},
         {{"Acme"}, "Max Acme 셔츠, Acme Xenon, Acme X1", "Max 셔츠, Xenon, X1"},
-        {{"아크미"}, "아크미가방과 아크미가죽", "가방과 가죽"},
         {{"C++ (a|b)*"}, "C++ (a|b)* 와 C", "와 C"},
         {{"Straße"}, "Beim STRASSE TV", "Beim TV"},
         // Blanks at the start of a line may be code.
@@ -41,10 +40,22 @@ TEST(HiddenNames, GoWithWhatBelongsToThemAndDamageNoWordBeside) {
         {{"아크 미"}, "아크 아크 미 미 옷", "옷"},
         // These words contain the same syllables, or begin with them.
         {{"미나", "아리"}, "미나리무침을 항아리에, 미나의 셔츠", "미나리무침을 항아리에, 셔츠"},
-        {{"아크미"}, "아크미님께서도 아크미를 입고, 신상아크미", "입고, 신상"},
+        {{"모노"}, "모노크롬 사진, 스테레오모노 변환, 모노의 사진", "모노크롬 사진, 스테레오모노 변환, 사진"},
+        {{"아크미"}, "아크미채널에서, 유튜버아크미", "채널에서, 유튜버"},
     };
     for (const auto& [names, text, clean] : cases)
         EXPECT_EQ(scrub_hidden_names(compile_hidden_name_filter(names), text), clean) << text;
+}
+
+TEST(HiddenNames, GoWithAllParticles) {
+    const HiddenNameFilter filter = compile_hidden_name_filter({"아크미"});
+    for (std::string_view particles :
+         {"만의", "님께서도", "를", "까지도", "에서만은", "만으로도", "으로부터의", "한테서까지", "처럼만",
+          "뿐만", "조차도", "이라는", "였던", "입니다", "네들의", "표", "풍으로", "이야말로", "보다는"}) {
+        EXPECT_EQ(scrub_hidden_names(filter, fill("아크미{} 옷", particles)), "옷") << particles;
+    }
+    for (std::string_view word : {"가방", "크롬", "만두", "도시락", "나라", "이탈리아", "의자"})
+        EXPECT_EQ(scrub_hidden_names(filter, fill("아크미{} 옷", word)), fill("아크미{} 옷", word));
 }
 
 // Each line has a channel's name and everyday uses of the same word.

@@ -60,11 +60,14 @@ class Words {
 };
 
 // Tells whether the text can follow a noun: first a suffix for persons, kinds or the plural, then particles.
+// Several can be joined: "만으로도", "에게서만의".
 bool is_particles(std::string_view text) {
     static const TextPattern& particles = *new TextPattern(
-        R"(\A(?:님|네|들|표|식|풍|류)?(?:이|가|을|를|인|입니다|이?(?:나|다|고|며|면|든|라|죠|에요|예요|라고|라는|라서)|)"
-        R"((?:에서|에게서?|에|한테서?|께서?|으?로|와|과|이?랑|하고|처럼|같이|보다|까지|부터|마다|조차|밖에)?)"
-        R"((?:은|는|도|만|의)?)\z)");
+        R"(\A(?:님|네|들|표|식|풍|류){0,2})"
+        R"((?:에서|에게서?|에|한테서?|께서?|으?로(?:서|써)?|와|과|이?랑|하고|처럼|같이|보다|만큼|대로)?)"
+        R"((?:까지|부터|마다|조차|마저|밖에|뿐|만){0,2}(?:으로)?)"
+        R"((?:은|는|이|가|을|를|도|의|인|인데|일|이?(?:나|다|고|며|면|든|던|라|란|죠|지만|에요|예요|야말로)|)"
+        R"(이?라(?:고|는|도|서|면)|(?:이었|였)(?:다|고|던|지만|습니다|어요)|입니다|입니까)?\z)");
     return text.empty() || particles.find(text);
 }
 
@@ -73,10 +76,6 @@ bool is_particles(std::string_view text) {
 bool is_korean_word(std::string_view word) {
     static const Words& words = *new Words;
     return words.contains(word);
-}
-
-bool is_joined_noun(std::string_view syllables) {
-    return syllables.size() >= 2 * syllable && is_korean_word(syllables);
 }
 
 std::string_view last_syllables(std::string_view text) {
@@ -95,15 +94,11 @@ std::string_view first_syllables(std::string_view text) {
     return text.substr(0, end);
 }
 
-std::optional<size_t> noun_ending(std::string_view noun, std::string_view rest) {
+bool is_noun_with_particles(std::string_view noun, std::string_view rest) {
     for (size_t size = syllable; size <= rest.size(); size += syllable) {
-        if (is_korean_word(std::string(noun).append(rest, 0, size))) return std::nullopt;
+        if (is_korean_word(std::string(noun).append(rest, 0, size))) return false;
     }
-    if (is_particles(rest)) return rest.size();
-    for (size_t size = syllable; size <= rest.size(); size += syllable) {
-        if (is_joined_noun(rest.substr(0, size)) && is_particles(rest.substr(size))) return 0;
-    }
-    return std::nullopt;
+    return is_particles(rest);
 }
 
 }  // namespace app
