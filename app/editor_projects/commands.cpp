@@ -148,6 +148,10 @@ Answer<JsonValue> foundry_save_module(Caller&, const JsonValue& module) {
     return TRY(save_foundry_module_and_reload(module));
 }
 
+Answer<JsonValue> foundry_former_code(Caller&, const std::string& id) {
+    return TRY(former_module_code(id));
+}
+
 Answer<void> foundry_delete_module(Caller&, const std::string& id) {
     TRY(remove_foundry_module(id));
     return {};
@@ -164,6 +168,7 @@ constexpr CommandRow rows[] = {
     row<foundry_save_composition, "jobId", "spec">("foundry_save_composition"),
     row<foundry_list_modules>("foundry_list_modules"),
     row<foundry_save_module, "module">("foundry_save_module"),
+    row<foundry_former_code, "id">("foundry_former_code"),
     row<foundry_delete_module, "id">("foundry_delete_module"),
 };
 

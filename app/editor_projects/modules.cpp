@@ -139,8 +139,9 @@ ProjectAnswer<Module> read_module(const JsonValue& source) {
     return module;
 }
 
-// A module that exists already keeps its source, its count of uses and its time of creation.
-ProjectAnswer<void> write_module(Database& database, const Module& m) {
+// A module that exists already keeps its source, its count of uses and its time of creation. If an agent
+// replaces its code, the user's is kept until the user saves the module again.
+ProjectAnswer<void> write_module(Database& database, const Module& m, bool by_agent) {
     TRY(database.query(
         fill(
             "INSERT INTO foundry_modules ({}) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, 0, ?11, ?11, "
@@ -149,22 +150,26 @@ ProjectAnswer<void> write_module(Database& database, const Module& m) {
             "tags_json = excluded.tags_json, params_schema_json = excluded.params_schema_json, "
             "default_params_json = excluded.default_params_json, code_js = excluded.code_js, "
             "format = excluded.format, html = excluded.html, css = excluded.css, js = excluded.js, "
-            "updated_at = excluded.updated_at",
+            "updated_at = excluded.updated_at, former_json = CASE "
+            "WHEN (code_js, html, css, js) = (excluded.code_js, excluded.html, excluded.css, excluded.js) "
+            "THEN former_json WHEN NOT ?16 THEN '' WHEN former_json <> '' THEN former_json "
+            "ELSE json_object('code_js', code_js, 'html', html, 'css', css, 'js', js) END",
             columns),
         {m.id, m.kind, m.title, m.description, m.visual_trigger, m.tags, m.params_schema, m.default_params,
-         m.code_js, m.source_job_id, int64_t(unix_time_ms()), m.format, m.html, m.css, m.js}));
+         m.code_js, m.source_job_id, int64_t(unix_time_ms()), m.format, m.html, m.css, m.js,
+         int64_t(by_agent)}));
     return {};
 }
 
 // Returns the id.
-ProjectAnswer<std::string> save_foundry_module(Database& database, const JsonValue& source) {
+ProjectAnswer<std::string> save_foundry_module(Database& database, const JsonValue& source, bool by_agent) {
     Module module = TRY(read_module(source));
     const auto save = [&]() -> ProjectAnswer<void> {
         Transaction transaction = TRY(Transaction::begin(database));
         module.id = foundry_module_id(text_at(source, {"id"}));
         if (module.id.empty()) module.id = TRY(free_module_id(database));
         if (module.title.empty()) module.title = module.id;
-        TRY(write_module(database, module));
+        TRY(write_module(database, module, by_agent));
         return transaction.commit();
     };
     if (const auto saved = save(); !saved) return fail(fill("모듈 저장 실패: {}", saved.error()));
@@ -189,14 +194,22 @@ ProjectAnswer<JsonValue::Array> load_foundry_modules() {
     return list_foundry_modules(database);
 }
 
-ProjectAnswer<JsonValue> save_foundry_module_and_reload(const JsonValue& module) {
+ProjectAnswer<JsonValue> save_foundry_module_and_reload(const JsonValue& module, bool by_agent) {
     Database database = TRY(open_foundry_db());
-    const std::string id = TRY(save_foundry_module(database, module));
+    const std::string id = TRY(save_foundry_module(database, module, by_agent));
     JsonValue::Array modules = TRY(list_foundry_modules(database));
     const auto saved =
         std::ranges::find(modules, id, [](const JsonValue& module) { return text_at(module, {"id"}); });
     if (saved == modules.end()) return fail("저장한 모듈을 불러오지 못했어요");
     return std::move(*saved);
+}
+
+ProjectAnswer<JsonValue> former_module_code(const std::string& id) {
+    Database database = TRY(open_foundry_db());
+    const auto rows = TRY(database.query("SELECT former_json FROM foundry_modules WHERE id = ?1", {id}));
+    std::string text;
+    if (rows.empty() || !read_columns(rows[0], text)) return JsonValue();
+    return parse_json(text).value_or(JsonValue());
 }
 
 ProjectAnswer<void> remove_foundry_module(const std::string& id) {

@@ -13,7 +13,10 @@ std::string foundry_module_id(std::string_view text);
 // Returns the newest first.
 ProjectAnswer<stage::JsonValue::Array> load_foundry_modules();
 // Checks and stores a module, replacing the one with the same id, and returns it as it appears in the list.
-ProjectAnswer<stage::JsonValue> save_foundry_module_and_reload(const stage::JsonValue& module);
+ProjectAnswer<stage::JsonValue> save_foundry_module_and_reload(const stage::JsonValue& module,
+                                                               bool by_agent = false);
+// Returns the code that an agent has replaced, or null.
+ProjectAnswer<stage::JsonValue> former_module_code(const std::string& id);
 ProjectAnswer<void> remove_foundry_module(const std::string& id);
 // Counts another scene that uses the module.
 ProjectAnswer<void> count_module_reuse(const std::string& id);

@@ -63,6 +63,24 @@ TEST_F(Modules, AreStoredInOneForm) {
     EXPECT_TRUE(load_foundry_modules()->empty());
 }
 
+TEST_F(Modules, KeepTheCodeThatAnAgentReplaces) {
+    const auto write = [](std::string_view code, bool by_agent, std::string_view title = "") {
+        const JsonValue module = JsonValue::Object{{"id", "card"}, {"code_js", code}, {"title", title}};
+        ASSERT_TRUE(save_foundry_module_and_reload(module, by_agent));
+    };
+    const auto former = [] { return std::string(text_at(*former_module_code("card"), {"code_js"})); };
+    write("first", false);
+    write("mine", false);
+    EXPECT_EQ(former_module_code("card"), JsonValue());
+    write("theirs", true);
+    write("theirs 2", true);
+    write("theirs 2", false, "renamed");
+    EXPECT_EQ(former(), "mine");
+    write("mine again", false);
+    EXPECT_EQ(former_module_code("card"), JsonValue());
+    EXPECT_EQ(former_module_code("none"), JsonValue());
+}
+
 TEST_F(Modules, WithoutABodyAreRefused) {
     EXPECT_EQ(save(R"({"format":"HTML","html":"<p>"})"), "모듈 실행 코드(code_js)가 비어 있어요");
     EXPECT_EQ(save(R"({"format":"html","html":" \n"})"), "HTML 칸(html)이 비어 있어요");

@@ -27,7 +27,7 @@ constexpr std::string_view module_table =
     "code_js TEXT NOT NULL, source_job_id TEXT NOT NULL DEFAULT '', reuse_count INTEGER NOT NULL DEFAULT 0, "
     "created_at INTEGER NOT NULL DEFAULT 0, updated_at INTEGER NOT NULL DEFAULT 0, "
     "format TEXT NOT NULL DEFAULT '', html TEXT NOT NULL DEFAULT '', css TEXT NOT NULL DEFAULT '', "
-    "js TEXT NOT NULL DEFAULT '');";
+    "js TEXT NOT NULL DEFAULT '', former_json TEXT NOT NULL DEFAULT '');";
 
 using Names = std::initializer_list<std::string_view>;
 
@@ -55,7 +55,7 @@ ProjectAnswer<void> add_missing_columns(Database& database, const std::string& t
 
 ProjectAnswer<void> ensure_foundry_schema(Database& database) {
     TRY(database.run(fill("{}{}", module_table, composition_table)));
-    return add_missing_columns(database, "foundry_modules", {"format", "html", "css", "js"});
+    return add_missing_columns(database, "foundry_modules", {"format", "html", "css", "js", "former_json"});
 }
 
 }  // namespace

@@ -211,7 +211,7 @@ EditorToolReply save_custom_module(App& app, const JsonValue& args) {
     const bool is_template = module.contains("format");
     const auto trial = prerun_module_check(app, module);
     if (trial) TRY(refuse_problems(*trial, is_template, flag_at(args, {"force"})));
-    const JsonValue saved = TRY(save_foundry_module_and_reload(module));
+    const JsonValue saved = TRY(save_foundry_module_and_reload(module, true));
     app.events.emit("editor-mcp://modules-changed", json_text(saved));
     TRY(show_module(app, saved, args));
 

@@ -25,6 +25,11 @@ function goTo(step: number) {
   if (!reel.steps[step]) throw new Error(`없는 단계예요: ${step}. action='list' 의 step 을 적으세요`)
   reel.jump(step)
 }
+// What undo_ai took back comes again. It was a step of its own, and nothing follows it yet.
+function redo(steps: number) {
+  const isLast = reel.at === reel.steps.length - 1
+  reel.jump(reel.at + (isLast && reel.steps[reel.at]!.undone ? -1 : Math.max(1, steps)))
+}
 function undoAi() {
   if (!reel.undoAi()) throw new Error('되돌릴 AI 작업이 없어요')
 }
@@ -43,7 +48,7 @@ async function restore(version: number) {
 const does: Record<string, (asked: Asked) => unknown> = {
   list,
   undo: ({ steps = 1 }) => reel.jump(reel.at - Math.max(1, steps)),
-  redo: ({ steps = 1 }) => reel.jump(reel.at + Math.max(1, steps)),
+  redo: ({ steps = 1 }) => redo(steps),
   goto: ({ step = -1 }) => goTo(step),
   undo_ai: undoAi,
   restore_version: ({ version_id = -1 }) => restore(version_id),
@@ -52,7 +57,7 @@ export async function editHistory({ action = 'list', ...asked }: Asked) {
   const run = actionOf(does, action)
   if (action === 'list') return run(asked)
   versions.leave() // otherwise the change would be hidden behind an earlier version
-  const before = reel.scene
+  const before = reel.steps[reel.at]
   await run(asked)
-  return { changed: reel.scene !== before, current_step: reel.at, label: reel.steps[reel.at]!.label }
+  return { changed: reel.steps[reel.at] !== before, current_step: reel.at, label: reel.steps[reel.at]!.label }
 }

@@ -1,13 +1,15 @@
 // Code that somebody is writing and hasn't saved. Each module has at most one draft, which is kept when the program
 // ends. While its window is open, the viewer shows the last version of the draft that ran without errors.
-import type { Problem, Warning } from '../../frames/player/protocol'
+import type { EditorState } from '@codemirror/state'
+import type { Module, Problem, Warning } from '../../frames/player/protocol'
 import { Pref } from '../../kit/prefs.svelte'
+import { call } from '../../native/native'
 import type { TimelineModule } from '../scene/modules'
 import { reel } from '../scene/reel.svelte'
 import type { Clip, Scene } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
 import { ui } from '../scene/ui.svelte'
-import { sameSources, sourcesOf, withSources, type Sources } from './panes'
+import { codeOf, sameSources, sourcesOf, withSources, type Sources } from './panes'
 
 export interface Trial {
   sources: Sources // the code that was run
@@ -61,6 +63,20 @@ class Drafts {
     new Map(Object.entries(kept.value).map(([id, { sources, track }]) => [id, new Draft(id, sources, track)])),
   )
   of = (id: string | null): Draft | undefined => this.#all.get(id ?? '')
+
+  // The undo steps of a module's panes.
+  #states = new Map<string, Map<string, EditorState>>()
+  states(id: string) {
+    const known = this.#states.get(id) ?? new Map<string, EditorState>()
+    this.#states.set(id, known)
+    return known
+  }
+
+  // The code that an agent has replaced, by pane. The field's own undo steps lead there if they are there.
+  async former(id: string | null): Promise<Sources | null> {
+    const code = id && ((await call('foundry_former_code', { id }).catch(() => null)) as Module | null)
+    return code ? codeOf({ ...code, ...(code.html && { format: 'html' as const }) }) : null
+  }
 
   // Writing the same code as before doesn't start a draft.
   write(module: TimelineModule, sources: Sources, track: string | null = null): Draft | undefined {

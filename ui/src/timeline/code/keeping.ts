@@ -61,7 +61,7 @@ export async function save(draft: Draft, ai = false): Promise<TimelineModule> {
   if (!module) throw new Error('모듈을 찾을 수 없습니다')
   const changed = withSources(module.is_builtin ? copyOf(module) : module, sources)
   const stored = (await call('foundry_save_module', { module: changed })) as TimelineModule
-  await reel.readModules()
+  await (ai ? reel.takeModules() : reel.readModules())
   if (module.is_builtin && clip) reel.change('내 버전으로 바꾸기', setClips([clip.id], { module_id: stored.id }), ai)
   drafts.drop(draft.id)
   if (draft.sources !== sources) drafts.write(stored, draft.sources, draft.track) // more was written meanwhile

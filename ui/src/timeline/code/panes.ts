@@ -12,7 +12,7 @@ export const panes = {
   js: { name: 'JS', kind: 'script' },
 } as const
 
-const codeOf = ({ format, code_js, html = '', css = '', js = '' }: Module): Partial<Record<PaneId, string>> =>
+export const codeOf = ({ format, code_js, html = '', css = '', js = '' }: Module): Partial<Record<PaneId, string>> =>
   format === 'html' ? { html, css, js } : { js: code_js }
 
 export const sourcesOf = (module: Module): Sources => ({

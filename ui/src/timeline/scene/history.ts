@@ -1,12 +1,19 @@
 // The steps that can be undone. Each keeps a whole scene, which shares all unchanged parts with the others.
-import { merged } from './merge'
-import type { Scene } from './scene'
+import { merged, same } from './merge'
+import type { TimelineModule } from './modules'
+import type { Clip, Scene } from './scene'
 
 export interface Step {
   label: string
   time: number // ms
   ai: boolean // made by an agent or a model, not by the user
   scene: Scene
+  modules?: readonly Replaced[] // modules of the user whose code it replaced
+  undone?: readonly Step[] // the steps of an AI that it took back
+}
+export interface Replaced {
+  before: TimelineModule
+  after: TimelineModule
 }
 export interface History {
   steps: readonly Step[] // the first is the scene as it was opened
@@ -23,8 +30,8 @@ export const shownIn = ({ steps, at }: History): Scene => steps[at]!.scene
 
 // Drops the inner steps of an agent's long work before those of the user, since that work is usually undone as a whole.
 function shortened(steps: Step[]): Step[] {
-  const inner = steps.findIndex((step, at) => at > 0 && step.ai && steps[at + 1]?.ai)
-  return steps.filter((_, at) => at !== Math.max(0, inner))
+  const isInner = (step: Step, at: number) => at > 0 && step.ai && !step.modules && steps[at + 1]?.ai
+  return steps.filter((_, at) => at !== Math.max(0, steps.findIndex(isInner)))
 }
 export function stepped({ steps, at }: History, step: Step): History {
   const all = [...steps.slice(0, at + 1), step]
@@ -36,12 +43,73 @@ export const moved = ({ steps, at }: History, by: number): History => ({
   at: Math.max(0, Math.min(steps.length - 1, at + by)),
 })
 
-// Undoes the last work of an AI, however many steps it took, and keeps what the user has changed since then.
-export function withoutAi({ steps, at }: History): Scene | null {
-  let last = at
-  while (last > 0 && !steps[last]!.ai) last--
-  let first = last
-  while (first > 0 && steps[first]!.ai) first--
-  if (first === last) return null
-  return merged({ mine: steps[at]!.scene, base: steps[last]!.scene, theirs: steps[first]!.scene })
+// ---- Modules
+
+const codeOf = ({ updated_at: _, reuse_count: __, ...module }: TimelineModule & { reuse_count?: number }) => module
+
+// Finds the user's modules that somebody has replaced between two lists.
+export function replacedIn(before: readonly TimelineModule[], after: readonly TimelineModule[]): Replaced[] {
+  const known = new Map(before.map(module => [module.id, module]))
+  return after.flatMap(module => {
+    const was = known.get(module.id)
+    return !was || was.is_builtin || same(codeOf(was), codeOf(module)) ? [] : { before: was, after: module }
+  })
+}
+// Returns the modules that have other code at another step.
+export function modulesAt({ steps, at }: History, to: number): TimelineModule[] {
+  const passed = to < at ? steps.slice(to + 1, at + 1).reverse() : steps.slice(at + 1, to + 1)
+  const found = passed.flatMap(({ modules = [] }) => (to < at ? modules.toReversed() : modules))
+  return [...new Map(found.map(({ before, after }) => [after.id, to < at ? before : after])).values()]
+}
+
+// ---- The work of an AI
+
+// An agent's steps belong to the same work if nothing of the user lies between them, or less time than this.
+const pause = 10 * 60_000
+
+function lastWork(steps: readonly Step[]): Step[] {
+  const undone = new Set(steps.flatMap(step => step.undone ?? []))
+  const left = steps.filter((step, at) => at > 0 && step.ai && !undone.has(step))
+  const begins = left.findLastIndex((step, at) => {
+    const before = left[at - 1]
+    return !before || (step.time - before.time > pause && steps[steps.indexOf(step) - 1] !== before)
+  })
+  return left.slice(Math.max(0, begins))
+}
+
+// A piece that the user has cut off a clip goes with it.
+function pieces({ tracks }: Scene, base: Scene, next: Scene): Set<Clip> {
+  const [here, before] = [new Set(tracks.map(({ id }) => id)), new Set(base.tracks.map(({ id }) => id))]
+  const shortened = base.tracks.filter(clip => !here.has(clip.id) && !next.tracks.includes(clip))
+  const isPart = (clip: Clip) => (whole: Clip) =>
+    clip.layer === whole.layer &&
+    clip.start_frame >= whole.start_frame &&
+    clip.end_frame <= whole.end_frame &&
+    clip.module_id === whole.module_id &&
+    same(clip.params, whole.params)
+  return new Set(next.tracks.filter(clip => !before.has(clip.id) && shortened.some(isPart(clip))))
+}
+
+// Undoes the last work of an AI, however many steps it took and whatever the user did in between: the user's own
+// changes are made again on the scene from before that work.
+export function withoutAi({ steps, at }: History): Pick<Step, 'scene' | 'modules' | 'undone'> | null {
+  const past = steps.slice(0, at + 1)
+  const undone = lastWork(past)
+  if (!undone.length) return null
+  const first = past.indexOf(undone[0]!)
+  const scene = past.slice(first).reduce(
+    (mine, step, index) => {
+      if (step.ai || step.undone) return mine
+      const base = past[first + index - 1]!.scene
+      const cut = pieces(mine, base, step.scene)
+      const theirs = cut.size ? { ...step.scene, tracks: step.scene.tracks.filter(clip => !cut.has(clip)) } : step.scene
+      return merged({ mine, base, theirs })
+    },
+    past[first - 1]!.scene,
+  )
+
+  const modules = new Map<string, Replaced>()
+  for (const { before, after } of undone.flatMap(({ modules = [] }) => modules))
+    modules.set(after.id, { before: after, after: modules.get(after.id)?.after ?? before })
+  return { scene, undone, ...(modules.size && { modules: [...modules.values()] }) }
 }

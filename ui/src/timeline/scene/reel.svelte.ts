@@ -16,10 +16,11 @@ import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
 import { beforeQuitting } from '../../native/requests'
 import { floating } from '../../kit/floating/floating.svelte'
+import { isTyping } from '../../kit/keys'
 import { quoted } from '../../kit/korean'
 import { router } from '../../kit/router.svelte'
 import { settled } from './edits/length'
-import { begun, moved, shownIn, stepped, withoutAi, type History } from './history'
+import { begun, modulesAt, moved, replacedIn, shownIn, stepped, withoutAi, type History, type Step } from './history'
 import { same } from './merge'
 import { listModules, type TimelineModule } from './modules'
 import { blank, opened } from './opening'
@@ -127,7 +128,7 @@ class Reel {
   }
   // The project is open already and keeps its undo steps, but agents may have changed it while no page showed it.
   async #again(id: string) {
-    await Promise.all([this.leave(), this.readMedia(), this.readModules()])
+    await Promise.all([this.leave(), this.readMedia(), this.takeModules()])
     const stored = (await call('foundry_get_composition', { jobId: id }).catch(() => null)) as Scene | null
     if (!stored || this.id !== id || this.saving.dirty) return
     const scene = opened(stored)
@@ -162,6 +163,26 @@ class Reel {
   readModules = async () => {
     this.modules = await listModules()
   }
+  // An agent may have replaced modules of the user. Undoing its step brings the old code back.
+  takeModules = () =>
+    this.#inTurn(async () => {
+      const before = this.modules
+      await this.readModules()
+      const modules = replacedIn(before, this.modules)
+      if (!modules.length || !this.id || this.failure) return
+      this.#step({ label: '모듈 코드 바꾸기', ai: true, scene: this.scene, modules })
+    })
+  #last = Promise.resolve()
+  #inTurn = (run: () => Promise<void>) => (this.#last = this.#last.then(run, run))
+  // Stores modules as they were at another step.
+  #putModules(modules: readonly TimelineModule[]) {
+    if (!modules.length) return
+    void this.#inTurn(async () => {
+      for (const module of modules)
+        await call('foundry_save_module', { module }).catch(failure => floating.complain(refusal(failure).message))
+      await this.readModules()
+    })
+  }
 
   // Saves the film when the user leaves the editor.
   leave = () => this.saving.now().catch(failure => floating.complain(refusal(failure).message))
@@ -192,7 +213,7 @@ class Reel {
       () => clearInterval(looking),
       beforeQuitting(() => this.saving.now()),
       on('editor-media://ready', this.readMedia),
-      on('editor-mcp://modules-changed', this.readModules),
+      on('editor-mcp://modules-changed', this.takeModules),
       () => void this.leave(),
     ]
     return () => offs.forEach(off => off())
@@ -200,13 +221,16 @@ class Reel {
 
   // ---- Changing
 
+  // What is being typed is also saved, since the page can end before the field is left.
   preview(edit: Edit | null) {
     this.#held = edit
+    const scene = (edit && isTyping() && this.#draft) || this.scene
+    if (!this.failure && scene !== this.saving.newest) this.saving.changed(scene)
   }
   byAgent = false // true while an agent uses a button
   // Returns false if nothing was changed.
   change(label: string, edit: Edit, ai = this.byAgent): boolean {
-    if (!ai) this.#held = null
+    if (!ai) this.preview(null)
     if (this.failure && !ai) floating.complain(guarded)
     if (this.failure || (this.looked && !ai)) return false
     const before = this.scene
@@ -219,8 +243,11 @@ class Reel {
     }
     if (ai) this.saving.passed()
     if (same(scene, before)) return false // a clip may have been dropped where it was
-    this.#set(stepped(this.#history, { label, time: Date.now(), ai, scene }))
+    this.#step({ label, ai, scene })
     return true
+  }
+  #step(step: Omit<Step, 'time'>) {
+    this.#set(stepped(this.#history, { ...step, time: Date.now() }))
   }
   #set(history: History) {
     if (shownIn(history) === this.scene && history.at === this.at) return
@@ -237,12 +264,22 @@ class Reel {
     }
   }
   jump = (step: number) => {
-    this.#held = null
-    if (!this.looked) this.#set(moved(this.#history, step - this.at))
+    this.preview(null)
+    if (this.looked) return
+    const next = moved(this.#history, step - this.at)
+    this.#putModules(modulesAt(this.#history, next.at))
+    this.#set(next)
   }
   undoAi() {
-    const scene = withoutAi(this.#history)
-    return !!scene && this.change('AI 작업 되돌리기', () => scene, false)
+    if (this.looked || this.failure) return false
+    this.preview(null)
+    const without = withoutAi(this.#history)
+    if (!without) return false
+    // A module that the user has changed since then stays.
+    const modules = without.modules?.filter(({ before }) => !replacedIn([before], this.modules).length)
+    this.#step({ label: 'AI 작업 되돌리기', ai: false, ...without, scene: settled(this.scene, without.scene), modules })
+    this.#putModules(modules?.map(({ after }) => after) ?? [])
+    return true
   }
 }
 export const reel = new Reel()

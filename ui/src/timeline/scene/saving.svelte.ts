@@ -26,6 +26,9 @@ export class Saving {
   get dirty() {
     return this.#saved !== this.#newest
   }
+  get newest() {
+    return this.#newest
+  }
 
   // Starts with a scene that is saved already.
   begin(scene: Scene) {

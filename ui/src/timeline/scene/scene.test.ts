@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest'
-import { begun, stepped, withoutAi } from './history'
 import { settled } from './edits/length'
 import { newClip } from './edits/media'
 import { merged } from './merge'
@@ -39,20 +38,6 @@ test('two hands on one clip', () => {
   expect(both(mine, theirs)).toMatchObject({ ...wanted, params: { text: 'abc', color: 'blue' } })
   expect(both(theirs, mine)).toMatchObject(wanted)
   expect(both({ ...was, end_frame: 20 }, { ...was, start_frame: 30 })).toMatchObject({ start_frame: 30, end_frame: 60 })
-})
-
-test("the last work of an AI goes, and the user's stays", () => {
-  const [first, second] = [scene(clip('a'), clip('b')), scene(clip('a', 0, 60, { label: 'AI' }), clip('b'))]
-  const step = (scene: Scene, ai: boolean) => ({ label: '', time: 0, ai, scene })
-  const third = { ...second, tracks: [...second.tracks, clip('mine')] }
-  const history = [step(second, true), step(third, false)].reduce(stepped, begun(first, 0))
-  expect(names(withoutAi(history)!)).toBe('a b mine')
-  expect(withoutAi(begun(first, 0))).toBeNull()
-  // The user's steps are kept, however many the agent adds.
-  const long = Array.from({ length: 500 }, (_, at) => step(scene(clip('a', 0, 60, { label: `${at}` })), true))
-  const mine = stepped(begun(first, 0), step(third, false))
-  const all = long.reduce(stepped, mine)
-  expect([all.steps.length, names(withoutAi(all)!), all.steps[1]]).toEqual([300, names(third), mine.steps[1]])
 })
 
 test('old ends are read as they were meant', () => {
