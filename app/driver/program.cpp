@@ -96,6 +96,7 @@ Driver::Done Driver::carry_out(const JsonValue& request) {
         {"script", &Driver::script},       {"key", &Driver::key},         {"pointer", &Driver::pointer},
         {"picture", &Driver::picture},     {"quit", &Driver::quit},       {"info", &Driver::info},
         {"agent_run", &Driver::agent_run}, {"measure", &Driver::measure}, {"shown", &Driver::shown},
+        {"unplug", &Driver::unplug},
     };
     const std::string name = text_of(request, "do");
     for (const auto& [known, run] : requests) {
@@ -179,6 +180,11 @@ Driver::Done Driver::pointer(const JsonValue& request) {
                          .action = action ? *action : ""});
     }
     const auto done = move_pointer(app_, text_of(request, "window", "main"), steps);
+    return done ? Done("null") : fail(json_text(done.error()));
+}
+
+Driver::Done Driver::unplug(const JsonValue& request) {
+    const auto done = lose_monitor(app_, text_of(request, "window", "main"));
     return done ? Done("null") : fail(json_text(done.error()));
 }
 

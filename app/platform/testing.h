@@ -21,6 +21,9 @@ struct PointerStep {
 stage::Result<void, std::string> move_pointer(App& app, const std::string& window,
                                               const std::vector<PointerStep>& steps);
 
+// Tells the window what Wayland tells one whose monitor was unplugged.
+stage::Result<void, std::string> lose_monitor(App& app, const std::string& window);
+
 // Starts to record when a window shows a new picture of a film. Call it on the main thread, before the window
 // is shown.
 void watch_pictures(App& app, const std::string& window);

@@ -55,6 +55,7 @@ test('an account from its first login to its end', { timeout: 120000 }, async ()
   await card('Gemini (AGY) 기본 프로필').getByText('한도에 닿음').waitFor()
   await card('Gemini (AGY) 기본 프로필').getByRole('button', { name: '다시 쓰기' }).click()
   await card('Gemini (AGY) 기본 프로필').getByText('한도에 닿음').waitFor({ state: 'detached' })
+  assert.equal(await card('Gemini (AGY) 기본 프로필').getByText('0%').count(), 0)
 
   await page.getByRole('button', { name: /^계정: / }).click()
   await choose('팀 계정')

@@ -2,6 +2,7 @@
 // the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -58,8 +59,26 @@ test(
   },
 )
 
+test('pages turn dark and light with the desktop', { timeout: 30000 }, async () => {
+  const config = join(program.data, 'config')
+  mkdirSync(join(config, 'glib-2.0/settings'), { recursive: true })
+  const choose = style =>
+    writeFileSync(join(config, 'glib-2.0/settings/keyfile'), `[org/gnome/desktop/interface]\ncolor-scheme='${style}'\n`)
+  choose('default')
+  await startWindow({ env: { GSETTINGS_BACKEND: 'keyfile', XDG_CONFIG_HOME: config } })
+  await until('window.hear && 1')
+  await run(`localStorage.setItem('theme', 'system'); setTimeout(() => location.reload(), 50); 1`)
+  for (const [style, theme] of [
+    ['default', 'light'],
+    ['prefer-dark', undefined],
+    ['prefer-light', 'light'],
+  ]) {
+    choose(style)
+    await until(`window.hear && document.documentElement.dataset.theme === ${JSON.stringify(theme)}`)
+  }
+})
+
 test('a page that ends again and again gives way to the first one', { timeout: 60000 }, async () => {
-  await startWindow()
   await until('window.hear && 1')
   await go('/sound')
   for (let times = 0; times < 2; ++times) {
@@ -96,3 +115,10 @@ test(
     await until('window.old')
   },
 )
+
+test('a window outlives its monitor', { timeout: 30000 }, async () => {
+  for (const window of ['main', 'agent-chat']) {
+    await program.ask({ do: 'unplug', window })
+    await until('window.hear && 1', window)
+  }
+})

@@ -109,6 +109,10 @@ class GtkPlatform final : public Platform {
 // Returns the permission for one window, also of another program. To be called on the main thread.
 std::string ask_to_focus();
 
+// Keeps a window's or popover's pages from hearing that their monitor was unplugged on Wayland, since the web
+// view's library ends the program then. A later monitor is announced to them as usual.
+void outlive_monitors(GtkWidget* shell);
+
 // How many pixels of the window one pixel of a page takes. It is more than one if the desktop's text is
 // enlarged.
 double page_scale();

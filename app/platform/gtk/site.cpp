@@ -67,6 +67,7 @@ Result<void, std::string> GtkPlatform::open_site(SiteSettings settings) {
     site->view = new_site_view(site->settings);
     g_object_ref_sink(site->view);  // the view outlives its window
     GtkWidget* window = gtk_window_new();
+    outlive_monitors(window);
     gtk_window_set_title(GTK_WINDOW(window), site->settings.title.c_str());
     gtk_window_set_default_size(GTK_WINDOW(window), site->settings.width, site->settings.height);
     gtk_window_set_child(GTK_WINDOW(window), GTK_WIDGET(site->view));

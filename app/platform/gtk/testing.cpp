@@ -130,6 +130,15 @@ Result<void, std::string> move_pointer(App& app, const std::string& label,
     return run_xdotool(std::move(arguments));
 }
 
+Result<void, std::string> lose_monitor(App& app, const std::string& label) {
+    std::ignore = TRY(find_page(app, label));
+    windows_of(app)->on_main([&app, label] {
+        GtkNative* native = GTK_NATIVE(windows_of(app)->find(label)->shell);
+        g_signal_emit_by_name(gtk_native_get_surface(native), "leave-monitor", nullptr);
+    });
+    return {};
+}
+
 namespace {
 std::mutex shown_lock;
 std::vector<double> shown;

@@ -238,9 +238,19 @@ void set_smallest_size(GtkWidget* window, int width, int height) {
     gtk_widget_set_size_request(window, std::max(width, int(wide)), std::max(height, int(high)));
 }
 
+// The window's parts are realized after it, so this handler comes before the web view's own.
+void on_realized(GtkWidget* shell, gpointer) {
+    const auto keep_from_view = +[](GdkSurface* surface, GdkMonitor* monitor) {
+        if (!monitor) g_signal_stop_emission_by_name(surface, "leave-monitor");
+    };
+    g_signal_connect(gtk_native_get_surface(GTK_NATIVE(shell)), "leave-monitor", G_CALLBACK(keep_from_view),
+                     nullptr);
+}
+
 void build_window(PageWindow& made) {
     const WindowSettings& settings = made.settings;
     made.shell = gtk_window_new();
+    outlive_monitors(made.shell);
     GtkWindow* window = made.window();
     gtk_window_set_title(window, settings.title.c_str());
     gtk_window_set_default_size(window, settings.width, settings.height);
@@ -268,6 +278,7 @@ void build_window(PageWindow& made) {
 
 void build_popover(PageWindow& made) {
     made.shell = gtk_popover_new();
+    outlive_monitors(made.shell);
     g_object_ref_sink(made.shell);
     gtk_popover_set_has_arrow(GTK_POPOVER(made.shell), false);
     gtk_popover_set_position(GTK_POPOVER(made.shell), GTK_POS_BOTTOM);
@@ -430,17 +441,12 @@ void GtkPlatform::place_popover(const std::string& label, const std::string& own
     gtk_popover_set_pointing_to(GTK_POPOVER(window->shell), &point);
 }
 
-void GtkPlatform::set_dark(std::optional<bool> dark) {
-    GtkSettings* settings = gtk_settings_get_default();
-    if (!dark) return gtk_settings_reset_property(settings, "gtk-application-prefer-dark-theme");
-    gboolean is_dark = false;
-    g_object_get(settings, "gtk-application-prefer-dark-theme", &is_dark, nullptr);
-    if (is_dark == *dark) return;  // setting it again would restyle everything
-    g_object_set(settings, "gtk-application-prefer-dark-theme", gboolean(*dark), nullptr);
-}
-
 void GtkPlatform::set_background(const std::string& label, uint32_t rgb) {
     if (const PageWindow* window = find(label)) set_pictures_color(window->pictures, rgb);
+}
+
+void outlive_monitors(GtkWidget* shell) {
+    g_signal_connect(shell, "realize", G_CALLBACK(on_realized), nullptr);
 }
 
 double page_scale() {
