@@ -12,6 +12,7 @@
 namespace app {
 
 using namespace stage;
+using namespace std::chrono_literals;
 namespace fs = std::filesystem;
 
 namespace {
@@ -20,6 +21,7 @@ constexpr uint64_t max_info = 16 << 20;                // real ones have a few h
 constexpr uint64_t max_download = uint64_t(30) << 30;  // twice a day's film
 // Bytes within the patience. A slow line brings ten times as much.
 constexpr uint64_t least_progress = 4 << 20;
+constexpr auto max_silence = 10min;
 constexpr std::string_view formats =
     "bv*[width<=1280][height<=1920][ext=mp4]+ba[ext=m4a]/bv*[width<=1280][height<=1920]+ba/"
     "b[width<=1280][height<=1920]/b";
@@ -71,6 +73,31 @@ uint64_t size_of_files(const fs::path& folder) {
     return sum;
 }
 
+// Judges a running download by the files that it writes.
+struct Watch {
+    using Clock = std::chrono::steady_clock;
+    enum State : uint8_t { Runs, Silent, Slow, TooLarge };
+
+    const VideoDownload& download;
+    Clock::time_point looked = Clock::now(), active = looked, since = looked;
+    uint64_t size = size_of_files(download.folder), before = size;  // now, and at `since`
+
+    State look(bool has_spoken) {
+        const auto now = Clock::now();
+        if (has_spoken) active = now;
+        if (now - looked < 1s) return Runs;
+        looked = now;
+        const uint64_t last = std::exchange(size, size_of_files(download.folder));
+        if (size != last) active = now;
+        if (size > max_download) return TooLarge;
+        if (now - active > max_silence) return Silent;
+        if (now - since < download.patience) return Runs;
+        const bool is_slow = size < before + least_progress && download.others_wait();
+        before = size, since = now;
+        return is_slow ? Slow : Runs;
+    }
+};
+
 bool is_finished_name(std::string_view name) {
     return name.starts_with("video.") && std::ranges::count(name, '.') == 1 && !name.ends_with(".json") &&
            !name.ends_with(".part");
@@ -108,34 +135,26 @@ std::string in_name_pattern(const fs::path& folder) {
 
 VideoAnswer<std::optional<DownloadedVideo>> download_video(const VideoDownload& download,
                                                            const std::function<void(double)>& progress) {
-    using std::chrono::steady_clock;
-    bool is_refused = false, is_too_large = false, makes_room = false;
+    bool is_refused = false;
+    auto state = Watch::Runs;
     const auto run = [&]() -> ChildResult<ChildExit> {
         ChildProcess process = TRY(start_child(download_command(download)));
-        auto looked = steady_clock::now(), since = looked;
-        uint64_t before = size_of_files(download.folder);
+        Watch watch{download};
         std::string line;
         for (ChildLine got;
-             (got = TRY(process.read_line(line, std::chrono::seconds(1)))) != ChildLine::End;) {
+             state == Watch::Runs && (got = TRY(process.read_line(line, 1s))) != ChildLine::End;) {
             if (got == ChildLine::Read) {
                 if (const auto part = read_progress(line)) progress(*part);
                 is_refused |= line.contains("does not pass filter");
             }
-            const auto now = steady_clock::now();
-            if (now - looked < std::chrono::seconds(1)) continue;
-            looked = now;
-            const uint64_t size = size_of_files(download.folder);
-            const bool is_time = now - since >= download.patience;
-            is_too_large = size > max_download;
-            makes_room = is_time && size < before + least_progress && download.others_wait();
-            if (is_too_large || makes_room) return ChildExit();  // which also ends the program
-            if (is_time) before = size, since = now;
+            state = watch.look(got == ChildLine::Read);
         }
+        if (state != Watch::Runs) process.kill();
         return process.wait();
     };
     const auto exit = run();
-    if (makes_room) return std::nullopt;
-    if (is_too_large) return fail(std::string("30GB가 넘는 영상은 분석할 수 없어요"));
+    if (state == Watch::Slow) return std::nullopt;
+    if (state == Watch::TooLarge) return fail(std::string("30GB가 넘는 영상은 분석할 수 없어요"));
     if (!exit) return fail(fill("yt-dlp를 실행하지 못했어요: {}", exit.error().message()));
     if (const auto error = start_failure(*exit)) return fail(fill("yt-dlp를 실행하지 못했어요: {}", *error));
     if (!exit->succeeded()) return fail(failure_text(download, to_utf8(exit->error_text)));

@@ -18,6 +18,7 @@ VideoAnswer<JsonValue> list_channel_tab(const std::string& id, std::string_view 
     if (!program)
         return fail(std::string("yt-dlp가 없어요. 터미널에서 brew install yt-dlp 로 설치해 주세요"));
     ChildCommand command = new_library_command(*program);
+    command.time_limit = std::chrono::minutes(5);  // for comparison, long lists take about half a minute
     command.add({"--flat-playlist", "-J", "--playlist-end", most_entries, fill("{}/{}", id, tab)});
     const auto text = run_tool_capture(std::move(command), "채널 목록 가져오기");
     const bool has_no_tab =
