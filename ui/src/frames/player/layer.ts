@@ -109,30 +109,36 @@ const fillsBox = ({ kind, transform }: Clip) =>
   kind === 'media' || Math.min(transform?.widthPct ?? 100, transform?.heightPct ?? 100) >= 100
 const blurOf = (blur: number, isWide: boolean) => (blur > 0 ? (isWide ? blurWithin(blur) : `blur(${blur}px)`) : '')
 
+const enough = 8 // pixels that a blur needs to look smooth
+
 // Filters the clip's picture, also for a transition. Web views compute a filter for all pixels that its element has in the
-// layout, and during playback they do so for every picture. So a film is laid out only as large as it appears, which `scale`
-// tells, and enlarged after the filter.
+// layout. So a film or photo is laid out only as large as it appears, which `appears` tells, or even smaller if it is blurred,
+// and enlarged after the filter.
 export function tint(
-  { outer, box, holder, clip, ...layer }: Layer,
+  { outer, box, holder, clip, media, ...layer }: Layer,
   { filter = '', blur = 0 }: CutLook = {},
-  scale = 1,
+  appears = 1,
 ) {
   const { look = {} } = clip,
+    most = Math.max(blur, look.blur ?? 0),
+    scale = media ? Math.min(appears, 0.5 ** Math.floor(Math.log2(Math.max(1, most / enough)))) : 1,
     cut = `${filter} ${blurOf(blur * scale, true)}`.trim(),
     own = filters(look, blurOf((look.blur ?? 0) * scale, fillsBox(clip))),
     isSmall = scale < 1 && !!(own || cut),
     // In whole pixels: a blur would spread an edge that is only partly covered.
-    [width, height] = [layer.width, layer.height].map(side => Math.max(1, Math.round(side * scale))) as [number, number]
+    [width, height] = [layer.width, layer.height].map(side => Math.max(1, Math.round(side * scale))) as [
+      number,
+      number,
+    ],
+    // Web views sometimes leave the last row sharp, so it is moved out of the box.
+    row = most > 0 ? 1.5 / height : 0
   outer.style.filter = isSmall ? '' : cut
   box.style.filter = isSmall ? '' : own
+  if (isSmall && most > 0) box.style.clipPath ||= 'inset(0)'
   holder.style.cssText = isSmall
-    ? `width: ${width}px; height: ${height}px; transform-origin: 0 0; transform: scale(${layer.width / width}, ${layer.height / height}); filter: ${own} ${cut}`
+    ? `width: ${width}px; height: ${height}px; transform-origin: 0 0; transform: scale(${layer.width / width}, ${(layer.height / height) * (1 + row)}); filter: ${own} ${cut}`
     : ''
 }
-
-// Repeats the pixels at the edges.
-const blurWithin = (blur: number) =>
-  filter(`blur${rounded(blur, 10)}`, () => svg('feGaussianBlur', { stdDeviation: blur, edgeMode: 'duplicate' }), whole)
 
 // `depth` is the transform that a camera adds for this layer.
 export function lie({ outer }: Layer, height: number, depth: string, blend: string, look: CutLook = {}) {
@@ -153,13 +159,11 @@ const svg = (name: string, attributes: Record<string, string | number>, ...child
   return made
 }
 const shelf = svg('svg', { width: 0, height: 0, style: 'position: absolute' })
-const whole = { x: 0, y: 0, width: 1, height: 1 }
-const around = { x: -0.2, y: -0.2, width: 1.4, height: 1.4 }
 const maxFilters = 100
 const filtersById = new Map<string, Element>() // the most recently used are last. Each picture needs only a few
 
 // Each strength has its own filter, since browsers may not notice changes within a filter.
-function filter(name: string, make: () => Element, region: Record<string, string | number> = around): string {
+function filter(name: string, make: () => Element, region: Record<string, number>): string {
   const id = name.replaceAll('.', '-')
   if (!shelf.isConnected) document.body.append(shelf)
   let made = filtersById.get(id)
@@ -178,8 +182,15 @@ function filter(name: string, make: () => Element, region: Record<string, string
 }
 const rounded = (value: number, steps: number) => Math.round(value * steps) / steps
 
-// The sizes are in pixels.
-export function smearFilter(...given: [x: number, y: number]): string {
-  const strength = given.map(size => rounded(size, 10)).join(' ')
-  return filter(`smear${strength.replace(' ', '-')}`, () => svg('feGaussianBlur', { stdDeviation: strength }))
+// Repeats the pixels at the edges. The sizes are in pixels.
+export function blurWithin(x: number, y = x): string {
+  const strength = [x, y].map(size => rounded(size, 10)).join(' '),
+    // Where nothing is blurred, the filter reaches beyond the edges, since web views may leave out the last row.
+    [left, width] = x ? [0, 1] : [-0.2, 1.4],
+    [top, height] = y ? [0, 1] : [-0.2, 1.4]
+  return filter(
+    `blur${strength.replace(' ', '-')}`,
+    () => svg('feGaussianBlur', { stdDeviation: strength, edgeMode: 'duplicate' }),
+    { x: left, y: top, width, height },
+  )
 }

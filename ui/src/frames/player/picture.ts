@@ -7,7 +7,7 @@ import { hides, withoutCovered } from './covered'
 import { isMixed, lookOf } from './cut'
 import { valuesOf } from './curves'
 import { isLaid, layOver } from './overlay'
-import { closeLayer, lie, openLayer, place, smearFilter, threeOf, tint, type Layer } from './layer'
+import { blurWithin, closeLayer, lie, openLayer, place, threeOf, tint, type Layer } from './layer'
 import { Films, type Shown } from './films'
 import { patient, MediaPicture } from './media'
 import { momentOf } from './moment'
@@ -287,7 +287,7 @@ export class Picture {
     }
     const [now, before, after] = [0, 1, 2].map(at => joinPoses(poses.map(three => three[at]!))) as [Pose, Pose, Pose],
       [x, y] = smear(before, after),
-      blurs = [now.blur > 0 && `blur(${now.blur}px)`, x + y > 0.6 && smearFilter(x, y)]
+      blurs = [now.blur > 0 && blurWithin(now.blur), x + y > 0.6 && blurWithin(x, y)]
     this.#moved.style.transform = poseTransform(now, width, height)
     this.#moved.style.filter = blurs.filter(Boolean).join(' ')
     return now
@@ -300,7 +300,6 @@ export class Picture {
       depth = clip.kind === 'transition' ? '' : parallax(pose, clip.layer ?? 1),
       lies = transformAt(clip, frame),
       scale = size * Math.max(Math.abs(lies.scaleX), Math.abs(lies.scaleY)), // display pixels per pixel of the clip
-      filtered = speed && layer.media ? Math.min(1, scale) : 1,
       isHidden = this.#isHidden(seen, frame),
       look = cut && lookOf(cut, { ...scene, scale: size }, { isHidden, isGround: !!clip.params?.ground }),
       mix = this.#mixOf(seen, frame),
@@ -310,7 +309,7 @@ export class Picture {
     if (layer.outer.parentElement !== plane) plane.append(layer.outer)
     lie(layer, height, depth, mix ? 'plus-lighter' : lies.blendMode, look)
     place(layer, lies, fade)
-    tint(layer, look, filtered)
+    tint(layer, look, speed ? Math.min(1, scale) : 1)
     const { seconds, at, progress } = momentOf(clip, frame, scene.fps)
     this.#run(layer, 'params', frame, problems, () => tellValues(layer, seconds))
     this.#run(layer, 'seek', frame, problems, played => {
