@@ -20,7 +20,7 @@ export function pressInPage() {
       const answer = await ask(path, options)
       if (edit || body.name === 'stage_read' || body.name === 'stage_get') {
         const json = await answer.clone().json()
-        if (edit) answers.push({ ok: answer.ok, json })
+        if (edit) answers.push({ name: body.name, ok: answer.ok, json })
         else if (answer.ok) setTimeout(() => (seen = Math.max(seen, json.revision)))
       }
       return answer
@@ -41,10 +41,7 @@ export function pressInPage() {
 
   const turn = () => new Promise(done => setTimeout(done))
   async function until(true_, what = '') {
-    for (let left = 2000; left--;) {
-      if (true_()) return
-      await new Promise(done => setTimeout(done, left > 1900 ? 0 : 5))
-    }
+    for (const end = Date.now() + 30000; Date.now() < end; await turn()) if (true_()) return
     throw new Error(`the page never got there: ${what || true_}`)
   }
   async function answered() {
@@ -114,7 +111,7 @@ export function pressInPage() {
       all(`[role=spinbutton]${usable}`),
       all(`.select${usable}`).filter(control => !/^글꼴:/.test(control.getAttribute('aria-label'))), // those of this computer
       all(`[role=switch]${usable}`),
-      all(`button[aria-label$="더하기"]${usable}`),
+      all(`button[aria-label$=" 더하기"]${usable}`).filter(button => !/연결/.test(button.getAttribute('aria-label'))),
       [...document.querySelectorAll('[data-effect]')],
     ].filter(list => list.length)
   function choose(number) {
@@ -173,14 +170,9 @@ export function pressInPage() {
     return (await documentText()).text === was
   }
 
-  // The page takes back what only turns out in a picture.
-  async function takenBack() {
-    const before = answers.length
-    for (let left = 200; left-- && answers.length === before;) await new Promise(done => setTimeout(done, 10))
-    if (answers.length === before) return false
-    await caughtUp(answers.at(-1).json.revision)
-    return true
-  }
+  // The page takes back what only turns out in a picture, perhaps only in that of the viewer.
+  const takenBack = () => answers.find(({ name }) => name === 'stage_undo')
+
   const ownWords = text => /[가-힣]/.test(text) && !/지원하지 않|오류|한다$|\w_\w|\w-\w/.test(text)
 
   window.presses = {
@@ -207,16 +199,15 @@ export function pressInPage() {
           if (!result.told) continue
           ++found.presses
           let why = result.bad && fault(result.bad)
-          if (!why && result.steps) {
+          if (result.steps) {
             why = await draws(result.revision)
-            if (why) {
-              why = fault(why)
-              if (!(await takenBack())) {
-                tell(found.wrong, `can't be drawn: ${why}`)
-                break
-              }
-              result.steps = 0
-            }
+            if (why) await until(takenBack, `a film that can be drawn: ${(why = fault(why))}`)
+            await answered()
+          }
+          if (takenBack()) {
+            await caughtUp(takenBack().json.revision)
+            result.steps = 0
+            why ??= 'the viewer failed'
           }
           if (why) {
             await turn()

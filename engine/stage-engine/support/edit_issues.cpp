@@ -73,12 +73,8 @@ class EditCheck {
 
     Issues run(const FindFonts& find_fonts) {
         check_project_support(issues_, document_.project);
-        if (needs_fonts()) {
-            if (auto fonts = find_fonts(document_.project))
-                fonts_ = *std::move(fonts);
-            else
-                issues_.push_back({Severity::Error, {}, "fonts", fmt_engine_error(fonts.error())});
-        }
+        // If a font's file is missing or broken, that isn't the edit's fault.
+        if (needs_fonts()) fonts_ = find_fonts(document_.project).value_or(nullptr);
         add_all(parallel_map<Issues>(changed_.size(), [&](size_t i) { return check_changed(changed_[i]); }));
         if (scope_.others) check_others();
         if (scope_.combinations) check_combinations(issues_, document_);

@@ -131,6 +131,17 @@ TEST(Support, TellsWhatAnEditBreaks) {
                                                                          l.adjustment = true;
                                                                      }))),
               "");
+    // Some problems only turn out when the layer is drawn.
+    const auto wide = on("top", [](DocLayer& l) { l.props["size.width"] = 1e6; });
+    EXPECT_NE(findings_of_edit([](Project&) {}, wide), "");
+    const PathValue line = {.closed = false, .points = {{{0, 0}, {}, {}}, {{9, 9}, {}, {}}}};
+    const auto drawn = [&](std::string align) {
+        return with_shapes({test_part("s", "shape", {},
+                                      {test_part("line", "shape_bezier", {{"path", line}}),
+                                       test_part("stroke", "shape_stroke", {{"align", align}})})});
+    };
+    EXPECT_EQ(findings_of_edit([](Project&) {}, drawn("center")), "");
+    EXPECT_NE(findings_of_edit(drawn("center"), drawn("inside")), "");
     // The edit concerns a layer, and its use by another one is the problem.
     const auto cut = on("top", [](DocLayer& l) { l.mask = Mask{"below", MatteMode::Alpha}; });
     const auto group = [](bool isolate) {

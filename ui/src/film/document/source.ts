@@ -28,6 +28,12 @@ export const played = (layer: Layer, time: number): number => {
   return Math.max(0, from + Math.max(0, time - layer.range.start) * speed)
 }
 
+// Pictures have no time of their own.
+export const withoutTime = ({ id, props, channels }: Layer): Command[] =>
+  [...Object.keys(channels ?? {}), ...Object.keys(props ?? {})]
+    .filter(name => name.startsWith('time.'))
+    .map(prop => ({ op: channels?.[prop] ? 'clear_channel' : 'reset_prop', path: { target: id, prop } }))
+
 // When plain media get their first `time.` property, the values of the `media.` properties move there.
 export function takeOver(owner: Owner, prop: string): Command[] {
   if (!prop.startsWith('time.') || !isLayer(owner) || owner.kind.type !== 'media' || isTimed(owner)) return []
