@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { VideoJobEntry } from '../native/commands'
-import { clock, find, furthest, hasFailed, readSources, workOn, type Progress } from './jobs'
+import { clock, find, furthest, hasFailed, isIncomplete, readSources, titleOf, workOn, type Progress } from './jobs'
 
 const job = (part: Partial<VideoJobEntry>) =>
   ({
@@ -52,6 +52,17 @@ test('a video shows what is being done to it', () => {
   ]).toEqual([false, true])
 })
 
+test('a video that lacks a part can be learned again, unless that is under way', () => {
+  const cases: [Partial<VideoJobEntry>, boolean][] = [
+    [{ enrich_state: 'done', lacks_steps: false }, false],
+    [{ enrich_state: 'done', lacks_steps: true }, true],
+    [{ enrich_state: 'error', lacks_steps: false }, true],
+    [{ enrich_state: 'running', lacks_steps: true }, false],
+    [{ enrich_state: 'done', lacks_steps: true, error: 'x' }, false],
+  ]
+  for (const [part, wanted] of cases) expect(isIncomplete(job({ done: true, error: null, ...part }))).toBe(wanted)
+})
+
 test('all words are looked for, in titles, channels and tags', () => {
   const jobs = [
     job({ id: 'a', title: '김치찌개 10'.normalize('NFD'), channel: '부엌', created_at: 1 }),
@@ -63,6 +74,15 @@ test('all words are looked for, in titles, channels and tags', () => {
   expect(ids('요리 부엌', 'newest')).toEqual(['a'])
   expect(ids('찌개 10', 'newest')).toEqual(['a'])
   expect(ids('', 'title')).toEqual(['b', 'a'])
+})
+
+test('until a title is known, addresses and files can be told apart', () => {
+  const cases = [
+    ['김치찌개', 'https://x/1', '김치찌개'],
+    ['https://www.youtube.com/watch?v=1', 'https://www.youtube.com/watch?v=1', 'youtube.com/watch?v=1'],
+    ['/home/나/바다.mp4', '/home/나/바다.mp4', '바다.mp4'],
+  ] as const
+  for (const [title, source, shown] of cases) expect(titleOf({ title, source })).toBe(shown)
 })
 
 test('times are told as players tell them', () => {

@@ -55,16 +55,21 @@ export function workOn(job: VideoJobEntry, progress?: Progress): Work | null {
 export const workText = ({ label, ratio }: Work) =>
   ratio && !/\d\/\d/.test(label) ? `${label} ${Math.floor(ratio * 100)}%` : label
 export const isLearned = (job: VideoJobEntry) => job.done && job.error === null
-export const lacksOrder = (job: VideoJobEntry) => isLearned(job) && job.enrich_state === 'error'
+// Nothing was learned from the video, or not everything. Learning again may help.
+export const isIncomplete = (job: VideoJobEntry) =>
+  isLearned(job) && (job.enrich_state === 'error' || (job.enrich_state === 'done' && job.lacks_steps))
 export const hasFailed = (job: VideoJobEntry) => job.done && job.error !== null && !job.replaced
 
 // Comments are only read from this site.
 export const hasViewers = (address: string) => /^https?:\/\/([\w-]+\.)*(youtube\.com|youtu\.be)\//i.test(address)
 
-export const titleOf = (job: Pick<VideoJobEntry, 'title' | 'source'>) =>
-  job.title === job.source && job.source.startsWith('/')
-    ? job.source.slice(job.source.lastIndexOf('/') + 1)
-    : job.title || job.source
+// Until the title is known, it is the address or the path.
+export const titleOf = ({ title, source }: Pick<VideoJobEntry, 'title' | 'source'>) => {
+  if (title && title !== source) return title
+  return source.startsWith('/')
+    ? source.slice(source.lastIndexOf('/') + 1)
+    : source.replace(/^https?:\/\/(www\.)?/i, '')
+}
 
 // ---- Text that is typed or pasted to add videos: addresses with tags, and file paths, which may contain blanks
 

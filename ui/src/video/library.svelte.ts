@@ -9,7 +9,17 @@ import { refusal } from '../native/errors'
 import { call, on, shell } from '../native/native'
 import { pictureAddress } from '../native/pictures'
 import { channels } from './channels/channels.svelte'
-import { furthest, hasFailed, isLearned, readSources, workOn, type Domain, type Order, type Progress } from './jobs'
+import {
+  furthest,
+  hasFailed,
+  isIncomplete,
+  isLearned,
+  readSources,
+  workOn,
+  type Domain,
+  type Order,
+  type Progress,
+} from './jobs'
 import { complain } from './faults'
 
 const extensions = 'mp4 mov mkv webm m4v avi'.split(' ')
@@ -24,7 +34,7 @@ class Library {
   asking = new SvelteSet<string>() // videos whose comments are being fetched
   over = $state(false) // files are being dragged over the window
   words = $state('')
-  only = $state<Domain | 'failed' | 'waiting' | ''>('')
+  only = $state<Domain | 'incomplete' | 'failed' | 'waiting' | ''>('')
   category = $state('') // within a kind
   order = new Pref<Order>('video-order', 'newest')
   rows = new Pref('video-rows', false) // instead of cards
@@ -34,6 +44,7 @@ class Library {
   adding = $state({ text: '', domain: 'auto', fault: '', busy: false })
 
   learned = $derived((this.jobs ?? []).filter(isLearned))
+  incomplete = $derived((this.jobs ?? []).filter(isIncomplete))
   failed = $derived((this.jobs ?? []).filter(hasFailed))
   worked = $derived((this.jobs ?? []).filter(job => this.work(job)))
 

@@ -4,6 +4,7 @@ import { floating } from '../../kit/floating/floating.svelte'
 import type { LocalIndexStatus, LocalSearchHit, VideoJobEntry } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
+import { isIncomplete, titleOf } from '../jobs'
 import { library } from '../library.svelte'
 import { objectsIn } from '../servers/server'
 import { complain } from '../faults'
@@ -28,7 +29,10 @@ class Near {
   // Videos that can't be found yet, or only with outdated texts.
   missing = $derived(
     library.learned.filter(
-      job => job.enrich_state === 'done' && (!job.local_at || job.local_at < job.final_changed_at),
+      job =>
+        job.enrich_state === 'done' &&
+        (!job.local_at || job.local_at < job.final_changed_at) &&
+        (job.neutral_title || !isIncomplete(job)), // otherwise, nothing was learned from it
     ),
   )
   #local = $derived(!!this.status?.ready && this.status.videos > 0)
@@ -59,7 +63,11 @@ class Near {
   }
   build = () =>
     this.#put(this.missing).then(({ errors }) => {
-      if (errors.length) floating.complain(`영상 ${errors.length}편은 넣지 못했습니다. ${errors[0]!.error}`)
+      if (errors.length) {
+        const { id, error } = errors[0]!
+        const job = library.job(id)
+        floating.complain(`영상 ${errors.length}편은 넣지 못했습니다. ${job ? `${titleOf(job)}: ` : ''}${error}`)
+      }
       if (!this.hits) this.find(this.words) // repeats a search that was made before there was anything to find
     }, complain)
   // Once the index has some videos, new ones are added automatically. Each is tried once; when the user starts it,
