@@ -76,6 +76,26 @@ test('a sound goes to the playhead of the film that is open', { timeout: 120000 
   await page.goto(new URL('/sound', address).href)
 })
 
+test('all sounds go into the cut film that was open last, even before one is opened', { timeout: 120000 }, async () => {
+  const spec = { version: 1, aspect_ratio: '16:9', width: 1920, height: 1080, fps: 30, total_frames: 300, tracks: [] }
+  const make = title => program.ask({ do: 'call', name: 'editor_project_create', args: { spec: { ...spec, title } } })
+  const id = await make('여름 여행')
+  await make('겨울 여행')
+  await page.goto(new URL(`/editor?project=${id}`, address).href)
+  await page.getByRole('button', { name: /여름 여행/ }).waitFor()
+  await page.goto(new URL('/sound/bgm', address).href)
+  await row('로파이').click()
+  await page.getByRole('button', { name: '여름 여행에 넣기' }).waitFor()
+  await page.getByRole('tab', { name: '목소리' }).click()
+  await page.getByRole('textbox', { name: /목소리로 읽기/ }).fill('안녕하세요')
+  await page.getByRole('button', { name: '읽기', exact: true }).click()
+  await row('안녕하세요').waitFor()
+  await page.getByRole('button', { name: '여름 여행에 넣기' }).click()
+  await page.getByRole('button', { name: '영상 보기' }).click()
+  await page.locator('[aria-label*="안녕하세요"]').first().waitFor()
+  await page.goto(new URL('/sound', address).href)
+})
+
 test('music in the length that a film needs', { timeout: 120000 }, async () => {
   await page.getByRole('tab', { name: '음악' }).click()
   await row('로파이').click()
@@ -85,10 +105,10 @@ test('music in the length that a film needs', { timeout: 120000 }, async () => {
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: '이 길이로 담기' }).click()
   await page.getByText('담아 둔 음악').waitFor()
-  await page.getByText('12.5초').waitFor()
+  await page.getByRole('listbox').getByText('12.5초').waitFor()
   await page.keyboard.press('Space')
   await page.reload()
-  await page.getByText('12.5초').waitFor()
+  await page.getByRole('listbox').getByText('12.5초').waitFor()
 })
 
 // Measures the time from the click on a tab until its sounds are visible. Takes the best of several, since the machine

@@ -11,6 +11,9 @@ import { blank } from './opening'
 // The length and small pictures of each project, by id, from when it was last open.
 export const cutReels = new Pref<Record<string, Reel>>('cut-reels', {})
 
+// The project that was open last, also after the program has ended.
+export const lastProject = new Pref('cut-last', '')
+
 export async function startProject(width: number, height: number) {
   try {
     const titles = (await call('editor_project_list')).map(({ title }) => title)
