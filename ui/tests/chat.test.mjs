@@ -119,8 +119,16 @@ test('a message changes the film', { timeout: 60000 }, async () => {
 })
 
 test('a page that is loaded in the middle of an answer loses nothing', { timeout: 60000 }, async () => {
+  // Somebody who has scrolled up still sees what they send.
+  await page.setViewportSize({ width: 1440, height: 500 })
+  const scrolled = () => page.locator('.scroll', { has: page.getByRole('log') }).evaluate(box => box.scrollTop)
+  assert.ok((await scrolled()) > 50)
+  await says('첫눈이 오는').scrollIntoViewIfNeeded()
+  assert.equal(await scrolled(), 0)
   await ask('연기도 피워 주세요')
   await says('연기가').waitFor()
+  assert.ok((await scrolled()) > 50)
+  await page.setViewportSize({ width: 1440, height: 900 })
   await show('writing')
   await page.reload()
   await says('연기가').waitFor()
