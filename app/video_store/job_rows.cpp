@@ -24,11 +24,13 @@ VideoAnswer<void> change(Database& database, std::string_view statement,
 
 }  // namespace
 
+// The title is known already if the video was chosen from its channel.
 VideoAnswer<void> insert_video_job_row(Database& database, const NewVideoJob& job) {
     return change(database,
                   "INSERT OR IGNORE INTO video_jobs "
                   "(id, source, title, dir, frames_dir, label, created_at, domain, user_tags) "
-                  "VALUES (?1, ?2, ?2, ?3, ?3 || '/frames', '준비하는 중', ?4, ?5, ?6)",
+                  "VALUES (?1, ?2, COALESCE((SELECT title FROM channel_videos WHERE url = ?2 AND title <> '' "
+                  "LIMIT 1), ?2), ?3, ?3 || '/frames', '준비하는 중', ?4, ?5, ?6)",
                   {job.id, job.source, job.dir, job.created_at, job.domain, tags_text(job.tags)});
 }
 

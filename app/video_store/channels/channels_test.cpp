@@ -58,5 +58,19 @@ TEST_F(Channels, LeadToTheBestJobOfAVideo) {
     EXPECT_EQ(videos()[1].job, std::nullopt);
 }
 
+TEST_F(Channels, NameTheVideosThatAreAdded) {
+    fetch({{.video_id = "a", .kind = "video", .title = "김치찌개", .url = "https://x/a"},
+           {.video_id = "b", .kind = "video", .url = "https://x/b"}},
+          10);
+    const auto title = [&](const std::string& id) {
+        return database.query("SELECT title FROM video_jobs WHERE id = ?1", {id})->front().front();
+    };
+    for (const auto& [id, title_then] :
+         {std::pair("a", "김치찌개"), std::pair("b", "https://x/b"), std::pair("c", "https://x/c")}) {
+        add_job(id, std::string("https://x/") + id);
+        EXPECT_EQ(title(id), SqlValue(title_then));
+    }
+}
+
 }  // namespace
 }  // namespace app
