@@ -1,6 +1,7 @@
 // The open conversation of a surface. It is saved before a run starts and after it has ended. Meanwhile the program
 // stores the events.
 import { soon } from '../kit/picture/canvas'
+import { Written } from '../kit/prefs.svelte'
 import type { AgentSession, ChatRow } from '../native/commands'
 import { refusal } from '../native/errors'
 import { call, on } from '../native/native'
@@ -53,8 +54,8 @@ export class Conversation {
   unsaved = $state(false) // new messages will be lost when the page closes
   readOnly = $state(false)
   live = $state(false) // the agent draws with a cursor, if the page allows it
-  draft = $state('') // the unfinished message with its pictures
-  pictures = $state.raw<Attachment[]>([])
+  #written: Written
+  pictures = $state.raw<Attachment[]>([]) // of the unfinished message
   // Not a $derived, because that would end with the panel that first asked for the conversation.
   get last() {
     return this.messages.at(-1)
@@ -77,7 +78,15 @@ export class Conversation {
   #takes = 0 // ms needed to draw the answer
   #removed = new Set<string>() // chats that are about to be deleted
 
+  get draft() {
+    return this.#written.value
+  }
+  set draft(text: string) {
+    this.#written.value = text
+  }
+
   constructor(readonly surface: ChatSurface) {
+    this.#written = new Written(`message ${surface}`)
     on('agent-chat://event', (event: ChatEvent) =>
       this.#waiting ? void this.#waiting.push(event) : this.#hear(event, Date.now()),
     )

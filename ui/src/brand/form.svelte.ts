@@ -3,6 +3,7 @@ import { refusal } from '../native/errors'
 import { shell } from '../native/native'
 import { floating } from '../kit/floating/floating.svelte'
 import { quoted } from '../kit/korean'
+import { keepWritten, readWritten } from '../kit/prefs.svelte'
 import { newKit, type Kit } from './kit'
 import { kits } from './kits.svelte'
 
@@ -10,7 +11,7 @@ const fresh = '' // the ID of a kit that isn't stored yet
 
 class Form {
   #chosen = $state<string | null>(null) // null: nothing chosen yet
-  #drafts = $state.raw<ReadonlyMap<string, Kit>>(new Map())
+  #drafts = $state.raw<ReadonlyMap<string, Kit>>(new Map(readWritten<[string, Kit][]>('brands')))
   fault = $state('') // why saving failed
   busy = $state(false)
 
@@ -30,12 +31,16 @@ class Form {
   }
   set(change: Partial<Kit>) {
     this.fault = ''
-    this.#drafts = new Map(this.#drafts).set(this.id, { ...this.kit, ...change })
+    this.#keep(new Map(this.#drafts).set(this.id, { ...this.kit, ...change }))
   }
   #drop(id: string) {
     const drafts = new Map(this.#drafts)
     drafts.delete(id)
+    this.#keep(drafts)
+  }
+  #keep(drafts: ReadonlyMap<string, Kit>) {
     this.#drafts = drafts
+    keepWritten('brands', drafts.size ? [...drafts] : null)
   }
 
   async #try(does: () => Promise<void>) {

@@ -1,6 +1,6 @@
 // The open design, which panels, canvas and agents see and change. It stays open while other pages are shown.
 import { floating } from '../kit/floating/floating.svelte'
-import { freeName } from '../kit/names'
+import { store } from '../kit/prefs.svelte'
 import { refusal } from '../native/errors'
 import { beforeQuitting } from '../native/requests'
 import { boxInParent, union } from './document/boxes'
@@ -10,8 +10,9 @@ import { done, isSameContent, opened, redone, undone, type History } from './doc
 import { designText, emptyDesign, readDesign } from './document/read'
 import type { Design, Pair, Text } from './document/schema'
 import { nodeOf, outermost, parentOf, placesOf, wayTo } from './document/tree'
-import { files, nameOf, type Lost } from './files'
+import { files, type Lost } from './files'
 import { forgetPictures } from './picture/stored'
+import { places, writeCopy } from './recovered'
 import { fonts } from './text/fonts'
 import { measure } from './text/layout'
 
@@ -270,25 +271,18 @@ class OpenDesign {
     this.#name(name)
   }
 
-  // Saves a copy, and never over the design's own file, because the user may have left it unsaved on purpose.
   #keepUnsaved = async () => {
     this.typed()
-    if (this.dirty)
-      localStorage.setItem('recovered-design', await writeCopy(this.name, designText(this.history.design)))
-    localStorage.removeItem('unsaved-design')
+    if (this.dirty) store(places.copy, await writeCopy(this.name, designText(this.history.design)))
+    store(places.unsaved, null)
   }
-  // Needed because the program can also end without warning, for example in a power cut.
+  // Needed because the program can also end without warning, for example in a power cut. Includes what is being typed.
   #kept: Design | null = null
   #keepWhileOpen = () => {
-    const unsaved = this.dirty ? this.history.design : null
+    const unsaved = isSameContent(this.design, this.#saved) ? null : this.design
     if (unsaved === this.#kept) return
     this.#kept = unsaved
-    if (!unsaved) return localStorage.removeItem('unsaved-design')
-    try {
-      localStorage.setItem('unsaved-design', JSON.stringify({ name: this.name, text: designText(unsaved) }))
-    } catch {
-      // The storage only has room for a few million characters.
-    }
+    store(places.unsaved, unsaved && JSON.stringify({ name: this.name, text: designText(unsaved) }))
   }
 
   constructor() {
@@ -307,27 +301,3 @@ export function topFrame(design: Design, id: string | undefined) {
 
 const drawThumbnail = (name: string, design: Design) =>
   import('./thumbnail').then(({ keepThumbnail }) => keepThumbnail(name, design)).catch(() => {})
-
-async function writeCopy(of: string, text: string): Promise<string> {
-  const taken = (await files.list()).map(file => file.name)
-  const copy = freeName(`${nameOf(of.replace(/ 복구( \d+)?$/, ''))} 복구`, taken)
-  await files.write(copy, text, null)
-  return copy
-}
-
-// Work that the last run couldn't save. This run stores its own in the same place.
-let leftOver = localStorage.getItem('unsaved-design')
-
-// Offers recovered work once, at the next start.
-export async function offerRecovered(open: (name: string) => void) {
-  const unsaved = leftOver
-  leftOver = null
-  const left = unsaved && (JSON.parse(unsaved) as { name: string; text: string })
-  const copy = left ? await writeCopy(left.name, left.text) : localStorage.getItem('recovered-design')
-  if (unsaved === localStorage.getItem('unsaved-design')) localStorage.removeItem('unsaved-design')
-  localStorage.removeItem('recovered-design')
-  if (!copy) return
-  floating.say(`저장하지 않은 변경이 “${copy}”에 있습니다`, { name: '열기', run: () => open(copy) })
-  const { text } = await files.read(copy)
-  await drawThumbnail(copy, readDesign(text))
-}

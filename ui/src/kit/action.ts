@@ -1,4 +1,5 @@
 // Everything that users can do on a page: its buttons, menus and shortcuts share one list of these.
+import { enterTyped } from './fields/typed'
 import type { MenuItem } from './floating/floating.svelte'
 import { belongsToText, pressed } from './keys'
 
@@ -39,6 +40,7 @@ export function runShortcut<Id extends string>(
   const found = all.find(id => actions[id].enabled?.() ?? true) ?? all[0]
   if (!found) return
   event.preventDefault()
+  enterTyped(true)
   act(found)
 }
 // Takes the focus from a clicked button, so that the keys work on the picture again. Buttons in dialogs keep it.

@@ -1,4 +1,5 @@
 // The current page. Changing the address loads nothing; the parts after "?" and "#" are for the page itself.
+import { enterTyped } from './fields/typed'
 import { floating } from './floating/floating.svelte'
 
 class Router {
@@ -18,6 +19,7 @@ class Router {
   }
   // Errors of the previous page don't matter on the next.
   #show(address: URL) {
+    if (address.pathname + address.search !== this.address.pathname + this.address.search) enterTyped()
     if (address.pathname !== this.address.pathname) floating.toasts = floating.toasts.filter(toast => !toast.bad)
     this.address = address
   }

@@ -22,7 +22,26 @@ declare global {
 export const host: PageHost = window.pageHost ?? { key: '', window: 'main', picture: false }
 delete window.pageHost
 
-async function post(path: string, body: BodyInit, headers: Record<string, string> = {}): Promise<unknown> {
+// Requests without an answer yet.
+const sent = new Set<Promise<unknown>>()
+function post(path: string, body: BodyInit, headers: Record<string, string> = {}): Promise<unknown> {
+  const answer = ask(path, body, headers)
+  sent.add(answer)
+  const forget = () => void sent.delete(answer)
+  answer.then(forget, forget)
+  return answer
+}
+// Resolves when everything that `begin` asks of the program is answered. An answer may lead to another request.
+export async function answered(begin: () => void) {
+  const others = new Set(sent)
+  begin()
+  for (let turn = 0; turn < 3; turn++) {
+    await new Promise(done => setTimeout(done))
+    await Promise.allSettled([...sent].filter(request => !others.has(request)))
+  }
+}
+
+async function ask(path: string, body: BodyInit, headers: Record<string, string>): Promise<unknown> {
   let answer: Response
   try {
     answer = await fetch(path, { method: 'POST', headers: { 'x-key': host.key, ...headers }, body })

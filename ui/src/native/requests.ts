@@ -1,5 +1,7 @@
 // Handles requests from the program to its pages: agents' calls, and the last chance to save before it ends.
-import { call } from './native'
+import { enterTyped } from '../kit/fields/typed'
+import { onDisk } from '../kit/prefs.svelte'
+import { answered, call } from './native'
 import { refusal } from './errors'
 
 type Answer = (params: any) => Promise<unknown> | unknown
@@ -41,4 +43,8 @@ export async function answerAgents({ action, params, req_id }: { action: string;
   }
 }
 
-export const quit = () => Promise.allSettled([...lastWords].map(run => run()))
+// Resolves when what was typed, and everything else that isn't saved yet, has reached the program.
+export async function quit() {
+  await Promise.allSettled([answered(enterTyped), ...[...lastWords].map(async run => run())])
+  await onDisk()
+}

@@ -3,7 +3,7 @@ import { readKit, type Kit } from '../brand/kit'
 import { kits } from '../brand/kits.svelte'
 import type { Media } from '../frames/player/protocol'
 import { floating } from '../kit/floating/floating.svelte'
-import { Pref } from '../kit/prefs.svelte'
+import { keepWritten, Pref, readWritten } from '../kit/prefs.svelte'
 import { router } from '../kit/router.svelte'
 import { refusal } from '../native/errors'
 import { call } from '../native/native'
@@ -21,7 +21,7 @@ const brand = new Pref<string | null>('template-brand', null) // null: the main 
 const pictureOf = (name: string, url: string): Media => ({ name, url, play_url: '', kind: 'image', missing: !url })
 
 class Desk {
-  values = $state.raw<Record<string, Record<string, string>>>({}) // by template and field
+  values = $state.raw(readWritten<Record<string, Record<string, string>>>('templates') ?? {}) // by template and field
   ratios = $state.raw<Record<string, Ratio>>({})
   // sample pictures and the user's own, in a form that this page can show
   pictures = $state.raw<Record<string, Media>>({})
@@ -54,6 +54,7 @@ class Desk {
   form = (ratio: Ratio) => (this.ratios = { ...this.ratios, [this.template.id]: ratio })
   write(slot: string, value: string, id = this.template.id) {
     this.values = { ...this.values, [id]: { ...this.values[id], [slot]: value } }
+    keepWritten('templates', this.values)
   }
 
   // Frames that draw films can't load anything, so pictures are passed to them as data.
@@ -70,11 +71,18 @@ class Desk {
     const read = (name: string) => this.#read(samplePicture(name), () => dataOf(`/studio-templates/${name}.jpg`))
     const found = await Promise.all([...new Set(names)].map(read))
     this.pictures = Object.assign({}, this.pictures, ...found)
+    // Those that were chosen before the page ended.
+    for (const { id, slots } of templates)
+      for (const [slot, path] of Object.entries(this.values[id] ?? {}))
+        if (slots[slot]?.kind === 'picture') await this.#show(path)
+  }
+  async #show(path: string) {
+    const found = await this.#read(path, async () => (await call('brand_logo', { path, copy: false })).url)
+    this.pictures = { ...this.pictures, ...found }
   }
   // Another template may be selected before the picture is ready.
   async put(slot: string, path: string, { id }: Template) {
-    const found = await this.#read(path, async () => (await call('brand_logo', { path, copy: false })).url)
-    this.pictures = { ...this.pictures, ...found }
+    await this.#show(path)
     this.write(slot, path, id)
   }
 
@@ -83,6 +91,7 @@ class Desk {
     try {
       const { template, own: values, kit, ratio } = this
       const { id, said, faults } = await makeFilm(template, { values, kit: kit && readKit(kit), ratio, ...this.sounds })
+      keepWritten('templates', null) // the film has them
       router.go(`/editor?project=${id}`)
       if (faults.length) said.push(`소리 ${faults.length}개는 넣지 못했습니다`)
       if (said.length) floating.say(said.join('. '))

@@ -1,7 +1,9 @@
 // The component that is being edited. It is stored until it is in the film, because its script may crash the page.
+import type { EditorState } from '@codemirror/state'
 import type { Component, ComponentEvent } from '../../native/commands'
 import { call, closeChannel, openChannel } from '../../native/native'
 import { ComponentFrame } from '../../frames/frame'
+import { keepWritten, readWritten } from '../../kit/prefs.svelte'
 
 export type Source = Required<Component>
 export const newNumber = () => crypto.randomUUID().replaceAll('-', '')
@@ -44,6 +46,7 @@ const complete = (source: Component): Source => ({
 
 export class Draft {
   source = $state.raw<Source>() as Source
+  states = new Map<string, EditorState>() // the undo steps of its code
   #saved: string
   #key: string
   readonly changed = $derived.by(() => JSON.stringify(this.source) !== this.#saved)
@@ -52,18 +55,18 @@ export class Draft {
     const whole = complete(source)
     this.#saved = JSON.stringify(whole)
     this.#key = `component ${key}`
-    const kept = localStorage.getItem(this.#key)
-    this.source = kept ? complete(JSON.parse(kept) as Component) : whole
+    const kept = readWritten<Component>(this.#key)
+    this.source = kept ? complete(kept) : whole
   }
   set(change: Partial<Source>) {
     this.source = { ...this.source, ...change }
-    localStorage.setItem(this.#key, JSON.stringify(this.source))
+    keepWritten(this.#key, this.source)
   }
   reset() {
     this.source = JSON.parse(this.#saved) as Source
     this.forget()
   }
-  forget = () => localStorage.removeItem(this.#key)
+  forget = () => keepWritten(this.#key, null)
 }
 
 // Measures the position of each event's element at the time of the event.

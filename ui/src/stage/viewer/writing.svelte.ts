@@ -5,6 +5,7 @@ import { roundSize } from '../../film/edits/styles'
 import type { Command } from '../../film/document/command'
 import { draft } from '../../film/draft.svelte'
 import { film } from '../../film/film.svelte'
+import { fontForText, forgetTyped, keepTyped } from '../../film/typed'
 import { newId } from '../../film/edits/ids'
 import { player } from '../../film/playing/player.svelte'
 import { preview } from '../../film/preview'
@@ -14,7 +15,6 @@ import { editor } from '../../film/ui.svelte'
 import { ink } from '../../kit/color/color'
 import { drag } from '../../kit/picture/drag'
 import { floating } from '../../kit/floating/floating.svelte'
-import { call } from '../../native/native'
 import { refusal } from '../../native/errors'
 import { beforeQuitting } from '../../native/requests'
 import { controls } from './controls.svelte'
@@ -113,17 +113,52 @@ class Writing {
     preview.show([setValue(layer, 'opacity', 0, samples.time(layer))])
   }
 
-  async end() {
-    const [it, text] = [this.it, this.text]
-    if (!it || this.over) return
+  type(text: string) {
+    this.text = text
+    const layer = this.it?.layer
+    const made = draft.layer
+    if (layer) keepTyped('글 바꾸기', layer.id, setText(layer, text, samples.time(layer)))
+    else if (made) keepTyped('글 쓰기', film.board(player.scene)?.id ?? '', this.#adding(made, text))
+  }
+  // Puts the text into the film while the user goes on with it.
+  keep() {
+    const { it, text } = this
+    if (it && !this.over && text !== this.#before && text.trim()) this.#keeping = this.#keep(it, text)
+  }
+  #keeping = Promise.resolve()
+  async #keep(it: Written, text: string) {
+    const before = this.#before
+    this.#before = text
+    const id = (it.layer ?? draft.layer!).id
+    if (it.layer) await film.change('글 바꾸기', setText(it.layer, text, samples.time(it.layer)))
+    else {
+      const made = draft.layer!
+      it.values = made.props!
+      draft.end()
+      await this.#add(made, text)
+    }
+    it.layer = film.layer(id) ?? null
+    if (!it.layer) this.#before = before
+    else if (this.it === it && !this.over) preview.show([setValue(it.layer, 'opacity', 0, samples.time(it.layer))])
+  }
+
+  #ending = Promise.resolve()
+  // Resolves when the film has the text, whoever ended it.
+  end(): Promise<void> {
+    if (this.it && !this.over) this.#ending = this.#end(this.it, this.text)
+    return this.#ending
+  }
+  async #end(it: Written, text: string) {
     this.over = true
+    forgetTyped()
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // the next keys are for the page
     editor.tool = 'select'
     placer.told = ''
-    const { layer } = it
     const made = draft.layer
     if (made?.props) it.values = made.props // until the film has them
     draft.end()
+    await this.#keeping
+    const { layer } = it
     if (text === this.#before || (!text.trim() && !layer)) {
       this.it = null
       if (layer) preview.drop()
@@ -136,27 +171,17 @@ class Writing {
     await controls.caughtUp()
     if (this.it === it) this.it = null
   }
-  async #add({ id, kind, range, props }: Layer, text: string) {
-    const board = film.board(player.scene)
-    if (!board) return
+  #adding({ id, kind, range, props }: Layer, text: string): Command[] {
+    const artboard = film.board(player.scene)?.id
+    const name = nameOfText(text)
+    return artboard ? [{ op: 'add_layer', id, artboard, name, kind, range, props: { ...props, text: { text } } }] : []
+  }
+  async #add(made: Layer, text: string) {
+    const commands = this.#adding(made, text)
+    if (!commands.length) return
     try {
-      // New films have no fonts.
-      const font: Command[] = film.project.fonts?.length
-        ? []
-        : [{ op: 'add_font', family: 'Pretendard', path: await call('stage_default_font') }]
-      await film.edit('글 쓰기', [
-        ...font,
-        {
-          op: 'add_layer',
-          id,
-          artboard: board.id,
-          name: nameOfText(text),
-          kind,
-          range,
-          props: { ...props, text: { text } },
-        },
-      ])
-      selection.only(id)
+      await film.edit('글 쓰기', [...(await fontForText()), ...commands])
+      selection.only(made.id)
     } catch (failure) {
       floating.complain(refusal(failure).message)
     }

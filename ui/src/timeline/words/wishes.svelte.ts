@@ -3,6 +3,7 @@
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
+import { Written } from '../../kit/prefs.svelte'
 import { quoted } from '../../kit/korean'
 import { offer } from '../../kit/floating/offer.svelte'
 import { placeModuleHere } from '../library/place'
@@ -13,12 +14,23 @@ import { reel } from '../scene/reel.svelte'
 import type { Clip, Scene } from '../scene/scene'
 
 export class Wish {
-  text = $state('')
   busy = $state(false)
   fault = $state('') // why the last request failed
   lines = 0 // how many text fields show it now
 
-  constructor(private fulfil: (text: string) => Promise<void>) {}
+  #written: Written
+  constructor(
+    key: string,
+    private fulfil: (text: string) => Promise<void>,
+  ) {
+    this.#written = new Written(`wish ${key}`)
+  }
+  get text() {
+    return this.#written.value
+  }
+  set text(text: string) {
+    this.#written.value = text
+  }
   async ask() {
     const text = this.text.trim()
     if (!text || this.busy) return
@@ -37,7 +49,7 @@ export class Wish {
 // Requests are kept when their panels are closed.
 const wishes = new Map<string, Wish>()
 function wish(key: string, fulfil: (text: string) => Promise<void>): Wish {
-  const kept = wishes.get(key) ?? new Wish(fulfil)
+  const kept = wishes.get(key) ?? new Wish(key, fulfil)
   wishes.set(key, kept)
   return kept
 }

@@ -1,7 +1,7 @@
 // The chat about everything that the library has learned. A question continues if the page is closed. If it fails, it
 // returns to the text field.
 import { floating } from '../../kit/floating/floating.svelte'
-import { Pref } from '../../kit/prefs.svelte'
+import { Pref, Written } from '../../kit/prefs.svelte'
 import type { ChatReply } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
@@ -23,12 +23,19 @@ class Chat {
   messages = $state.raw<Message[] | null>(null)
   talk = $state<number | null>(null) // null: none yet
   asking = $state<Asking | null>(null)
-  draft = $state('')
+  #written = new Written('question')
   fault = $state('')
   server = $state('') // whose knowledge answers; empty: all videos
   asker = new Pref<Asker>('video-asker', { height: null, size: '', body: '' })
   drawing = $state<Record<string, boolean>>({}) // by message and outfit
   left = $state<number | null>(null) // how many more pictures can be drawn, if the server says so
+
+  get draft() {
+    return this.#written.value
+  }
+  set draft(text: string) {
+    this.#written.value = text
+  }
 
   shown = $derived((this.messages ?? []).filter(({ talk }) => talk === this.talk))
 

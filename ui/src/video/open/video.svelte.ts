@@ -63,9 +63,6 @@ export type AgentRecord = Record<string, unknown>
 const isFailure = /(실패|못했어요): |음성 인식을 건너뛰었어요/
 const lacksTool = /^비슷한 이미지 도구가 없어서/
 
-// Unsaved corrections by video. They are kept while the user looks at another one.
-export const drafts = new Map<string, { tab: string; record: AgentRecord }>()
-
 export class OpenVideo {
   result = $state.raw<Result | null>(null)
   learned = $state.raw<Learned>({})

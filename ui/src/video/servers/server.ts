@@ -23,6 +23,9 @@ export interface Rule {
   channels: string[] // by their keys, which don't reveal the names
 }
 
+// Where a server's unsaved settings are kept. A new one has no name in an address yet.
+export const unsaved = (slug: string) => `server ${slug}`
+
 // Data from other programs may contain anything.
 export const objectsIn = <T extends object>(value: unknown): Partial<T>[] =>
   Array.isArray(value) ? value.filter(each => typeof each === 'object' && each !== null) : []

@@ -33,7 +33,6 @@ class Servers {
   fault = $state('')
   notes = new SvelteMap<string, Note[]>() // a server's notes, by the name in its address
   building = new SvelteMap<string, string>() // the current step, by the name in the server's address
-  drafts = new Map<string, Server>() // unsaved settings, by the name in the server's address; "" is a new server
 
   // Servers that can answer questions.
   asked = $derived(
