@@ -9,7 +9,9 @@ import { components } from '../components.svelte'
 import { copyLayers, moveOn } from './copies'
 import type { Command } from '../document/command'
 import { film } from '../film.svelte'
-import { keyTimes, moveLayer, removeLayers, trimLayer } from '../edits/edits'
+import { keyTimes, membersOf, moveLayers, trimLayer } from '../edits/edits'
+import { removeLayers } from '../edits/parents'
+import { here } from './here'
 import { offerBack } from '../offer.svelte'
 import { imports } from '../files/imports.svelte'
 import { player } from '../playing/player.svelte'
@@ -55,8 +57,16 @@ async function remove() {
   if (removeChosenKeys()) return
   const layers = free()
   if (!layers.length) return
-  const text = layers.length > 1 ? `레이어 ${layers.length}개를 지웠습니다` : `“${layers[0]!.name}” 레이어를 지웠습니다`
-  if (await film.change('레이어 지우기', removeLayers(layers))) offerBack(text)
+  const board = film.layers.get(layers[0]!.id)!.board.layers
+  const { commands, gone } = removeLayers(board, layers, here)
+  const name = `“${layers[0]!.name}”`
+  const text =
+    layers.length > 1
+      ? `레이어 ${gone.length}개를 지웠습니다`
+      : gone.length > 1
+        ? `${name} 그룹과 안에 있던 레이어 ${gone.length - 1}개를 지웠습니다`
+        : `${name} 레이어를 지웠습니다`
+  if (await film.change('레이어 지우기', commands)) offerBack(text)
 }
 function duplicate() {
   const { ids, commands } = copyLayers(selection.layers)
@@ -64,14 +74,9 @@ function duplicate() {
 }
 // Splits the selected layers at the playhead, and selects the halves that are visible then.
 function split() {
-  const halves = free()
-    .filter(layer => layer.range.start < now(layer) && now(layer) < layer.range.end)
-    .map(layer => ({ op: 'duplicate_layer', layer: layer.id, id: newId('layer'), split_at: now(layer) }))
-  if (!halves.length) return
-  selection.expect(
-    halves.map(half => half.id),
-    film.change('레이어 나누기', halves),
-  )
+  const halves = free().filter(layer => layer.range.start < now(layer) && now(layer) < layer.range.end)
+  const { ids, commands } = copyLayers(halves, layer => ({ split_at: now(layer) }))
+  if (ids.size) selection.expect([...ids.values()], film.change('레이어 나누기', commands))
 }
 async function group() {
   const layers = free()
@@ -80,7 +85,7 @@ async function group() {
   const id = newId('group')
   await selection.expect(
     [id],
-    film.change('그룹으로 묶기', groupLayers(board, layers, id, carried.viewer?.middle(layers) ?? null)),
+    film.change('그룹으로 묶기', groupLayers(board, layers, id, carried.viewer?.middle(layers) ?? null, here)),
   )
 }
 async function ungroup() {
@@ -118,6 +123,12 @@ async function addScene() {
 const each = (label: string, change: (layer: Layer) => Command[]) => {
   const commands = free().flatMap(change)
   if (commands.length) film.change(label, commands)
+}
+// Moves each selected layer in time. Those in a selected group go with it.
+function moveTo(by: (layer: Layer) => number) {
+  const all = film.layers.get(selection.layer?.id ?? '')?.board.layers ?? []
+  const inside = membersOf(all, free())
+  each('레이어 옮기기', layer => (inside.includes(layer) ? [] : moveLayers(all, [layer], by(layer))))
 }
 // Switches a layer's visibility or lock. If the layer is selected, this applies to the whole selection.
 export function toggle(layer: Layer | undefined, member: 'visible' | 'locked') {
@@ -403,15 +414,14 @@ export const actions = {
     area: 'timeline',
     keys: '[',
     enabled: some,
-    run: () => each('레이어 옮기기', layer => moveLayer(layer, now(layer) - layer.range.start)),
+    run: () => moveTo(layer => now(layer) - layer.range.start),
   },
   move_end: {
     name: '끝을 여기로',
     area: 'timeline',
     keys: ']',
     enabled: some,
-    run: () =>
-      each('레이어 옮기기', layer => moveLayer(layer, Math.max(-layer.range.start, now(layer) - layer.range.end))),
+    run: () => moveTo(layer => now(layer) - layer.range.end),
   },
   trim_start: {
     name: '시작을 여기서 자르기',

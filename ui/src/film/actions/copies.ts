@@ -1,19 +1,34 @@
-// Copies of layers. If a copy was moved away from its source, the next copy is moved by the same distance.
+// Copies of layers, with names of their own. If a copy was moved away from its source, the next copy is moved by the same
+// distance.
 import type { Command } from '../document/command'
 import { keysOf, type Layer } from '../document/document'
 import { setProp } from '../document/source'
+import { copyNames } from '../edits/names'
 import { newId } from '../edits/ids'
 import { film } from '../film.svelte'
 
 const sources = new Map<string, string>()
 const axes = ['position.x', 'position.y']
 
-export function copyLayers(layers: Layer[]): { ids: Map<string, string>; commands: Command[] } {
+// `how` has further members of the commands for each layer.
+export function copyLayers(
+  layers: Layer[],
+  how: (layer: Layer) => object = () => ({}),
+): { ids: Map<string, string>; commands: Command[] } {
   const copied = new Set(layers.map(layer => layer.id))
   const roots = layers.filter(layer => !layer.parent || !copied.has(layer.parent))
   const ids = new Map(roots.map(layer => [layer.id, newId('layer')]))
   for (const [id, copy] of ids) sources.set(copy, id)
-  return { ids, commands: roots.map(layer => ({ op: 'duplicate_layer', layer: layer.id, id: ids.get(layer.id)! })) }
+  const names = copyNames(roots, (roots[0] && film.layers.get(roots[0].id)?.board.layers) ?? [])
+  const commands = roots.flatMap((layer, index): Command[] => {
+    const id = ids.get(layer.id)!
+    const name = names[index]!
+    return [
+      { op: 'duplicate_layer', layer: layer.id, id, ...how(layer) },
+      ...(name === layer.name ? [] : [{ op: 'set_layer', layer: id, name }]),
+    ]
+  })
+  return { ids, commands }
 }
 
 // Moves new copies as far from these layers as these are from their own sources.

@@ -2,10 +2,11 @@
 import { floating, type MenuEntry } from '../../kit/floating/floating.svelte'
 import { call } from '../../native/native'
 import type { EditorAction } from './action'
-import { bringFiles, pasteLayers, withChildren } from '../edits/copy'
+import { bringFiles, pasteLayers, withMembers } from '../edits/copy'
 import { interps, type InterpType } from '../keys/curves'
 import { isLayer, partsOf, pathOf, wordOf, type Layer, type Owner, type Project } from '../document/document'
-import { removeLayers } from '../edits/edits'
+import { removeLayers } from '../edits/parents'
+import { here } from './here'
 import { film } from '../film.svelte'
 import { imports } from '../files/imports.svelte'
 import {
@@ -37,7 +38,7 @@ let copied: { keys: CopiedKeys[] } | { layers: Layer[]; from: Project } | null =
 const chosenLayers = () => {
   const layer = selection.layer
   const board = layer && film.layers.get(layer.id)?.board
-  return board ? withChildren(board, selection.set) : []
+  return board ? withMembers(board, selection.layers) : []
 }
 function copy() {
   if (keying.some) copied = { keys: copyKeys(keying.list) }
@@ -136,8 +137,10 @@ export const keyActions = {
     enabled: some,
     run: () => {
       copy()
-      if (!removeChosenKeys())
-        film.change('레이어 잘라내기', removeLayers(selection.layers.filter(layer => !layer.locked)))
+      if (removeChosenKeys()) return
+      const layers = selection.layers.filter(layer => !layer.locked)
+      const board = film.layers.get(layers[0]?.id ?? '')?.board
+      if (board) film.change('레이어 잘라내기', removeLayers(board.layers, layers, here).commands)
     },
   },
   paste: { name: '붙이기', area: 'timeline', keys: 'Ctrl+V', run: paste },

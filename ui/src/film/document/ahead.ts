@@ -13,6 +13,8 @@ export function changed(layer: Layer, command: Command): Layer {
       const given = members.filter(name => command[name] !== undefined && command[name] !== layer[name])
       return given.length ? { ...layer, ...Object.fromEntries(given.map(name => [name, command[name]])) } : layer
     }
+    case 'set_parent':
+      return { ...layer, parent: (command.parent as string | null) ?? undefined }
     case 'set_layer_range': {
       const { start, end } = command.range as Range
       return layer.range.start === start && layer.range.end === end ? layer : { ...layer, range: { start, end } }

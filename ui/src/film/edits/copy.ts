@@ -10,15 +10,13 @@ import {
   type Project,
 } from '../document/document'
 import type { Command } from '../document/command'
+import { membersOf } from './edits'
+import { copyNames } from './names'
 
-// The selected layers with all their children, the lowest first.
-export function withChildren(board: Artboard, ids: ReadonlySet<string>): Layer[] {
-  const taken = new Set(ids)
-  for (let size = 0; size !== taken.size;) {
-    size = taken.size
-    for (const layer of board.layers) if (layer.parent && taken.has(layer.parent)) taken.add(layer.id)
-  }
-  return board.layers.filter(layer => taken.has(layer.id))
+// These layers and everything in their groups, the lowest first.
+export function withMembers(board: Artboard, layers: Layer[]): Layer[] {
+  const taken = new Set([...layers, ...membersOf(board.layers, layers)])
+  return board.layers.filter(layer => taken.has(layer))
 }
 
 const channels = (target: string, channels: Channels = {}): Command[] =>
@@ -99,9 +97,11 @@ export function pasteLayers(
   const there = new Set(board.layers.map(layer => layer.id))
   const find = (id: string | undefined) => id && (ids.get(id) ?? (there.has(id) ? id : undefined))
 
+  const names = copyNames(layers, board.layers)
   const made = layers.flatMap((layer, place): Command[] => {
     const id = ids.get(layer.id)!
-    const { name, kind, range, blend, adjustment, isolate, transform_3d, props, text_styles } = layer
+    const name = names[place]!
+    const { kind, range, blend, adjustment, isolate, transform_3d, props, text_styles } = layer
     const { continuous_raster, cloud, meta } = layer as unknown as Record<string, any>
     const { origin: _, ...kept } = meta ?? {}
     const given = {

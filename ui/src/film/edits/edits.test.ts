@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Key, Layer, PropPath } from '../document/document'
-import { keepAnchor, keyTimes, moveLayer, removeLayers, setText, setValue, toggleKey, trimLayer } from './edits'
+import { keepAnchor, keyTimes, moveLayer, moveLayers, setText, setValue, toggleKey, trimLayer } from './edits'
 import { comeIn } from './letters'
 import { needs } from './needs'
 import { reversed } from '../document/source'
@@ -186,10 +186,26 @@ test('an open line is drawn as if it were closed when its stroke moves to one si
   expect(needs(stroke, 'align', { text: 'inside' }, drawn(false))).toHaveLength(1)
   expect(needs(stroke, 'align', { text: 'inside' }, drawn(true))).toEqual([])
 })
-test('removing a group names its children only once', () => {
-  expect(removeLayers([layer({ id: 'b', parent: 'a' }), layer()])).toEqual([
-    { op: 'remove_layer', layer: 'a', with_children: true },
+test('a group moves in time with everything in it, locked layers too, and none of it begins before 0', () => {
+  const group = layer({ id: 'g', kind: { type: 'group' }, channels: {}, range: { start: 2, end: 4 } })
+  const inside = layer({ parent: 'g', locked: true })
+  const deep = layer({ id: 'b', parent: 'a', channels: {} })
+  const other = layer({ id: 'c' })
+  const starts = (by: number) =>
+    moveLayers([deep, inside, group, other], [group, inside], by).flatMap(({ op, layer, range, locked, keys }) =>
+      op === 'set_locked'
+        ? [[layer, locked]]
+        : [[layer ?? 'keys', range ? (range as { start: number }).start : (keys as Key[])[0]!.time]],
+    )
+  expect(starts(1)).toEqual([
+    ['a', false],
+    ['g', 3],
+    ['b', 2],
+    ['a', 2],
+    ['keys', 2],
+    ['a', true],
   ])
+  expect(starts(-2)[1]).toEqual(['g', 1])
 })
 test('keys in source time stay where they are when their bar moves', () => {
   const timed = layer({

@@ -97,7 +97,7 @@ export function toggleKey(owner: Owner, prop: string, value: Value, time: number
 
 const shifted = (keys: Key[], by: number) => keys.map(key => ({ ...key, time: Math.max(0, key.time + by) }))
 
-// Moves a layer in time, with all of its keys and those of its parts.
+// Moves a layer alone, with all of its keys and those of its parts.
 export function moveLayer(layer: Layer, by: number): Command[] {
   const range = { start: layer.range.start + by, end: layer.range.end + by }
   const owners: Owner[] = [layer, ...partsOf(layer)]
@@ -112,6 +112,34 @@ export function moveLayer(layer: Layer, by: number): Command[] {
   ]
 }
 
+// Returns the layers in these groups, however deep.
+export function membersOf(all: Layer[], groups: Layer[]): Layer[] {
+  const holders = new Set(groups.flatMap(layer => (layer.kind.type === 'group' ? layer.id : [])))
+  for (let size = 0; size !== holders.size;) {
+    size = holders.size
+    for (const layer of all) if (layer.parent && holders.has(layer.parent)) holders.add(layer.id)
+  }
+  return all.filter(layer => layer.parent && holders.has(layer.parent))
+}
+// A lock protects a layer from its own edits, but it still follows its group and its parent.
+export function unlocked(layers: Layer[], commands: Command[]): Command[] {
+  const lock = (locked: boolean) =>
+    layers.filter(layer => layer.locked).map(layer => ({ op: 'set_locked', layer: layer.id, locked }))
+  return [...lock(false), ...commands, ...lock(true)]
+}
+// Moves layers in time, and with groups everything that is in them. Nothing can begin before 0.
+export function moveLayers(all: Layer[], layers: Layer[], by: number): Command[] {
+  const inside = membersOf(all, layers)
+  const moved = [...layers.filter(layer => !inside.includes(layer)), ...inside]
+  const step = Math.max(by, -Math.min(...moved.map(layer => layer.range.start)))
+  return step
+    ? unlocked(
+        inside,
+        moved.flatMap(layer => moveLayer(layer, step)),
+      )
+    : []
+}
+
 // Changes a layer's range. If the start of a film or sound is trimmed, the rest keeps its time.
 export function trimLayer(layer: Layer, range: Range): Command[] {
   const by = range.start - layer.range.start
@@ -119,14 +147,6 @@ export function trimLayer(layer: Layer, range: Range): Command[] {
   const start = setStart(layer, from + by * speed, range)
   const skips = start.value !== from && (layer.kind.type === 'media' || isTimed(layer)) && !keysOf(layer, remap).length
   return [{ op: 'set_layer_range', layer: layer.id, range }, ...(skips ? [start] : [])]
-}
-
-// Children are removed with their parent, so they must not be listed as well.
-export function removeLayers(layers: Layer[]): Command[] {
-  const gone = new Set(layers.map(layer => layer.id))
-  return layers
-    .filter(layer => !layer.parent || !gone.has(layer.parent))
-    .map(layer => ({ op: 'remove_layer', layer: layer.id, with_children: true }))
 }
 
 export const hasKeys = (owner: Owner) => keyed(owner).size > 0

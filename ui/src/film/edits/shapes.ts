@@ -5,7 +5,7 @@ import { withAlpha } from '../../kit/color/color'
 import type { Path } from '../../kit/picture/paths'
 import type { Command } from '../document/command'
 import { keysOf, listOf, partsIn, type Key, type Layer, type Part, type Props, type Value } from '../document/document'
-import { scaled } from './groups'
+import { scaled } from './tracks'
 import { newId } from './ids'
 
 type Box = ReturnType<typeof bounds>

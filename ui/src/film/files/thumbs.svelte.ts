@@ -1,6 +1,7 @@
 // Small pictures of scenes. Old ones stay until the new ones are ready.
 import { call } from '../../native/native'
 import type { Artboard, Scene } from '../document/document'
+import { frameOfBound } from '../document/time'
 import { film } from '../film.svelte'
 
 // Everything that a scene's picture depends on. If all objects are the same, so is the picture.
@@ -18,23 +19,28 @@ function shownBy(scene: Scene): unknown[] {
   return [width, height, background, optics, fonts, ...boards]
 }
 
+const middleOf = ({ range }: Scene) => {
+  const { fps } = film.project
+  return Math.floor((frameOfBound(range.start, fps) + frameOfBound(range.end, fps)) / 2)
+}
+
 // The first page shows the largest ones, as wide as the scene's strip there.
 const side = () => Math.min(960, Math.ceil(480 * devicePixelRatio))
 
 class Thumbs {
   #urls = $state.raw(new Map<string, string>())
   #made = new Map<string, unknown[]>() // what each picture depended on
-  #queue: { scene: Scene; frame: number }[] = []
+  #queue: string[] = []
   #busy = false
 
-  want(scene: Scene, frame: number) {
+  want(scene: Scene) {
     const [made, now] = [this.#made.get(scene.id), shownBy(scene)]
     if (
       (made?.length === now.length && made.every((part, index) => part === now[index])) ||
-      this.#queue.some(item => item.scene.id === scene.id)
+      this.#queue.includes(scene.id)
     )
       return
-    this.#queue.push({ scene, frame })
+    this.#queue.push(scene.id)
     if (!this.#busy) this.#work()
   }
   url = (id: string) => this.#urls.get(id)
@@ -42,15 +48,19 @@ class Thumbs {
   async #work() {
     this.#busy = true
     // Edits often come in quick succession, so this waits until the film rests.
-    for (let item; (item = this.#queue.shift());) {
+    for (let id; (id = this.#queue.shift());) {
       let revision = -1
       while (revision !== film.revision) {
         revision = film.revision
-        await new Promise(done => setTimeout(done, this.#made.has(item.scene.id) ? 900 : 60))
+        await new Promise(done => setTimeout(done, this.#made.has(id) ? 900 : 60))
       }
-      const bytes = await call('stage_scene_thumbnail', { revision, frame: item.frame, side: side() }).catch(() => null)
-      this.#made.set(item.scene.id, shownBy(item.scene))
-      if (bytes?.byteLength) this.#keep(item.scene.id, URL.createObjectURL(new Blob([bytes], { type: 'image/png' })))
+      // The scene may have moved meanwhile, or the frames may have other lengths.
+      const scene = film.project.scenes.find(scene => scene.id === id)
+      if (!scene) continue
+      const frame = middleOf(scene)
+      const bytes = await call('stage_scene_thumbnail', { revision, frame, side: side() }).catch(() => null)
+      this.#made.set(id, shownBy(scene))
+      if (bytes?.byteLength) this.#keep(id, URL.createObjectURL(new Blob([bytes], { type: 'image/png' })))
     }
     this.#busy = false
   }

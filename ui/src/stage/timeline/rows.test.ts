@@ -65,5 +65,5 @@ test.each([
   ['where it is', b, a, 'above', []],
   ['into its own child', b, c, 'into', []],
 ] as const)('%s', (_, moved, target, where, commands) => {
-  expect(dropLayer([a, b, c], moved, target, where)).toEqual(commands)
+  expect(dropLayer([a, b, c], moved, target, where, { find: () => undefined, time: () => 0 })).toEqual(commands)
 })

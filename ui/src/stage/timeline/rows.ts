@@ -12,6 +12,8 @@ import {
   type Owner,
 } from '../../film/document/document'
 import { keyAt, keyTimes } from '../../film/edits/edits'
+import { setParent, type Now } from '../../film/edits/parents'
+import type { Command } from '../../film/document/command'
 import type { KeyRef } from '../../film/keys/keys'
 import { partLabel, propLabel } from '../../film/document/labels'
 import type { Bar } from '../../kit/timeline/lanes'
@@ -123,14 +125,20 @@ export const refsAt = (row: PropRow, time: number): KeyRef[] =>
   })
 
 // Moves a layer before or after another row. The topmost row is the last layer in the document.
-export function dropLayer(layers: Layer[], moved: Layer, target: Layer, where: 'above' | 'below' | 'into') {
+export function dropLayer(
+  layers: Layer[],
+  moved: Layer,
+  target: Layer,
+  where: 'above' | 'below' | 'into',
+  now: Now,
+): Command[] {
   const parent = where === 'into' ? target.id : target.parent
   for (let above: Layer | undefined = target; above; above = layers.find(layer => layer.id === above!.parent))
     if (above.id === moved.id) return []
   const others = layers.filter(layer => layer.id !== moved.id)
   const index = others.indexOf(target) + (where === 'above' ? 1 : 0)
   return [
-    ...(parent !== moved.parent ? [{ op: 'set_parent', layer: moved.id, parent: parent ?? null }] : []),
+    ...(parent !== moved.parent ? setParent(moved, parent ?? null, now) : []),
     ...(index !== layers.indexOf(moved) ? [{ op: 'reorder_layer', layer: moved.id, index }] : []),
   ]
 }

@@ -4,6 +4,7 @@ import type { Command } from '../../film/document/command'
 import { film } from '../../film/film.svelte'
 import { openParts } from '../../film/opened.svelte'
 import { newId } from '../../film/edits/ids'
+import { freeName } from '../../film/edits/names'
 import { planned } from '../../film/agents/plan'
 import { player } from '../../film/playing/player.svelte'
 import { preview } from '../../film/preview'
@@ -219,7 +220,8 @@ async function add(tool: Tool, points: Point[] | Path['points'], closed = false)
     place,
   )
   const [layer, ...parts] = step!.commands
-  const made = film.change(`${layer!.name} 그리기`, [layer!, ...parts])
+  const name = freeName(`${layer!.name}`, new Set(board.layers.map(layer => layer.name)))
+  const made = film.change(`${layer!.name} 그리기`, [{ ...layer!, name }, ...parts])
   // Not later, because the next tool may be chosen before the layer is there.
   if (tool !== 'pen' && tool !== 'pencil') editor.tool = 'select'
   await selection.expect([id], made)

@@ -2,7 +2,7 @@
 import type { ControlEntry } from '../../native/commands'
 import { apply, bounds, invert, type Point } from '../../kit/picture/geometry'
 import { distance } from '../../kit/picture/paths'
-import { identity } from './placing'
+import { identity } from '../../film/edits/placing'
 
 type Outlined = Pick<ControlEntry, 'matrix' | 'plane' | 'points' | 'area'>
 

@@ -25,7 +25,7 @@ import {
 import { handlePoint, lineUp, snapStep } from '../../kit/picture/handles'
 import { controls, groupsOf, parentsOf } from './controls.svelte'
 import { anchored, frameOf, grown, moved, resize, together, turned, type Frame } from '../../kit/picture/placing'
-import { placementOf } from './placing'
+import { placementOf } from '../../film/edits/placing'
 import { fullOf, parentOf, valuesOf } from './values.svelte'
 import { view } from './view.svelte'
 

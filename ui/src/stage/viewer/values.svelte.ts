@@ -4,7 +4,7 @@ import { film } from '../../film/film.svelte'
 import { valueAt } from '../../film/keys/curves'
 import { samples } from '../../film/keys/samples.svelte'
 import { multiply, ownMatrix } from '../../kit/picture/geometry'
-import { parentMatrix, placementOf } from './placing'
+import { parentMatrix, placementOf } from '../../film/edits/placing'
 
 // The values reported by the drawing thread, by layer.
 class Sampled {
@@ -24,5 +24,6 @@ export function valuesOf(layer: Layer): Record<string, Value | undefined> {
   }
 }
 const placing = /^(position|anchor|scale|rotation|skew)/
-export const parentOf = (layer: Layer) => parentMatrix(layer, film.layer, valuesOf)
-export const fullOf = (layer: Layer) => multiply(parentOf(layer), ownMatrix(placementOf(valuesOf(layer))))
+const placed = (layer: Layer) => placementOf(valuesOf(layer))
+export const parentOf = (layer: Layer) => parentMatrix(layer, film.layer, placed)
+export const fullOf = (layer: Layer) => multiply(parentOf(layer), ownMatrix(placed(layer)))

@@ -1,5 +1,5 @@
 // Computes the placement of layers in the film from their values.
-import type { Layer, Value } from '../../film/document/document'
+import type { Layer, Value } from '../document/document'
 import { multiply, ownMatrix, type Matrix, type Placement } from '../../kit/picture/geometry'
 
 export const identity: Matrix = [1, 0, 0, 1, 0, 0]
@@ -24,7 +24,7 @@ export function placementOf(values: Record<string, Value | undefined>): Placemen
 export function parentMatrix(
   layer: Layer,
   find: (id: string) => Layer | undefined,
-  values: (layer: Layer) => Record<string, Value | undefined>,
+  placement: (layer: Layer) => Placement,
 ): Matrix {
   let matrix = identity
   const seen = new Set<string>()
@@ -34,7 +34,7 @@ export function parentMatrix(
     above = above.parent ? find(above.parent) : undefined
   ) {
     seen.add(above.id)
-    matrix = multiply(ownMatrix(placementOf(values(above))), matrix)
+    matrix = multiply(ownMatrix(placement(above)), matrix)
   }
   return matrix
 }

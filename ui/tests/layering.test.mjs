@@ -1,0 +1,87 @@
+// Groups, parents and scenes of a layered film: what moves together does so in time and in the picture, and halves of a
+// scene don't share their layers. PAGE_SERVER names the program that serves the pages.
+import assert from 'node:assert/strict'
+import { before, test } from 'node:test'
+import { faults, page, program, startPages } from './program.mjs'
+
+before(() => startPages('/'))
+
+const call = (name, args = {}) => program.ask({ do: 'call', name, args })
+const read = async () => (await call('stage_document', { name: 'stage_read', args: {} })).document
+const layer = async name => (await read()).artboards.flatMap(({ layers }) => layers ?? []).find(it => it.name === name)
+const step = label => page.locator('.hist [aria-current=true]', { hasText: label }).waitFor()
+const row = name => page.getByRole('treeitem', { name, exact: true })
+const field = name => page.getByRole('spinbutton', { name, exact: true }).first()
+async function type(name, value) {
+  await field(name).click()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type(value)
+  await page.keyboard.press('Enter')
+}
+async function drag([x, y], [toX, toY]) {
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move((x + toX) / 2, (y + toY) / 2, { steps: 3 })
+  await page.mouse.move(toX, toY, { steps: 3 })
+  await page.mouse.up()
+}
+async function draw(name, from, to) {
+  const { x, y } = await page.locator('.room canvas').boundingBox()
+  await page.keyboard.press('r')
+  await drag([x + from[0], y + from[1]], [x + to[0], y + to[1]])
+  await row(name).waitFor()
+}
+// The corners of a layer in the picture
+async function corners(name) {
+  const { revision } = await call('stage_document', { name: 'stage_read', args: {} })
+  const { id } = await layer(name)
+  const all = await call('stage_controls', { revision, frame: 0 })
+  return all.find(entry => entry.id === id).points.flat()
+}
+const near = (a, b) => a.forEach((value, index) => assert.ok(Math.abs(value - b[index]) < 0.1, `${a} is not ${b}`))
+
+test('a group moves in time with what it holds', { timeout: 120000 }, async () => {
+  await page.getByRole('button', { name: /^새 영상, 가로/ }).click()
+  await page.getByRole('button', { name: /^장면 1/ }).waitFor()
+  await draw('사각형', [100, 100], [200, 180])
+  await draw('사각형 2', [250, 100], [350, 180])
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Control+g')
+  await row('그룹').waitFor()
+  await page.getByRole('button', { name: '한 프레임 앞으로' }).click()
+  await page.keyboard.press('[')
+  await step('레이어 옮기기')
+  const starts = await Promise.all(['그룹', '사각형', '사각형 2'].map(async name => (await layer(name)).range.start))
+  assert.ok(starts[0] > 0 && starts.every(start => start === starts[0]), `${starts}`)
+  await page.keyboard.press('Control+z')
+  await page.keyboard.press('Home')
+})
+
+test('a layer stays where it is when it joins a turned group', { timeout: 60000 }, async () => {
+  await type('회전', '30')
+  await step('회전 바꾸기')
+  await draw('사각형 3', [420, 200], [520, 260])
+  const before = await corners('사각형 3')
+  const [from, to] = [await row('사각형 3').boundingBox(), await row('그룹').boundingBox()]
+  await drag([from.x + 90, from.y + 12], [to.x + 90, to.y + 12])
+  await step('레이어 순서 바꾸기')
+  assert.equal((await layer('사각형 3')).parent, (await layer('그룹')).id)
+  near(await corners('사각형 3'), before)
+})
+
+test('the halves of a scene have their own layers', { timeout: 60000 }, async () => {
+  await page.getByRole('button', { name: /^지금 / }).click()
+  await page.keyboard.type('2')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: /^장면 1/ }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: '여기서 나누기' }).click()
+  await page.getByRole('button', { name: /^장면 2/ }).click()
+  const { scenes, artboards } = await read()
+  assert.deepEqual(
+    scenes.map(({ name }) => name),
+    ['장면 1', '장면 2'],
+  )
+  assert.notEqual(scenes[0].artboard, scenes[1].artboard)
+  assert.equal(artboards.length, 2)
+  assert.deepEqual(faults, [])
+})
