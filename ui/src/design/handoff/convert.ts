@@ -103,7 +103,7 @@ export function picturedIn(design: Design, ids: readonly string[], asked: readon
 
 const shown = <P extends Paint>(paints: readonly P[] = []) => paints.filter(paint => !paint.off)
 // Films only draw letters in one plain colour without a stroke.
-const isDrawn = (text: Text) =>
+export const isDrawn = (text: Text) =>
   shown(text.strokes).length > 0 ||
   shown(text.fills).length > 1 ||
   shown(text.fills).some(fill => fill.kind !== 'solid')
@@ -125,6 +125,14 @@ function addLetters(parts: Parts, text: Text, pictureOf: PictureOf) {
     const name = at ? `shape-${at + 1}` : 'shape'
     parts.add('shapes', name, 'shape', {})
     addOutline(parts, path, name, at ? `${name}-path` : 'path') // each contour gets a number after its name
+    // A stroke would also follow the edges within letters, where their strokes of the pen overlap. The first part makes
+    // one path of all contours, which keeps their holes, and the second one joins what overlaps.
+    if (shown(text.strokes).length)
+      for (const [end, mode] of [
+        ['joined', 'compound'],
+        ['outline', 'union'],
+      ] as const)
+        parts.add('shapes', `${name}-${end}`, 'shape_merge', { mode: word(mode), rule: word('non_zero') }, name)
     // Letters with their own colour keep it.
     if (hexOf(part.color) !== black)
       parts.add('shapes', `${name}-fill`, 'shape_fill', { color: hexOf(part.color) }, name)

@@ -155,7 +155,11 @@ describe('a design sent to a film', () => {
     const both = sent()
     both.cut(colored('#0000ffff'))
     both.draw({ op: 'remove', ids: ['moon', 'hill'] })
-    expect(both.send()).toMatchObject({ change: [{ key: 'moon' }], conflicts: [{ key: 'hill', design: null }] })
+    expect(both.send()).toMatchObject({
+      change: [],
+      remove: [{ key: 'moon' }],
+      conflicts: [{ key: 'hill', design: null }],
+    })
     expect(both.layers.map(layer => layer.id)).toEqual(['forest', 'forest-ground', 'hill', 'edge', 'grass', 'title'])
   })
 

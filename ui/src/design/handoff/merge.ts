@@ -32,6 +32,7 @@ export interface Merged {
   commands: Command[]
   add: { node: string; title: string }[]
   change: { key: string; title: string }[]
+  remove: { key: string; title: string }[] // layers of the film
   conflicts: Conflict[]
   kept: { keys: number; effects: number; ranges: number; removed: number; locked: number } // the film's own changes
 }
@@ -83,6 +84,7 @@ class Merge implements Merged {
   commands: Command[] = []
   add: Merged['add'] = []
   change: Merged['change'] = []
+  remove: Merged['remove'] = []
   conflicts: Conflict[] = []
   kept = { keys: 0, effects: 0, ranges: 0, removed: 0, locked: 0 }
   private readonly layers = new Map<string, FilmLayer>() // by the node that they were made from
@@ -431,7 +433,8 @@ class Merge implements Merged {
       const [node, part] = key.split('/') as [string, 'ground' | undefined]
       const gone: Wanted = { node, part, title: layer.name, kind: layer.kind, parts: [], fields: {} }
       if (this.takes(gone, '', { stage: layer.name }, this.isChanged(layer)) !== 'yes') continue
-      this.change.push({ key, title: layer.name })
+      for (const { id, name } of this.board.layers)
+        if (this.blockOf(layer.id).includes(id)) this.remove.push({ key: this.origins.get(id) ?? id, title: name })
       this.removeLayer(layer)
     }
   }
@@ -551,6 +554,6 @@ export function merge(
 ): Merged {
   const merged = new Merge(film, board, range, doc, choices)
   merged.run(wanted)
-  const { commands, add, change, conflicts, kept } = merged
-  return { commands, add, change, conflicts, kept }
+  const { commands, add, change, remove, conflicts, kept } = merged
+  return { commands, add, change, remove, conflicts, kept }
 }

@@ -10,12 +10,14 @@ import { nodeOf } from '../document/tree'
 import type { Sending } from '../tools/tools'
 import { convert, type Reason } from './convert'
 import { gather, type File } from './gather'
+import { lossesIn, type Lost } from './losses'
 import { homesIn, merge, type Merged } from './merge'
 
 export interface Sent extends Omit<Merged, 'commands'> {
   sent: boolean
   scene: { id: string; name: string }
   pictures: { node: string; title: string; reason: Reason }[]
+  lost: Lost[]
 }
 const max_commands = 16_384 // in one step
 const max_tries = 3 // in case others edit the film at the same time
@@ -106,6 +108,9 @@ async function sendOnce(design: Design, sending: Sending): Promise<Sent> {
     scene: { id: scene.id, name: scene.name },
     ...merged,
     pictures: [...gathered.reasons].map(([node, reason]) => ({ node, title: titleOf(nodeOf(design, node)!), reason })),
+    lost: lossesIn(design, nodeIds, new Set(gathered.reasons.keys()), {
+      working_space: before.some(command => command.working_space === 'gamma') ? 'gamma' : film.working_space,
+    }),
   }
 }
 
