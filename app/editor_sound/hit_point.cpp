@@ -40,7 +40,9 @@ SoundHit measure_hit_point(const std::function<size_t(std::span<float>)>& next) 
 
 Result<SoundHit, std::string> detect_hit_point(const std::filesystem::path& file) {
     ChildCommand command = TRY(media_command(file, {"-v", "error", "-nostdin"}));
-    command.add({"-vn", "-ac", "1", "-ar", "8000", "-f", "f32le", "-"});
+    // A small file can hold years of silence.
+    command.add(
+        {"-vn", "-t", std::to_string(max_sound_seconds), "-ac", "1", "-ar", "8000", "-f", "f32le", "-"});
     command.output = true;
     auto child = start_child(command);
     if (!child) return fail(io_error_text(child.error()));

@@ -10,6 +10,8 @@
 
 namespace app {
 
+inline constexpr int max_sound_seconds = 24 * 60 * 60;
+
 struct SoundHit {
     double seconds = 0;
     double hit = 0;  // when it first gets nearly as loud as it ever is; films place this at their cue

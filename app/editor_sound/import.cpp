@@ -12,7 +12,6 @@ using namespace stage;
 namespace {
 
 constexpr uint64_t max_file = uint64_t(4) << 30;  // six hours as WAV
-constexpr double max_seconds = 24 * 60 * 60;
 
 // Copying comes later, because it may take minutes. What can't be opened is left to it.
 SoundAnswer<void> check_sound(const std::filesystem::path& path) {
@@ -22,7 +21,7 @@ SoundAnswer<void> check_sound(const std::filesystem::path& path) {
         return fail(std::string("파일이 너무 커요. 4GB까지 넣을 수 있어요"));
     const auto probe = probe_media_file(path);
     if (!probe || !probe->has_audio) return fail(std::string("소리가 없는 파일이에요"));
-    if (probe->duration > max_seconds) return fail(std::string("24시간이 넘는 소리는 넣을 수 없어요"));
+    if (probe->duration > max_sound_seconds) return fail(std::string("24시간이 넘는 소리는 넣을 수 없어요"));
     return {};
 }
 

@@ -54,7 +54,9 @@ uint64_t memory_of(pid_t process) {
 
 uint64_t page_limit() {
     const uint64_t machine = uint64_t(sysconf(_SC_PHYS_PAGES)) * uint64_t(sysconf(_SC_PAGESIZE));
-    return std::min(max_page_memory, machine / 2);
+    // A page that loads pictures from huge addresses takes as much again here, where the addresses are kept
+    // until then.
+    return std::min(max_page_memory, machine / 3);
 }
 
 // Whether the process is stopped or watched by a debugger.
