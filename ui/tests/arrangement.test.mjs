@@ -202,7 +202,7 @@ function sceneOf(seed, { count = 0 } = {}) {
   return { scene, frames, drawn: { composition: scene, modules: [plate, { ...plate, id: 'caption' }], media } }
 }
 
-async function colorsOf({ drawn, frames }) {
+async function colorsOf({ drawn, frames }, spots = points) {
   const stills = await call('editor_stills', { scene: drawn, width, height, frames, maxSize: width })
   const input = Buffer.concat(stills.map(({ url }) => Buffer.from(url.split(',')[1], 'base64')))
   const decode = [
@@ -222,9 +222,11 @@ async function colorsOf({ drawn, frames }) {
   ]
   const pixels = execFileSync('ffmpeg', decode, { input, maxBuffer: 1 << 30 })
   return frames.map((_, frame) =>
-    points.map(([x, y]) => [...pixels.subarray((frame * width * height + y * width + x) * 3).subarray(0, 3)]),
+    spots.map(([x, y]) => [...pixels.subarray((frame * width * height + y * width + x) * 3).subarray(0, 3)]),
   )
 }
+
+const upToEdges = [...points, [1, 80], [318, 80], [150, 1], [150, 179]]
 
 before(() => startWindow())
 
@@ -243,7 +245,6 @@ test('every frame shows what is arranged, whatever order clips were made in', { 
 
 // After a white picture or one that becomes smaller, the ground of the scene may be seen.
 test('full pictures change into each other up to the edges, also those with a blurred background', async () => {
-  points.push([1, 80], [318, 80], [150, 1], [150, 178])
   const media = {
     wide: pictureOf('wide', sizes.wide, [200, 40, 40]),
     upright: pictureOf('upright', sizes.upright, [30, 90, 200]),
@@ -271,13 +272,33 @@ test('full pictures change into each other up to the edges, also those with a bl
       const scene = { width, height, fps: 30, total_frames: 24, background_color: '#00ff00', half_open: true, tracks }
       const frames = [8, 9, 12, 14, 15]
       const drawn = { composition: scene, modules: [], media }
-      const seen = await colorsOf({ drawn, frames })
+      const seen = await colorsOf({ drawn, frames }, upToEdges)
       seen.forEach((colors, at) =>
         colors.forEach((color, point) => {
           // Nothing here is greener than the upright picture, except the ground of the scene.
-          if (color[1] > 100) wrong.push(`${names} ${kind} ${dir ?? ''} at ${frames[at]}, ${points[point]}: ${color}`)
+          if (color[1] > 100)
+            wrong.push(`${names} ${kind} ${dir ?? ''} at ${frames[at]}, ${upToEdges[point]}: ${color}`)
         }),
       )
     }
   assert.deepEqual(wrong, [])
+})
+
+test('a camera that moves fast shows no ground at the edges', async () => {
+  const camera = {
+    ...{ id: 'camera', kind: 'camera', params_schema: [], default_params: {} },
+    code_js: `return { seek() {}, updateParams() {}, dispose() {}, camera(at) {
+      const pose = { x: 60 * Math.sin(at), blur: at % 3 }
+      return { ...pose, motion: 1, cover: host.cover({ x: 60 }) }
+    } }`,
+  }
+  const clip = { layer: 1, start_frame: 0, end_frame: 9, muted: false, keyframes: [], transform: null }
+  const tracks = [
+    { ...clip, id: 'film', label: '', kind: 'media', module_id: 'media', params: { media_id: 'film' } },
+    { ...clip, id: 'camera', label: '', kind: 'camera', module_id: 'camera', params: {} },
+  ]
+  const composition = { width, height, fps: 30, total_frames: 9, background_color: '#00ff00', half_open: true, tracks }
+  const drawn = { composition, modules: [camera], media: { film: pictureOf('film', sizes.wide, [200, 40, 40]) } }
+  const seen = await colorsOf({ drawn, frames: [0, 1, 2, 3, 4, 5] }, upToEdges)
+  assert.ok(Math.max(...seen.flat().map(([, green]) => green)) < 50)
 })

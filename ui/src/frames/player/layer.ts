@@ -162,13 +162,16 @@ const shelf = svg('svg', { width: 0, height: 0, style: 'position: absolute' })
 const maxFilters = 100
 const filtersById = new Map<string, Element>() // the most recently used are last. Each picture needs only a few
 
-// Each strength has its own filter, since browsers may not notice changes within a filter.
-function filter(name: string, make: () => Element, region: Record<string, number>): string {
-  const id = name.replaceAll('.', '-')
+// Returns a blur that repeats the pixels at the edges. The sizes are in pixels. Neither may be 0, or web views leave out the last
+// row. Each strength has its own filter, since browsers may not notice changes within a filter.
+export function blurWithin(x: number, y = x): string {
+  const [across, down] = [x, y].map(size => Math.round(Math.max(size, 0.5) * 10) / 10),
+    id = `blur${across}-${down}`.replaceAll('.', '-')
   if (!shelf.isConnected) document.body.append(shelf)
   let made = filtersById.get(id)
   if (!made) {
-    made = svg('filter', { id, ...region, 'color-interpolation-filters': 'sRGB' }, make())
+    const region = { id, x: 0, y: 0, width: 1, height: 1, 'color-interpolation-filters': 'sRGB' }
+    made = svg('filter', region, svg('feGaussianBlur', { stdDeviation: `${across} ${down}`, edgeMode: 'duplicate' }))
     shelf.append(made)
   }
   filtersById.delete(id)
@@ -179,18 +182,4 @@ function filter(name: string, make: () => Element, region: Record<string, number
     unused.remove()
   }
   return `url(#${id})`
-}
-const rounded = (value: number, steps: number) => Math.round(value * steps) / steps
-
-// Repeats the pixels at the edges. The sizes are in pixels.
-export function blurWithin(x: number, y = x): string {
-  const strength = [x, y].map(size => rounded(size, 10)).join(' '),
-    // Where nothing is blurred, the filter reaches beyond the edges, since web views may leave out the last row.
-    [left, width] = x ? [0, 1] : [-0.2, 1.4],
-    [top, height] = y ? [0, 1] : [-0.2, 1.4]
-  return filter(
-    `blur${strength.replace(' ', '-')}`,
-    () => svg('feGaussianBlur', { stdDeviation: strength, edgeMode: 'duplicate' }),
-    { x: left, y: top, width, height },
-  )
 }
