@@ -6,6 +6,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/text/text.h"
 
 namespace app {
 
@@ -49,23 +50,31 @@ void merge_keys(Array& keys, const Array& given) {
     std::ranges::stable_sort(keys, {}, [](const JsonValue& key) { return whole_at(key, {"frame"}); });
 }
 
-// Agents often count a key's frames from the start of the clip, where the key then lies outside it.
-std::optional<std::string> keys_outside(const JsonValue& clip, const Array& given) {
-    const int64_t start = whole_at(clip, {"start_frame"}), end = whole_at(clip, {"end_frame"}, INT64_MAX);
-    const auto count = std::ranges::count_if(given, [&](const JsonValue& key) {
-        const int64_t frame = whole_at(key, {"frame"});
-        return frame < start || frame > end;
-    });
-    if (!count) return {};
-    return fill("키 {}개가 클립이 보이는 {}~{} 프레임 밖에 있어요. frame 은 영상의 처음부터 세요", count,
-                start, end);
-}
-
 double percent_at(const JsonValue& args, std::string_view name, double otherwise, double least, double most) {
     return std::clamp(json_at(args, {name}).number().value_or(otherwise), least, most);
 }
 
 }  // namespace
+
+std::optional<std::string> unseen_keys(const JsonValue& clip, const Array& keys) {
+    const int64_t start = whole_at(clip, {"start_frame"}), end = whole_at(clip, {"end_frame"}, INT64_MAX);
+    const bool is_sound = text_at(clip, {"kind"}) == "audio";
+    const auto outside = std::ranges::count_if(keys, [&](const JsonValue& key) {
+        const int64_t frame = whole_at(key, {"frame"});
+        return frame < start || frame > end;
+    });
+    const auto unread = std::ranges::count_if(
+        keys, [&](const JsonValue& key) { return (text_at(key, {"prop"}) == "volume") != is_sound; });
+    std::vector<std::string> told;
+    if (outside) {
+        told.push_back(fill("키 {}개가 클립이 보이는 {}~{} 프레임 밖에 있어요. frame 은 영상의 처음부터 세요",
+                            outside, start, end));
+    }
+    if (unread)
+        told.push_back(
+            fill("키 {}개는 쓰이지 않아요. volume 은 소리 클립에만, 나머지는 그림에만 써요", unread));
+    return told.empty() ? std::nullopt : std::optional(join(told, "\n"));
+}
 
 EditAnswer delete_clip(EditorScene& scene, const std::string& id) {
     Array& clips = made_member<Array>(scene.composition, "tracks");
@@ -107,7 +116,7 @@ EditAnswer set_clip_keyframes(EditorScene& scene, const std::string& id, std::st
     }
     scene.view.selected_track_id = id;
     Object answer = {{"ok", true}, {"track_id", id}, {"keyframe_count", keys.size()}, {"keyframes", keys}};
-    if (auto warning = keys_outside(*clip, given)) answer["warning"] = *std::move(warning);
+    if (auto warning = unseen_keys(*clip, given)) answer["warning"] = *std::move(warning);
     return answer;
 }
 

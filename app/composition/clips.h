@@ -13,6 +13,10 @@ EditAnswer duplicate_clip(EditorScene& scene, const std::string& id, uint64_t no
 EditAnswer set_clip_keyframes(EditorScene& scene, const std::string& id, std::string_view mode,
                               const stage::JsonValue::Array& keys);
 
+// Returns a warning if some of the keys change nothing. Agents often count frames from the start of the clip,
+// where the key then lies outside it.
+std::optional<std::string> unseen_keys(const stage::JsonValue& clip, const stage::JsonValue::Array& keys);
+
 // A labelled box that holds the place for a clip to come.
 struct WireframeSlot {
     std::string_view title, role, note;

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "base/json/member.h"
+#include "base/message.h"
 #include "composition/ai_node.h"
 #include "composition/clips.h"
 #include "composition/module_check.h"
@@ -105,6 +106,8 @@ TEST(Screens, ANewOneFollowsTheLast) {
     EXPECT_EQ(text(add_screen(open, json(R"({"layout_preset":"custom"})"), 7), "created_wireframe_track_ids"),
               "[]");
     EXPECT_EQ(update_screen(open, "x", {}).error(), "화면 'x' 를 찾지 못했어요");
+    EXPECT_EQ(update_screen(open, "screen-7", json(R"({"end_frame":100})")).error(),
+              "화면의 구간이 올바르지 않아요 (540~100)");
     ASSERT_TRUE(delete_screen(open, "screen-7"));
     EXPECT_THAT(ids(open), ElementsAre("near", "early", "up"));
     EXPECT_EQ(delete_screen(open, "screen-9").error(), "화면 'screen-9' 를 찾지 못했어요");
@@ -143,7 +146,7 @@ class Upsert : public testing::Test {
     }
     const JsonValue::Array modules =
         *json(R"([{"id":"m","kind":"camera","title":"Title","default_params":{"a":0,"b":2},
-        "params_schema":[{"key":"a"}],"code_js":"params.hidden"}])")
+        "params_schema":[{"key":"a"},{"key":"size","field_type":"number"}],"code_js":"params.hidden"}])")
              .get<JsonValue::Array>();
     EditorScene open = scene();
 };
@@ -156,9 +159,23 @@ TEST_F(Upsert, AddsAClipOfItsModule) {
     EXPECT_EQ(open.view.selected_track_id, "tr-9");
     EXPECT_EQ(put("{}").error(), "새 노드를 추가할 때는 module_id 가 필수입니다");
     EXPECT_THAT(put(R"({"track_id":"gone","label":"b"})").error(), HasSubstr("\n'gone' 클립은 없어요"));
-    EXPECT_THAT(put(R"({"module_id":"x"})").error(), HasSubstr("없는 효과예요: x."));
     EXPECT_TRUE(put(R"({"module_id":"x","kind":"media","track_id":" own "})"));
     EXPECT_THAT(ids(open), ElementsAre("tr-9", "own"));
+    EXPECT_THAT(put(R"({"module_id":"x"})").error(), HasSubstr("없는 효과예요: x."));
+}
+
+TEST_F(Upsert, StoresNothingThatWouldNotBeShown) {
+    open = scene(
+        R"([{"id":"a","module_id":"old","kind":"three-3d","start_frame":0,"end_frame":9},{"id":"shut","module_id":"m","locked":true,"end_frame":9}])");
+    EXPECT_EQ(text(put(R"({"track_id":"a","label":"b"})"), "ok"),
+              "true");  // its module may have been deleted
+    EXPECT_THAT(put(R"({"track_id":"a","module_id":"gone"})").error(), HasSubstr("없는 효과예요: gone."));
+    EXPECT_EQ(text_at(*put(R"({"track_id":"a","module_id":"m"})"), {"node", "kind"}), "camera");
+    EXPECT_EQ(text_at(*put(R"({"track_id":"a","kind":"ui-component"})"), {"node", "kind"}), "camera");
+    EXPECT_THAT(text(put(R"({"track_id":"a","keyframes":[{"frame":5},{"frame":50}]})"), "warning"),
+                HasSubstr("키 1개가"));
+    EXPECT_THAT(put(R"({"track_id":"shut","end_frame":5})").error(), HasSubstr("잠긴 클립은"));
+    EXPECT_TRUE(put(R"({"track_id":"shut","end_frame":5,"locked":false})"));
 }
 
 TEST_F(Upsert, PatchesWhatIsGiven) {
@@ -171,7 +188,7 @@ TEST_F(Upsert, PatchesWhatIsGiven) {
     const auto warned = put(R"({"track_id":"a","replace_params":true,"params":{"hidden":1,"wrong":2}})");
     EXPECT_EQ(json_text(json_at(*warned, {"node", "params"})), R"({"hidden":1,"wrong":2})");
     EXPECT_THAT(text(warned, "warning"), HasSubstr(R"("ignored_params":["wrong"])"));
-    EXPECT_THAT(text(warned, "warning"), HasSubstr(R"("valid_params":["a","b"])"));
+    EXPECT_THAT(text(warned, "warning"), HasSubstr(R"("valid_params":["a","size","b"])"));
 }
 
 TEST(Upserting, ValuesFitTheirFields) {
@@ -220,6 +237,26 @@ TEST_F(Upsert, AWholeSceneKeepsTheSettingsThatItLacks) {
               R"([{"kind":"camera","module_id":"m","params":{}},{"kind":"media","params":{}}])");
     EXPECT_EQ(whole_at(open.composition, {"fps"}), 30);
     EXPECT_EQ(whole_at(open.composition, {"width"}), 1080);
+    EXPECT_THAT(replace(R"({"composition":{"aspect_ratio":"16:9","tracks":[]}})").error(),
+                HasSubstr("width 와 height"));
+    ASSERT_TRUE(replace(R"({"composition":{"width":1920,"height":1080,"tracks":[]}})"));
+    EXPECT_EQ(json_at(open.composition, {"aspect_ratio"}), JsonValue());  // the page knows its name
+}
+
+TEST_F(Upsert, AWholeSceneHasTheSameRulesAsItsClips) {
+    open = scene(R"([{"id":"old","module_id":"deleted","kind":"three-3d","params":{"odd":1}}])");
+    const auto replace = [&](std::string_view clips) {
+        return replace_scene(open, json(fill(R"({"composition":{"tracks":[{}]}})", clips)), modules);
+    };
+    EXPECT_THAT(replace(R"({"id":"a","module_id":"gone"})").error(),
+                HasSubstr("\"a\": 없는 효과예요: gone."));
+    EXPECT_THAT(replace(R"({"id":"a","module_id":"m","params":{"size":"5px"}})").error(),
+                HasSubstr("\"a\": params.size"));
+    EXPECT_EQ(
+        text(replace(R"({"id":"old","module_id":"deleted","kind":"three-3d","params":{"odd":1}})"), "ok"),
+        "true");
+    EXPECT_THAT(text(replace(R"({"id":"a","module_id":"m","params":{"odd":1}})"), "warnings"),
+                HasSubstr(R"("id":"a","ignored_params":["odd"])"));
 }
 
 TEST(ModuleCheck, WhatIsDeclaredMustReachTheCode) {

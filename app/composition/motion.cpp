@@ -7,6 +7,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/text/text.h"
 #include "base/text/unicode.h"
 #include "composition/params.h"
 
@@ -129,7 +130,7 @@ SceneAnswer<JsonValue> validate_motion_channel_keys(const JsonValue& field, cons
     }
     std::string_view ease = text_at(key, {"ease"});
     if (std::ranges::find(eases, ease) == std::end(eases))
-        return fail(fill("{} 키의 ease를 확인해 주세요", id));
+        return fail(fill("{} 키의 ease를 확인해 주세요\nease 에 쓸 수 있는 것: {}", id, join(eases, " · ")));
     if (type != "number" && type != "color") ease = "hold";
     const auto value = read_key_value(field, json_at(key, {"value"}));
     if (!value) {

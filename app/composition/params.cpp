@@ -112,13 +112,6 @@ bool is_hex_color(std::string_view text) {
     return fits && text.find_first_not_of("0123456789abcdefABCDEF") == text.npos;
 }
 
-// Style sheets also know names and functions, such as "white" and "rgb(0 0 0 / 50%)".
-bool is_named_color(std::string_view text) {
-    const std::string name = ascii_lower(trim_white_space(text));
-    const size_t end = name.find_first_not_of("abcdefghijklmnopqrstuvwxyz");
-    return end > 0 && (end == name.npos || name[end] == '(');
-}
-
 std::string_view guess_type(const std::optional<JsonValue>& value, bool has_options) {
     if (has_options) return "select";
     if (!value) return "string";
@@ -283,6 +276,12 @@ SceneAnswer<std::vector<Entry>> list_entries(const JsonValue& schema, std::vecto
 
 }  // namespace
 
+bool is_color(std::string_view text) {
+    const std::string name = ascii_lower(trim_white_space(text));
+    const size_t end = name.find_first_not_of("abcdefghijklmnopqrstuvwxyz");
+    return is_hex_color(text) || (end > 0 && (end == name.npos || name[end] == '('));
+}
+
 std::optional<double> read_param_number(const JsonValue& value) {
     if (const auto number = value.number()) return number;
     const auto* text = value.get<std::string>();
@@ -337,7 +336,7 @@ std::optional<JsonValue> to_field_value(const JsonValue& field, const JsonValue&
     }
     auto text = text_of(value);
     if (!text && type == "textarea") text = joined_lines(value);
-    if (!text || (type == "color" && !is_hex_color(*text) && !is_named_color(*text))) return {};
+    if (!text || (type == "color" && !is_color(*text))) return {};
     const std::vector<std::string> options = texts_at(field, {"options"});
     if (type == "select" && !options.empty() && !has(options, *text)) return {};
     return JsonValue(*std::move(text));

@@ -25,6 +25,9 @@ std::optional<double> read_param_number(const stage::JsonValue& value);
 std::optional<stage::JsonValue> to_number(const stage::JsonValue& value);
 std::optional<stage::JsonValue> to_boolean(const stage::JsonValue& value);
 
+// Whether style sheets may know the color, such as "#e11d48", "white" or "rgb(0 0 0 / 50%)".
+bool is_color(std::string_view text);
+
 // Returns a value for one of these fields in the type that the module expects.
 SceneAnswer<stage::JsonValue> read_field_value(const stage::JsonValue& field, const stage::JsonValue& value);
 

@@ -115,6 +115,10 @@ EditAnswer update_screen(EditorScene& scene, const std::string& id, const JsonVa
     for (std::string_view name : {"start_frame", "end_frame"}) {
         if (const auto frame = whole_member(args, name)) members[name] = *frame;
     }
+    const int64_t start = whole_at(*screen, {"start_frame"}), end = whole_at(*screen, {"end_frame"});
+    const bool has_moved = args.find("start_frame") || args.find("end_frame");
+    if (has_moved && (start < 0 || end <= start))
+        return fail(fill("화면의 구간이 올바르지 않아요 ({}~{})", start, end));
     return Object{{"ok", true}, {"screen", *screen}};
 }
 

@@ -5,6 +5,7 @@
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/text/unicode.h"
+#include "composition/clips.h"
 #include "composition/motion.h"
 #include "composition/params.h"
 
@@ -19,6 +20,7 @@ namespace {
 constexpr std::pair<std::string_view, int64_t> default_layers[] = {
     {"vfx-shader", 0}, {"three-3d", 1}, {"anim-plugin", 4}, {"transition", 6}, {"camera", 90}};
 constexpr int64_t default_layer = 2, default_length = 540;
+constexpr size_t most_warnings = 10;  // for a whole scene
 constexpr std::string_view flags[] = {"muted", "locked", "solo", "force_wireframe"};
 
 std::string_view clip_id(const JsonValue& args) {
@@ -36,6 +38,18 @@ const JsonValue* module_of(const Array& modules, const JsonValue& id) {
     return found == modules.end() ? nullptr : &*found;
 }
 
+// Clips are drawn in the way of their module's kind, whatever an agent calls it. Recordings have no module.
+std::string kind_of(const JsonValue* module, const JsonValue& given) {
+    const std::string_view own = text_at(given, {"kind"}, "ui-component");
+    return std::string(module ? text_at(*module, {"kind"}, own) : own);
+}
+// With an unknown module, a clip shows nothing. That each clip names one is checked for all scenes.
+SceneAnswer<void> check_module(const JsonValue* module, const JsonValue& clip) {
+    const std::string_view kind = text_at(clip, {"kind"}), id = text_at(clip, {"module_id"});
+    if (module || kind == "media" || kind == "audio" || id.empty()) return {};
+    return fail(fill("없는 효과예요: {}. list_modules 로 찾거나 save_custom_module 로 먼저 만드세요", id));
+}
+
 void overlay(Object& on, const Object& with) {
     for (const auto& [name, value] : with) on.insert_or_assign(name, value);
 }
@@ -48,6 +62,8 @@ void patch_clip(JsonValue& clip, const JsonValue& args, const Array& modules) {
     for (std::string_view name : {"module_id", "kind", "label"}) {
         if (const auto* text = json_at<std::string>(args, {name})) members[name] = *text;
     }
+    const JsonValue* module = module_of(modules, json_at(clip, {"module_id"}));
+    if (args.find("module_id") || args.find("kind")) members["kind"] = kind_of(module, clip);
     for (std::string_view name : {"layer", "start_frame", "end_frame"}) {
         if (const auto number = whole_member(args, name)) members[name] = *number;
     }
@@ -61,7 +77,7 @@ void patch_clip(JsonValue& clip, const JsonValue& args, const Array& modules) {
         overlay(own, *params);
     }
     if (json_at(old, {"module_id"}) != json_at(clip, {"module_id"})) {
-        reset_node_override_params(members["params"], module_of(modules, json_at(clip, {"module_id"})));
+        reset_node_override_params(members["params"], module);
     } else if (params) {
         carry_over_node_overrides(members, old);
     }
@@ -82,13 +98,8 @@ SceneAnswer<JsonValue> new_clip(const EditorScene& scene, const ClipEdit& edit) 
                  id.empty() ? "" : fill("\n'{}' 클립은 없어요. 있는 클립은 get_scene_info 로 찾으세요", id)));
     }
     const JsonValue* module = module_of(edit.modules, *module_id);
-    const std::string_view own_kind = text_at(args, {"kind"});
-    if (!module && own_kind != "media" && own_kind != "audio") {
-        return fail(fill("없는 효과예요: {}. list_modules 로 찾거나 save_custom_module 로 먼저 만드세요",
-                         *module_id));
-    }
     const JsonValue none, &made_of = module ? *module : none;
-    const std::string_view kind = text_at(args, {"kind"}, text_at(made_of, {"kind"}, "ui-component"));
+    const std::string kind = kind_of(module, args);
     const auto* layer = std::ranges::find(default_layers, kind, &std::pair<std::string_view, int64_t>::first);
 
     Object params;
@@ -158,6 +169,18 @@ SceneAnswer<void> settle_values(JsonValue& clip, const JsonValue& old, const Jso
     return {};
 }
 
+// Refuses what the editor wouldn't show, although it could be stored.
+SceneAnswer<void> settle_clip(JsonValue& clip, const JsonValue& old, const JsonValue* module,
+                              const JsonValue& args) {
+    const auto stays = [&](std::string_view name) { return json_at(old, {name}) == json_at(clip, {name}); };
+    if (!stays("module_id")) TRY(check_module(module, clip));
+    const bool is_held = flag_at(old, {"locked"}) && flag_at(clip, {"locked"});
+    if (is_held && !(stays("start_frame") && stays("end_frame"))) {
+        return fail("잠긴 클립은 옮기거나 다듬을 수 없어요. locked=false 로 먼저 푸세요");
+    }
+    return module ? settle_values(clip, old, *module, args) : SceneAnswer<void>();
+}
+
 // Returns the text in which the module may use values that it doesn't declare. A template's markup names them
 // between braces; all other words there, such as those of style sheets, mean something else.
 std::string code_with_values(const JsonValue& module) {
@@ -176,7 +199,10 @@ std::string code_with_values(const JsonValue& module) {
     return code;
 }
 
-std::optional<Object> ignored_values(const JsonValue& module, const JsonValue& args) {
+// Finds values that the module never reads. Those that the clip had already are no mistake of this edit.
+std::optional<Object> ignored_values(const JsonValue& module, const JsonValue& old, const JsonValue& args) {
+    const auto* given = json_at<Object>(args, {"params"});
+    if (!given) return std::nullopt;
     const std::string code = code_with_values(module);
     Array known;
     const auto is_known = [&](const std::string& name) { return std::ranges::count(known, JsonValue(name)); };
@@ -189,8 +215,9 @@ std::optional<Object> ignored_values(const JsonValue& module, const JsonValue& a
         }
     }
     Array ignored;
-    for (const auto& [name, value] : *json_at<Object>(args, {"params"})) {
-        if (!is_known(name) && !code.contains(name)) ignored.push_back(name);
+    for (const auto& [name, value] : *given) {
+        const bool is_kept = value == json_at(old, {"params", name});
+        if (!is_kept && !is_known(name) && !code.contains(name)) ignored.push_back(name);
     }
     if (ignored.empty()) return std::nullopt;
     return Object{
@@ -199,6 +226,19 @@ std::optional<Object> ignored_values(const JsonValue& module, const JsonValue& a
         {"message",
          "이 효과는 ignored_params 를 읽지 않아 화면이 바뀌지 않아요. valid_params 의 이름으로 다시 "
          "보내세요"}};
+}
+
+// Finds what the edit has stored although nobody will see it.
+std::optional<Object> find_ignored(const JsonValue& clip, const JsonValue& old, const JsonValue* module,
+                                   const JsonValue& args) {
+    auto found = module ? ignored_values(*module, old, args) : std::nullopt;
+    const JsonValue& keys = json_at(args, {"keyframes"});
+    if (keys == json_at(old, {"keyframes"})) return found;  // they move along with the clip
+    if (auto unseen = unseen_keys(clip, list_at(args, {"keyframes"}))) {
+        if (!found) found.emplace();
+        found->insert_or_assign("keyframes", *std::move(unseen));
+    }
+    return found;
 }
 
 }  // namespace
@@ -245,7 +285,7 @@ EditAnswer upsert_clip(EditorScene& scene, const ClipEdit& edit) {
     if (!is_new) patch_clip(clip, edit.args, edit.modules);
 
     const JsonValue* module = module_of(edit.modules, json_at(clip, {"module_id"}));
-    if (module) TRY(settle_values(clip, old, *module, edit.args));
+    TRY(settle_clip(clip, old, module, edit.args));
     JsonValue extended;  // the module with the elements' values added to its own
     if (edit.elements) {
         TRY(set_element_values(clip, edit.args, *edit.elements));
@@ -264,9 +304,7 @@ EditAnswer upsert_clip(EditorScene& scene, const ClipEdit& edit) {
     const std::string id(text_at(clip, {"id"}));
     if (!id.empty()) scene.view.selected_track_id = id;
     Object answer = {{"ok", true}, {"node", clip}};
-    if (module && json_at<Object>(edit.args, {"params"})) {
-        if (auto warning = ignored_values(*module, edit.args)) answer["warning"] = *std::move(warning);
-    }
+    if (auto warning = find_ignored(clip, old, module, edit.args)) answer["warning"] = *std::move(warning);
     return answer;
 }
 
@@ -277,23 +315,36 @@ EditAnswer replace_scene(EditorScene& scene, const JsonValue& args, const Array&
     JsonValue next = *given;
     Object& members = *next.get<Object>();
     if (const auto* old = scene.composition.get<Object>()) {
+        // The ratio is only the name of a size, so neither is kept beside a new one of the other.
+        const bool has_size = members.contains("width") || members.contains("height");
+        const JsonValue* ratio = members.get("aspect_ratio");
+        if (ratio && !has_size && *ratio != json_at(scene.composition, {"aspect_ratio"}))
+            return fail("aspect_ratio 만으로는 크기가 바뀌지 않아요. width 와 height 를 함께 적어 주세요");
         for (const auto& [name, value] : *old) {
-            if (!members.contains(name)) members[name] = value;
+            if (!members.contains(name) && !(has_size && name == "aspect_ratio")) members[name] = value;
         }
     }
     Array& clips = *members["tracks"].get<Array>();
+    Array warnings;
     for (JsonValue& clip : clips) {
-        auto* own = clip.get<Object>();
-        if (!own) continue;
-        if (json_at(clip, {"kind"}) == JsonValue()) {
-            const JsonValue* module = module_of(modules, json_at(clip, {"module_id"}));
-            (*own)["kind"] = module ? json_at(*module, {"kind"}) : JsonValue();
-        }
-        if (json_at(clip, {"params"}) == JsonValue()) (*own)["params"] = Object();
+        if (!clip.get<Object>()) continue;
+        made_member<Object>(clip, "params");
+        const JsonValue* module = module_of(modules, json_at(clip, {"module_id"}));
+        (*clip.get<Object>())["kind"] = kind_of(module, clip);
+        const std::string id(text_at(clip, {"id"}));
+        const JsonValue* known = find_by_id(list_at(scene.composition, {"tracks"}), id);
+        const JsonValue old = known ? *known : JsonValue(), given = clip;
+        if (const auto settled = settle_clip(clip, old, module, given); !settled)
+            return fail(fill("\"{}\": {}", id, settled.error()));
+        auto warning = find_ignored(clip, old, module, given);
+        if (!warning || warnings.size() == most_warnings) continue;
+        warning->insert_or_assign("id", id);
+        warnings.push_back(*std::move(warning));
     }
-    const size_t count = clips.size();
+    Object answer = {{"ok", true}, {"applied_tracks", clips.size()}};
+    if (!warnings.empty()) answer["warnings"] = std::move(warnings);
     scene.composition = std::move(next);
-    return Object{{"ok", true}, {"applied_tracks", count}};
+    return answer;
 }
 
 }  // namespace app

@@ -50,8 +50,9 @@ std::string refusal(const Place& place, const JsonValue& value, std::string_view
 std::string form_of(const Place& place, std::string_view type) {
     constexpr std::pair<std::string_view, std::string_view> forms[] = {
         {"array", "배열로 적어 주세요: [ … ]"},      {"object", "객체로 적어 주세요: { … }"},
-        {"string", "글로 적어 주세요: \"…\""},       {"boolean", "true 나 false 로 적어 주세요"},
-        {"integer", "단위 없는 정수로 적어 주세요"}, {"number", "단위 없는 숫자로 적어 주세요"}};
+        {"string", "글로 적어 주세요: \"…\""},       {"color", "색으로 적어 주세요: #RRGGBB"},
+        {"boolean", "true 나 false 로 적어 주세요"}, {"integer", "단위 없는 정수로 적어 주세요"},
+        {"number", "단위 없는 숫자로 적어 주세요"}};
     const auto* form = std::ranges::find(forms, type, &std::pair<std::string_view, std::string_view>::first);
     const bool counts_frames =
         type == "integer" && (place.name.contains("frame") || flag_at(place.schema, {"frames"}));
@@ -97,7 +98,9 @@ std::string nearest_names(const Object& known, std::string_view wrong) {
 std::optional<JsonValue> as_type(const JsonValue& value, std::string_view type) {
     if (type == "number") return to_number(value);
     if (type == "boolean") return to_boolean(value);
-    if (type == "string") return value.get<std::string>() ? std::optional(value) : std::nullopt;
+    const auto* text = value.get<std::string>();
+    if (type == "string") return text ? std::optional(value) : std::nullopt;
+    if (type == "color") return text && is_color(*text) ? std::optional(value) : std::nullopt;
     const auto number = read_param_number(value);
     const bool is_whole = number && *number == std::trunc(*number) && std::abs(*number) <= most_whole;
     return is_whole ? std::optional(JsonValue(int64_t(*number))) : std::nullopt;
@@ -187,7 +190,8 @@ Done read_members(const Place& place, Object& members) {
             return fail(fill("없는 이름이에요: {}{}\n쓸 수 있는 것: {}", prefix,
                              truncate_chars(name, shown_chars), nearest_names(*known, name)));
         }
-        const bool is_unchosen = schema && value == JsonValue("") && schema->find("enum");
+        const bool is_unchosen = schema && value == JsonValue("") &&
+                                 (schema->find("enum") || text_at(*schema, {"type"}) == "color");
         if ((value == JsonValue() || is_unchosen) && !is_open) absent.push_back(name);
         if (schema && value != JsonValue() && !is_unchosen) TRY(read_value({*schema, prefix + name}, value));
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iostream>
+#include <map>
 
 #include "base/json/member.h"
 #include "base/message.h"
@@ -17,6 +18,7 @@ namespace {
 
 constexpr uint64_t version_interval = 120'000;  // ms between two versions
 constexpr int attempts = 3;
+constexpr size_t most_told = 20;  // clips
 
 // Applies the edit's changes to the view and lists them. Everything else may have changed since it was read,
 // and stays.
@@ -80,24 +82,62 @@ void tell_pages(App& app, const EditorStep& step, const Committed& now) {
                                     {"push", now.page_push}}));
 }
 
-// The page may move a new clip to a free layer and fills in what is missing. Agents are told what has become
-// of their clip, since they can't see it.
-void tell_what_became(App& app, JsonValue::Object& answer) {
-    constexpr std::string_view clips[] = {"node", "track", "duplicated_node"};
-    const auto* name = std::ranges::find_if(clips, [&](auto each) { return answer.contains(each); });
-    if (name == std::end(clips) || !refresh_editor_state(app)) return;
-    const auto state = editor_mcp_state(app);
-    std::unique_lock guard(state->lock);
-    const auto composition = state->composition;
-    guard.unlock();
-    JsonValue& told = answer[*name];
-    const JsonValue* clip =
-        composition ? find_by_id(list_at(*composition, {"tracks"}), text_at(told, {"id"})) : nullptr;
-    if (clip) told = *clip;
+// ---- What the page makes of an edit
+
+struct Edited {
+    JsonValue::Object answer;
+    std::string project;
+    std::shared_ptr<const JsonValue> before, after;  // its scene
+};
+
+// Lists the clips of `scene` that have another place in `other`, with their place there. One that is missing
+// there has none.
+JsonValue::Array clips_elsewhere(const JsonValue& scene, const JsonValue& other) {
+    constexpr std::string_view place[] = {"layer", "start_frame", "end_frame"};
+    const JsonValue nowhere;
+    std::map<std::string_view, const JsonValue*> there;
+    for (const JsonValue& clip : list_at(other, {"tracks"})) there.emplace(text_at(clip, {"id"}), &clip);
+    JsonValue::Array found;
+    for (const JsonValue& clip : list_at(scene, {"tracks"})) {
+        const auto at = there.find(text_at(clip, {"id"}));
+        const JsonValue& is = at == there.end() ? nowhere : *at->second;
+        const auto is_same = [&](std::string_view name) {
+            return json_at(is, {name}).number() == json_at(clip, {name}).number();
+        };
+        if (std::ranges::all_of(place, is_same)) continue;
+        JsonValue::Object row = {{"id", text_at(clip, {"id"})}};
+        for (std::string_view name : place) row[name] = json_at(is, {name});
+        found.push_back(std::move(row));
+    }
+    return found;
 }
 
-EditorToolAnswer<JsonValue::Object> commit_once_free(App& app, const EditorStep& step,
-                                                     const SceneEdit& edit) {
+// The page moves clips that lie on top of others to a free layer, ends films with their source, and fills in
+// what is missing. Agents are told what has become of their clips, since they can't see it.
+void tell_what_became(App& app, Edited& edited) {
+    constexpr std::string_view clips[] = {"node", "track", "duplicated_node"};
+    const auto* name = std::ranges::find_if(clips, [&](auto each) { return edited.answer.contains(each); });
+    JsonValue* told = name == std::end(clips) ? nullptr : edited.answer.get(*name);
+    if (!told && clips_elsewhere(*edited.after, *edited.before).empty()) return;
+    if (!refresh_editor_state(app)) return;
+    const auto state = editor_mcp_state(app);
+    std::unique_lock guard(state->lock);
+    const auto now = state->composition_job_id == edited.project ? state->composition : nullptr;
+    guard.unlock();
+    if (!now) return;  // the user has left the project
+    const JsonValue* clip = told ? find_by_id(list_at(*now, {"tracks"}), text_at(*told, {"id"})) : nullptr;
+    if (clip) *told = *clip;
+    JsonValue::Array moved = clips_elsewhere(*edited.after, *now);
+    if (moved.empty()) return;
+    moved.resize(std::min(moved.size(), most_told));
+    edited.answer["adjusted"] = JsonValue::Object{
+        {"clips", std::move(moved)},
+        {"message",
+         "편집기가 이 클립들의 자리를 맞췄어요. 겹치면 다른 layer 로 가고, 짝인 소리는 함께 움직이고, "
+         "원본보다 길어지지 않아요"}};
+}
+
+EditorToolAnswer<Edited> commit_once_free(App& app, const EditorStep& step, const SceneEdit& edit) {
     const auto state = editor_mcp_state(app);
     std::lock_guard turn(state->commit_lock);
     for (int attempt = 0; attempt < attempts; ++attempt) {
@@ -118,7 +158,7 @@ EditorToolAnswer<JsonValue::Object> commit_once_free(App& app, const EditorStep&
             }
         }
         tell_pages(app, step, *now);
-        return answer;
+        return Edited{std::move(answer), now->view.active_job_id, before.composition, now->composition};
     }
     return fail("조회 중 장면이 바뀌었어요. 다시 조회한 후 편집해 주세요");
 }
@@ -135,9 +175,9 @@ bool refresh_editor_state(App& app) {
 
 EditorToolAnswer<JsonValue::Object> commit_editor_composition(App& app, const EditorStep& step,
                                                               const SceneEdit& edit) {
-    JsonValue::Object answer = TRY(commit_once_free(app, step, edit));
-    tell_what_became(app, answer);
-    return answer;
+    Edited edited = TRY(commit_once_free(app, step, edit));
+    tell_what_became(app, edited);
+    return std::move(edited.answer);
 }
 
 void snapshot_before_ai_edit(App& app, const std::string& job_id, const JsonValue* composition) {

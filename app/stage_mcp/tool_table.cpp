@@ -44,7 +44,7 @@ const ToolRow* find_tool(App& app, std::string_view name, Road road) {
 
 // A step without a name would stand in the history as the command's own.
 void name_step(JsonValue::Object& args) {
-    if (args.contains("label")) return;
+    if (const JsonValue* label = args.get("label"); label && *label != JsonValue("")) return;
     const JsonValue* command = args.get("command");
     const JsonValue* list = args.get("commands");
     const auto* commands = list ? list->get<JsonValue::Array>() : nullptr;

@@ -44,6 +44,7 @@ ToolError stage_doc_error_reply(const LoadError& error, bool is_single) {
     std::string message(reply.detail("message"));
     if (message.starts_with(at)) message.erase(0, at.size());
     message.resize(std::min(message.size(), message.find(" at line ")));
+    if (is_single) replace_all(message, "`commands`", "`command`");
     members["message"] = told + message;
     members["at"] = told;
     return reply;

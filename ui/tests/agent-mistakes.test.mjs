@@ -228,6 +228,28 @@ const cutting = [
     scene => scene.total_frames === 500,
   ],
   ['edit_timeline', { action: 'trim', track_ids: ['title'], speed: 2 }, /speed .*action=speed/],
+  // what could be stored and not be seen
+  ['upsert_node', set({ module_id: 'no-such' }), /^없는 효과예요: no-such/],
+  ['upsert_node', set({ kind: 'camera' }), scene => clip(scene, 'title').kind === 'ui-component'],
+  ['upsert_node', { track_id: 'shut', start_frame: 60 }, /^잠긴 클립은/],
+  ['manage_screens', { action: 'update', screen_id: 'first', start_frame: 90, end_frame: 30 }, /구간.*90~30/],
+  ['control_viewport', { background_color: '어둡게' }, /background_color .*#RRGGBB.*어둡게/],
+  ['manage_project', { action: 'settings', accent_color: 'dark blue' }, /accent_color .*#RRGGBB/],
+  ['edit_timeline', { action: 'set', track_ids: ['box'], look: { brightness: 120 } }, /look\.brightness .*0 ~ 3/],
+  ['edit_timeline', { action: 'set', track_ids: ['box'], volume: 80 }, /volume .*0 ~ 4/],
+  ['render_video', { action: 'start', bloom: 35 }, /bloom .*0 ~ 2/],
+  ['manage_sound', { action: 'add', key: 'sfx:whoosh-soft', volume: 50 }, /volume .*0 ~ 4/],
+  [
+    'apply_scene_json',
+    { composition: { tracks: [{ id: 'new', module_id: 'basic-text', layer: 1, params: { size: '20px' } }] } },
+    /"new": params\.size .*숫자.*20px/,
+  ],
+  [
+    'apply_scene_json',
+    { composition: { tracks: [{ id: 'new', module_id: 'no-such', layer: 1, start_frame: 0, end_frame: 9 }] } },
+    /"new": 없는 효과예요: no-such/,
+  ],
+  ['apply_scene_json', { composition: { aspect_ratio: '1:1', tracks: [] } }, /width 와 height/],
   // lists and objects
   ['set_keyframes', set({ keyframes: { frame: 0, prop: 'x', value: 1 } }), /keyframes .*배열로/],
   ['set_keyframes', set({ keyframes: [[0, 'x', 1]] }), /keyframes\[0\] .*객체로/],
@@ -279,6 +301,21 @@ const cutting = [
   ['check_module_code', { html: '<p></p>' }, /html\n쓸 수 있는 것: sources\.html/],
   // done, with a warning
   ['set_keyframes', { track_id: 'box', ...key(0, 'x', 1) }, (_, { warning }) => /밖에 있어요/.test(warning)],
+  ['upsert_node', { track_id: 'box', ...key(0, 'x', 1) }, (_, { warning }) => /밖에 있어요/.test(warning.keyframes)],
+  ['set_keyframes', set(key(60, 'volume', 1)), (_, { warning }) => /소리 클립에만/.test(warning)],
+  // done, and put where there is room
+  [
+    'upsert_node',
+    { track_id: 'over', module_id: 'basic-text', start_frame: 40, end_frame: 80, layer: 3 },
+    (scene, { adjusted }) => adjusted.clips.some(({ id, layer }) => id === 'over' && layer === clip(scene, id).layer),
+  ],
+  [
+    'apply_scene_json',
+    scene => ({
+      composition: { ...scene, tracks: scene.tracks.map(clip => (clip.id === 'over' ? { ...clip, layer: 3 } : clip)) },
+    }),
+    (scene, { adjusted }) => adjusted.clips.some(({ id, layer }) => id === 'over' && layer === clip(scene, id).layer),
+  ],
   [
     'upsert_node',
     set({ params: { color: '#222222' } }),
@@ -300,6 +337,7 @@ function sameAsTold(scene, { node, track, duplicated_node, screen, track_id, key
 
 test('in a cut film', { timeout: 240000 }, async () => {
   const spec = { width: 1920, height: 1080, fps: 60, total_frames: 540, tracks: [], title: '실수' }
+  spec.screens = [{ id: 'first', name: '처음', start_frame: 0, end_frame: 120 }]
   const id = await call('editor_project_create', { spec })
   await page.goto(new URL(`/editor?project=${id}`, address).href)
   await page.getByText('무엇으로 시작할까요?').waitFor()
@@ -389,6 +427,7 @@ const layered = [
   ['stage_apply', apply({ op: 'set_layer', id: 'dot', name: '공' }), /layer|id/],
   ['stage_apply', apply({ op: 'set_layer', layer: 'dot', naem: '공' }), /naem/],
   ['stage_apply', base({ commands: [] }), /stage_batch/],
+  ['stage_apply', apply({ op: 'set_layer', layer: 'dot', name: '공' }, { lable: '이름' }), /lable.*`command`/],
   ['stage_apply', base({ command: 'remove dot' }), /command/],
   ['stage_batch', base({ commands: { op: 'set_layer', layer: 'dot', name: '공' } }), /commands/],
   [
@@ -411,6 +450,11 @@ const layered = [
   ],
   // a step without a name
   ['stage_apply', prop('opacity', 0.5), (_, { label }) => label === '불투명도 바꾸기'],
+  [
+    'stage_apply',
+    apply({ op: 'set_layer', layer: 'dot', name: '동그라미' }, { label: '' }),
+    (_, { label }) => label === '레이어 바꾸기',
+  ],
   // scenes
   ['stage_compose', composed({ w: undefined }), /layers\[0\]".*"new".*w와 h.*둘/],
   ['stage_compose', composed({ color: 'red' }), /"new".*#rrggbb/],
@@ -447,6 +491,7 @@ const layered = [
   ['stage_frame', { time: '0.5s' }, /time.*초/],
   ['stage_frame', { frame: 5 }, /time/],
   ['stage_ui', { query: '장면 추가' }, (_, { buttons }) => buttons[0].button === 'add_scene'],
+  ['stage_ui', { query: '실행 취소' }, (_, { buttons }) => buttons.some(({ button }) => button === 'undo')],
   ['stage_ui', { button: 'add_scene' }, /base_revision|다시 조회/],
   ['stage_timeline', { zoom: '2' }, /zoom.*숫자/],
   ['stage_timeline', { zoom: 200 }, /zoom.*64/],

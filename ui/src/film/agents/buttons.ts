@@ -80,14 +80,17 @@ const wordsFor = (word: string) => alike.find(words => words.includes(word)) ?? 
 export function findButtons({ query = '', offset = 0 }: ButtonOptions) {
   checkNumbers({ offset })
   const words = `${query}`.toLowerCase().split(/\s+/).filter(Boolean)
-  const found = all().filter(({ name, button }) =>
-    words.every(word => wordsFor(word).some(each => `${name} ${button}`.toLowerCase().includes(each))),
-  )
+  const hits = ({ name, button }: Button) =>
+    words.filter(word => wordsFor(word).some(each => `${name} ${button}`.toLowerCase().includes(each))).length
+  const buttons = all().map(button => ({ button, count: hits(button) }))
+  const most = Math.max(...buttons.map(({ count }) => count))
+  const found = words.length && !most ? [] : buttons.flatMap(({ button, count }) => (count === most ? [button] : []))
   return {
     revision: film.revision,
     buttons: found.slice(offset, offset + page).map(({ press: _, element: __, ...told }) => told),
     next_offset: offset + page < found.length ? offset + page : null,
-    ...(!found.length && { hint: '그런 버튼이 없습니다. 낱말을 줄이거나 query 없이 모두 보세요.' }),
+    ...(!found.length && { hint: '그런 버튼이 없습니다. 낱말을 바꾸거나 query 없이 모두 보세요.' }),
+    ...(found.length && most < words.length && { hint: '낱말이 모두 든 버튼은 없어 비슷한 것을 보여 줍니다.' }),
   }
 }
 

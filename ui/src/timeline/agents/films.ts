@@ -39,27 +39,9 @@ function formatOf({ format = 'mp4', codec = 'h264', path }: Args): FilmFormat {
   return format === 'gif' ? 'gif' : codec
 }
 
-const limits = {
-  shutter_samples: [0, 16],
-  shutter_angle: [0, 360],
-  bloom: [0, 2],
-  bloom_threshold: [0, 1.5],
-  bloom_radius: [0.25, 3],
-  lens_distortion: [-0.5, 0.5],
-  chromatic_aberration: [0, 1],
-  grain: [0, 1],
-} as const
-
 // Uses the film's own finish or a preset, and replaces the values that are given separately.
 function opticsOf(args: Args, { render_optics }: Scene): Partial<Optics> | null {
-  const named: Partial<Optics> = {}
-  for (const [name, [low, high]] of Object.entries(limits)) {
-    const value = args[name as keyof typeof limits]
-    if (typeof value !== 'number') continue
-    const within = Math.min(high, Math.max(low, value))
-    named[name as keyof typeof limits] = name === 'shutter_samples' ? Math.round(within) : within
-  }
-  if (typeof args.dither === 'boolean') named.dither = args.dither
+  const named = Object.fromEntries(Object.entries(args).filter(([name]) => name in plain))
   const base = args.preset ? { standard: plain, cinematic }[args.preset] : render_optics
   const optics = { ...plain, ...base, ...named }
   return finishes(optics) ? optics : null
@@ -91,7 +73,7 @@ async function start(args: Args) {
   const format = formatOf(args)
   const gif = format === 'gif'
   const side = args.resolution ?? (gif ? 480 : undefined)
-  const job = await jobs.start({
+  const spec = {
     ...specOf(scene, {
       ...{ path: args.path, format, range },
       quality: wholeIn('quality', args.quality ?? 72, 1, 100),
@@ -109,10 +91,12 @@ async function start(args: Args) {
         }),
     }),
     software_encoder: !!args.software_encoder,
-  })
+  }
+  const job = await jobs.start(spec)
+  const { out_width: width = spec.width, out_height: height = spec.height, out_fps: fps = spec.fps } = spec
   return {
     ...jobRow(job),
-    ...(!isSoundFormat(format) && lacking(scene)),
+    ...(!isSoundFormat(format) && { width, height, fps, ...lacking(scene) }),
     hint: "뒤에서 만들고 있어요. render_video(action='list') 로 진행률을 보세요",
   }
 }

@@ -187,7 +187,7 @@ const direct = (args: Args) =>
 const duck = ({ level = usualDuck.level, attack = usualDuck.attack, release = usualDuck.release, ...args }: Args) =>
   laid(() =>
     direction.duck(
-      { level: clamped(level, [0, 1]), attack: clamped(attack, [0, 10]), release: clamped(release, [0, 10]) },
+      { level, attack: clamped(attack, [0, 10]), release: clamped(release, [0, 10]) },
       { ...(args.music_ids && { musicIds: args.music_ids }), ...(args.voice_ids && { voiceIds: args.voice_ids }) },
     ),
   )

@@ -21,18 +21,6 @@ export interface Values {
   transform?: Partial<Place & Pick<Transform, 'blendMode'>>
 }
 
-const looks = 'brightness contrast saturate hue blur radius cropL cropT cropR cropB'.split(' ')
-const places = 'x y scaleX scaleY rotation opacity anchorX anchorY'.split(' ')
-const blends = ['normal', 'multiply', 'screen', 'overlay', 'plus-lighter']
-function checked(given: object, names: readonly string[]) {
-  for (const [name, value] of Object.entries(given))
-    if (!names.includes(name) || !Number.isFinite(value)) throw new Error(`쓸 수 없는 값이에요: ${name}`)
-}
-const limited = (value: number, most: number) => {
-  if (!Number.isFinite(value)) throw new Error('음량과 페이드는 숫자여야 해요')
-  return Math.max(0, Math.min(most, value))
-}
-
 // For a film, this means its sound, which is a separate clip.
 const loudness =
   (ids: readonly string[], volume: number): Edit =>
@@ -50,22 +38,17 @@ export function setValues(ids: readonly string[], values: Values): Edit {
     ...(label !== undefined && { label }),
     ...(muted !== undefined && { muted }),
     ...(solo !== undefined && { solo }),
-    ...(fade_in !== undefined && { fade_in: Math.round(limited(fade_in, Infinity)) }),
-    ...(fade_out !== undefined && { fade_out: Math.round(limited(fade_out, Infinity)) }),
+    ...(fade_in !== undefined && { fade_in }),
+    ...(fade_out !== undefined && { fade_out }),
   }
   const edits: Edit[] = []
   if (locked === false) edits.push(lockClips(ids, false)) // done first, because locked clips refuse everything else
   if (Object.keys(plain).length) edits.push(setClips(ids, plain))
-  if (volume !== undefined) edits.push(loudness(ids, limited(volume, 4)))
+  if (volume !== undefined) edits.push(loudness(ids, volume))
   if (fit) edits.push(setParams(ids, { fit }))
-  if (look) {
-    checked(look, looks)
-    edits.push(setLook(ids, look))
-  }
+  if (look) edits.push(setLook(ids, look))
   if (transform) {
     const { blendMode, ...place } = transform
-    checked(place, places)
-    if (blendMode !== undefined && !blends.includes(blendMode)) throw new Error(`없는 blendMode 예요: ${blendMode}`)
     edits.push(...ids.map(id => setPlace(id, playhead.frame, place)))
     if (blendMode) edits.push(setTransform(ids, { blendMode }))
   }

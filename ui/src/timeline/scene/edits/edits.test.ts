@@ -570,6 +570,7 @@ test('times that agents give to a clip also move what belongs to it', () => {
     return after(held, () => retimed(held, theirs, () => 3))
   }
   expect(seen(given('a', 300, 360))).toBe('V2 words 60-120 · V1 a 300-360 · A1 a2 300-360')
+  expect(seen(given('a', 300, 900))).toBe('V2 words 60-120 · V1 a 300-420 · A1 a2 300-420')
   const trimmed = given('a', 20, 500)
   expect(seen(trimmed)).toBe('V2 words 60-120 · V1 a 20-120 · A1 a2 20-120')
   expect(trimmed.tracks[1]!.source_offset).toBeCloseTo(4 / 3)

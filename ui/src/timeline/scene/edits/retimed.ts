@@ -46,9 +46,9 @@ export function retimed(before: Scene, after: Scene, lengthOf: LengthOf): Scene 
     if (wasHeld(was) && isHeld(clip)) return { ...clip, start_frame: was.start_frame, end_frame: was.end_frame }
     const [from, to] = [spanOf(old.get(leader.id)!), spanOf(leader)]
     const isWhole = length(from) === length(to) || to[0] >= from[1] || to[1] <= from[0]
-    // A trimmed end moves the same end of linked clips.
+    // Linked clips that began or ended together still do.
     const edge = (at: 0 | 1) =>
-      spanOf(was)[at] + (isWhole ? to[0] - from[0] : spanOf(was)[at] === from[at] ? to[at] - from[at] : 0)
+      spanOf(was)[at] === from[at] ? to[at] : spanOf(was)[at] + (isWhole ? to[0] - from[0] : 0)
     const at: Span = leader === clip ? to : [edge(0), edge(1)]
     return length(at) > 0 ? carried(was, clip, placed(was, at, after.fps, lengthOf)) : clip
   })
