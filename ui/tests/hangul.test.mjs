@@ -30,14 +30,8 @@ async function startHangul() {
   start('ibus-daemon', '--panel', 'disable', '--emoji-extension', 'disable', '--config', '/usr/libexec/ibus-memconf')
 }
 
-// When somebody types faster than ibus answers, the keys arrive in another order.
-async function press(...keys) {
-  for (const key of keys)
-    for (const act of ['keydown', 'keyup']) {
-      execFileSync('xdotool', [act, key], { env: inside() })
-      await sleep(60)
-    }
-}
+// Faster than ibus answers.
+const press = keys => execFileSync('xdotool', ['key', '--delay', '2', ...keys.split(' ')], { env: inside() })
 
 async function until(question, wanted) {
   let seen
@@ -50,19 +44,32 @@ async function until(question, wanted) {
 
 const missing =
   !(existsSync('/usr/libexec/ibus-engine-hangul') && existsSync('/usr/bin/dbus-daemon')) && 'ibus-hangul is missing'
-test('keys that Hangul has no use for', { timeout: 120000, skip: missing }, async () => {
-  await startHangul()
-  const program = await startProgram(process.env.APP_DRIVER, [], env)
-  ends.push(() => program.stop())
-  const run = text => program.ask({ do: 'script', window: 'main', text })
-  const typed = () => run(`document.querySelector('#typed').value`)
-  await until(() => run('!!window.hear && document.body.innerText.length > 20'), true)
-  await run(`document.body.innerHTML = '<textarea id="typed"></textarea>'; document.querySelector('#typed').focus()`)
-  await program.ask({ do: 'key', keys: 'a' }) // gives the window the focus
-  await until(typed, 'a')
-  const choose = async () => String(execFileSync('ibus', ['engine', 'hangul'], { env: inside(), stdio: 'pipe' }))
-  await until(choose, '')
+test(
+  'no key is lost or changes its place while somebody writes Hangul',
+  { timeout: 120000, skip: missing },
+  async () => {
+    await startHangul()
+    const program = await startProgram(process.env.APP_DRIVER, [], env)
+    ends.push(() => program.stop())
+    const run = text => program.ask({ do: 'script', window: 'main', text })
+    const typed = () => run(`document.querySelector('#typed').value`)
+    await until(() => run('!!window.hear && document.body.innerText.length > 20'), true)
+    await run(`document.body.innerHTML = '<textarea id="typed"></textarea>'; document.querySelector('#typed').focus()`)
+    await program.ask({ do: 'key', keys: 'a' }) // gives the window the focus
+    await until(typed, 'a')
+    const choose = async () => String(execFileSync('ibus', ['engine', 'hangul'], { env: inside(), stdio: 'pipe' }))
+    await until(choose, '')
 
-  await press('Hangul', 'g', 'k', 's', 'Return', 'r', 'm', 'f', 'Left', 'BackSpace', 'Home', '1')
-  await until(typed, '1a한글')
-})
+    press('Hangul')
+    for (const [keys, text] of [
+      ['g k s Return r m f Left BackSpace Home 1', '1한글'],
+      ['g k s r m f 1 2 3 4 BackSpace', '한글123'],
+      ['g k s ctrl+a x', 'ㅌ'],
+    ])
+      for (let times = 0; times < 3; ++times) {
+        await run(`typed.blur(); typed.value = ''; typed.focus()`)
+        press(keys)
+        await until(typed, text)
+      }
+  },
+)

@@ -1,7 +1,11 @@
-// While somebody writes Hangul, ibus takes every key and sends back those that it doesn't use: Enter, arrows,
-// Backspace. Its context for GTK 4 passes them only to itself and ignores the refusal, so they are lost. The
-// filter installed here puts them into the window's event queue instead. From there they return and reach the
-// page.
+// Takes care that ibus neither loses keys nor changes their order.
+//
+// While somebody writes Hangul, ibus takes every key and sends back a copy of those that it doesn't use:
+// Enter, arrows, Backspace. Its context for GTK 4 passes them only to itself and ignores the refusal, so they
+// would be lost. It also runs the main loop while it waits for an answer. A key that is handled meanwhile
+// overtakes the first one, whose shortcut the view then no longer finds.
+//
+// So keys wait in a row until ibus has answered, and go through the window's event queue again.
 #include "platform/gtk/returned_keys.h"
 
 #include <gtk/gtk.h>
@@ -15,53 +19,85 @@ namespace app {
 
 namespace {
 
-constexpr guint sent_back = 1 << 25;  // ibus sets this bit in the state of such events
+constexpr guint sent_back = 1 << 25;  // ibus sets this bit in the state of its copies
 
 decltype(GtkIMContextClass::filter_keypress) filter_of_ibus = nullptr;
 
-std::vector<GdkEvent*> asked;  // events that ibus hasn't answered yet
+struct Waiting {
+    GdkEvent* event;
+    bool refused = false;  // by ibus
+    uint64_t number = 0;   // in the event queue, or 0 if it isn't there
+};
+std::vector<Waiting> row;
+GdkEvent* asked = nullptr;    // while ibus is being asked
+GdkEvent* refused = nullptr;  // left the row last. It is kept, so that no other event gets its address.
 
-// Events that ibus sent back, and events that are or were in the queue. They are kept alive so that no other
-// event gets the same address.
-std::vector<GdkEvent*> sent, queued;
-
-// Whether the event has been in the queue before. The view may ask more than once for the same event, but
-// never for one that was queued earlier.
-bool comes_again(GdkEvent* event) {
-    const auto found = std::ranges::find(queued, event);
-    if (found == queued.end()) return false;
-    std::for_each(queued.begin(), found, gdk_event_unref);
-    queued.erase(queued.begin(), found);
-    return true;
-}
-
-// ibus sends a copy, for which the view finds no shortcut.
-GdkEvent* original_of(GdkEvent* copy) {
-    const auto found = std::ranges::find(asked, gdk_key_event_get_keycode(copy), gdk_key_event_get_keycode);
-    return found == asked.end() ? copy : *found;
-}
-
-void queue_sent() {
-    for (GdkEvent* event : std::exchange(sent, {})) {
-        queued.push_back(event);
+void queue_row() {
+    static uint64_t latest = 0;
+    for (Waiting& key : row) {
+        if (key.number) continue;
+        key.number = ++latest;
         G_GNUC_BEGIN_IGNORE_DEPRECATIONS
-        gdk_display_put_event(gdk_event_get_display(event), event);
+        gdk_display_put_event(gdk_event_get_display(key.event), key.event);
         G_GNUC_END_IGNORE_DEPRECATIONS
     }
 }
 
-// ibus runs the main loop while it waits for an answer, and a view can't handle a key while it handles
-// another.
+// Sees every event of a window first.
+gboolean on_event(GtkEventController*, GdkEvent* event, gpointer) {
+    const GdkEventType type = gdk_event_get_event_type(event);
+    if (type != GDK_KEY_PRESS && type != GDK_KEY_RELEASE) return false;
+    size_t place = size_t(std::ranges::find(row, event, &Waiting::event) - row.begin());
+    const uint64_t number = place < row.size() ? row[place].number : 0;
+    // A closed popover's keys never come out of the queue.
+    for (; place > 0 && row[0].number && row[0].number < number; --place) {
+        gdk_event_unref(row[0].event);
+        row.erase(row.begin());
+    }
+    if (asked || (!row.empty() && place > 0)) {
+        if (place == row.size()) row.push_back({gdk_event_ref(event)});
+        row[place].number = 0;
+        if (!asked) queue_row();
+        return true;
+    }
+    if (row.empty()) return false;
+    if (row[0].refused) std::swap(refused, row[0].event);
+    if (row[0].event) gdk_event_unref(row[0].event);
+    row.erase(row.begin());
+    return false;
+}
+
+void watch_window(GdkEvent* event) {
+    GtkNative* native = gtk_native_get_for_surface(gdk_event_get_surface(event));
+    GtkRoot* window = native ? gtk_widget_get_root(GTK_WIDGET(native)) : nullptr;
+    if (!window || g_object_get_data(G_OBJECT(window), "keys")) return;
+    GtkEventController* keys = gtk_event_controller_legacy_new();
+    gtk_event_controller_set_propagation_phase(keys, GTK_PHASE_CAPTURE);
+    g_signal_connect(keys, "event", G_CALLBACK(on_event), nullptr);
+    gtk_widget_add_controller(GTK_WIDGET(window), keys);
+    g_object_set_data(G_OBJECT(window), "keys", keys);
+}
+
+// The page gets the original, since the view finds no shortcut for the copy.
+void take_back(GdkEvent* copy) {
+    const bool is_asked = asked && gdk_key_event_get_keycode(asked) == gdk_key_event_get_keycode(copy);
+    const auto place = std::ranges::find(row, false, &Waiting::refused);
+    row.insert(place, {gdk_event_ref(is_asked ? asked : copy), true});
+    if (!asked) queue_row();
+}
+
 gboolean filter_key(GtkIMContext* context, GdkEvent* event) {
-    if (comes_again(event)) return false;
-    const bool is_copy = gdk_event_get_modifier_state(event) & sent_back;
-    if (!is_copy) asked.push_back(event);
+    if (event == refused) return false;
+    if (gdk_event_get_modifier_state(event) & sent_back) {
+        if (!filter_of_ibus(context, event)) take_back(event);
+        return true;
+    }
+    watch_window(event);
+    asked = event;
     const bool taken = filter_of_ibus(context, event);
-    if (!is_copy) std::erase(asked, event);
-    const bool is_lost = is_copy && !taken;
-    if (is_lost) sent.push_back(gdk_event_ref(original_of(event)));
-    if (asked.empty()) queue_sent();
-    return taken || is_lost;
+    asked = nullptr;
+    queue_row();
+    return taken;
 }
 
 }  // namespace
