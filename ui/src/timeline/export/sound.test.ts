@@ -27,9 +27,11 @@ test('a fade goes on where the part begins', () => {
   expect(gain.at(-1)).toEqual([1.5, 1])
 })
 
-test('a ramp comes in pieces that follow each other', () => {
+test('a ramp comes in short pieces that follow each other', () => {
   const ramp: [number, number][] = [
-    [0, 0.5],
+    [0, 3],
+    [0.02, 0.1],
+    [0.07, 9],
     [1, 2],
   ]
   const pieces = heard({ params: { media_id: 'm', ramp }, source_offset: 0, source_span: 2 }, [0, 300])
@@ -37,5 +39,6 @@ test('a ramp comes in pieces that follow each other', () => {
   pieces.slice(1).forEach(([at], index) => {
     const [before, , length, speed] = pieces[index] as number[]
     expect(at).toBeCloseTo(before! + length! / speed!, 4)
+    expect(at! - before!).toBeLessThanOrEqual(0.126) // a longer one would leave its picture
   })
 })

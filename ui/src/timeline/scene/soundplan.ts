@@ -1,6 +1,6 @@
 // Describes the sound of a scene for the sound engine and for exports. All times are in seconds.
 import { keyedAt } from '../../frames/player/transform'
-import { playingTime } from '../../frames/player/source'
+import { playedIn, playingTime } from '../../frames/player/source'
 import type { EditorMediaEntry } from '../../native/commands'
 import type { Clip, MediaParams, Scene } from './scene'
 
@@ -55,23 +55,24 @@ function gainOf({ keyframes, start_frame, end_frame }: Clip, fps: number): [numb
     .map(frame => [round((frame - start_frame) / fps), round(keyedAt(keys, frame))])
 }
 
-// Returns the part of the source that a clip plays. If its speed changes, it is split into many short pieces.
+// Returns the part of the source that a clip plays. If its speed changes, it is split into many pieces that last equally
+// long, so that each begins together with its picture, however slow or fast it is.
 function played(clip: Clip, span: number): AudioClip[] {
   const { media_id, speed = 1, ramp, reverse = false } = clip.params as MediaParams
   const from = clip.source_offset ?? 0
   const piece = { media_id, volume: 1, fade_in: 0, fade_out: 0, gain: [], reverse }
   if (!ramp?.length) return [{ ...piece, at: 0, source_in: from, source_len: span, speed, seam: false }]
-  const timeOf = (place: number) => playingTime(span, { ramp }, place * span)
-  const count = Math.max(8, Math.min(256, Math.ceil(timeOf(1) * 8)))
+  const length = playingTime(span, { ramp })
+  const count = Math.max(8, Math.min(256, Math.ceil(length * 8)))
+  const time = length / count
   return Array.from({ length: count }, (_, index) => {
-    const [at, end] = [timeOf(index / count), timeOf((index + 1) / count)]
-    const place = reverse ? count - 1 - index : index
+    const [first, last] = [index, index + 1].map(at => playedIn(span, { ramp }, at * time)) as [number, number]
     return {
       ...piece,
-      at: round(at),
-      source_in: round(from + (place * span) / count),
-      source_len: round(span / count),
-      speed: round(span / count / (end - at)), // so that each piece begins together with its picture
+      at: round(index * time),
+      source_in: round(reverse ? from + span - last : from + first),
+      source_len: round(last - first),
+      speed: round((last - first) / time),
       seam: true,
     }
   })

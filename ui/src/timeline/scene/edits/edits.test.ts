@@ -355,6 +355,13 @@ test.each([{}, { speed: 2 }, { reverse: true }, ...curves, { ...curves[1], rever
   },
 )
 
+test('a cut shifts no reversed clip whose source ends between two frames', () => {
+  const whole = film('a', 0, 300, { source_offset: 0, source_span: 4.995 })
+  const before = after(scene(whole), setSpeed(['a'], { reverse: true }))
+  const cut = after(before, split(['a'], 100))
+  expect(source(cut.tracks, 200)).toBeCloseTo(source(before.tracks, 200), 6)
+})
+
 // The sound of b is heard before its picture is seen.
 const early = scene(
   film('a', 0, 60),
@@ -576,4 +583,8 @@ test('times that agents give to a clip also move what belongs to it', () => {
   expect(trimmed.tracks[1]!.source_offset).toBeCloseTo(4 / 3)
   expect(given('words', 100, 160).tracks[2]!.keyframes).toEqual([{ ...key, frame: 110 }])
   expect(seen(given('a', 300, 360, { locked: true }))).toBe(seen(before))
+  // A sound that begins before its picture takes it along, however short it becomes.
+  const ahead = scene(film('a', 30, 90, { link_id: 'x', source_offset: 1 }), sound('a2', 0, 90, { link_id: 'x' }))
+  const short = { ...ahead, tracks: [ahead.tracks[0]!, { ...ahead.tracks[1]!, start_frame: 100, end_frame: 110 }] }
+  expect(seen(after(ahead, () => retimed(ahead, short, ten)))).toBe('V1 a 130-190 · A1 a2 100-110')
 })

@@ -10,9 +10,8 @@ type Span = [start: number, end: number]
 const spanOf = ({ start_frame, end_frame }: Clip): Span => [start_frame, end_frame]
 const length = ([start, end]: Span) => end - start
 
-// Moves or trims a clip, as far as its source reaches. If it goes somewhere else altogether, it takes its beginning there.
-function placed(clip: Clip, [start, end]: Span, fps: number, lengthOf: LengthOf): Clip {
-  const isMoved = length([start, end]) === length(spanOf(clip)) || start >= clip.end_frame || end <= clip.start_frame
+// Trims a clip, or moves its beginning first, as far as its source reaches.
+function placed(clip: Clip, [start, end]: Span, isMoved: boolean, fps: number, lengthOf: LengthOf): Clip {
   const at = isMoved ? shifted(clip, start - clip.start_frame) : clip
   const ends = reach(at, fps, lengthOf)
   return withEnds(
@@ -45,12 +44,13 @@ export function retimed(before: Scene, after: Scene, lengthOf: LengthOf): Scene 
     if (!was || !leader) return clip
     if (wasHeld(was) && isHeld(clip)) return { ...clip, start_frame: was.start_frame, end_frame: was.end_frame }
     const [from, to] = [spanOf(old.get(leader.id)!), spanOf(leader)]
-    const isWhole = length(from) === length(to) || to[0] >= from[1] || to[1] <= from[0]
-    // Linked clips that began or ended together still do.
-    const edge = (at: 0 | 1) =>
-      spanOf(was)[at] === from[at] ? to[at] : spanOf(was)[at] + (isWhole ? to[0] - from[0] : 0)
-    const at: Span = leader === clip ? to : [edge(0), edge(1)]
-    return length(at) > 0 ? carried(was, clip, placed(was, at, after.fps, lengthOf)) : clip
+    // What gets a place without any of its old frames isn't trimmed.
+    const isMoved = length(from) === length(to) || to[0] >= from[1] || to[1] <= from[0]
+    const by = isMoved ? to[0] - from[0] : 0
+    // Linked clips that began or ended together still do, unless nothing would be left of one.
+    const edge = (at: 0 | 1) => (spanOf(was)[at] === from[at] ? to[at] : spanOf(was)[at] + by)
+    const at: Span = edge(0) < edge(1) ? [edge(0), edge(1)] : [was.start_frame + by, was.end_frame + by]
+    return carried(was, clip, placed(was, at, isMoved, after.fps, lengthOf))
   })
   return { ...after, tracks }
 }
