@@ -173,7 +173,9 @@ export function pressInPage() {
   // The page takes back what only turns out in a picture, perhaps only in that of the viewer.
   const takenBack = () => answers.find(({ name }) => name === 'stage_undo')
 
-  const ownWords = text => /[가-힣]/.test(text) && !/지원하지 않|오류|한다$|\w_\w|\w-\w/.test(text)
+  // Every finding needs a reason of its own in the page.
+  const ownWords = text =>
+    /[가-힣]/.test(text) && !/이렇게 바꾸면 영상을|지원하지 않|오류|한다$|\w_\w|\w-\w/.test(text)
 
   window.presses = {
     async open(path) {

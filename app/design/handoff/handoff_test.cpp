@@ -86,6 +86,10 @@ TEST_F(Handoff, RefusesParcelsThatDontAddUp) {
     const std::string one = R"({"path":"assets/a.png","size":3})";
     std::string many;
     for (int i = 0; i < 257; ++i) many += (i ? "," : "") + one;
+    const std::string undrawable =
+        R"({"op":"add_scene","id":"s","name":"","at":0,"duration":2,"placement":"strict","new_artboard_id":"b"},
+           {"op":"add_layer","id":"l","artboard":"b","name":"","kind":{"type":"group"},"adjustment":true,
+            "range":{"start":0,"end":2}})";
     const struct {
         std::string manifest, bytes, code;
     } cases[] = {
@@ -100,6 +104,7 @@ TEST_F(Handoff, RefusesParcelsThatDontAddUp) {
         {manifest(R"({"path":"assets/a.png","size":null,"fontId":"x"})"), "", "not_found"},
         {manifest(many), "", "too_large"},
         {manifest(R"({"path":"../a.png","size":0})"), "", "unsafe_path"},
+        {manifest("", undrawable), "", "undrawable"},
         {manifest(R"({"path":"assets/a.png","size":29},{"path":"assets/a.png","size":29})"), png(1) + png(2),
          "shape"},
     };

@@ -4,6 +4,7 @@
 #include "design/handoff/film.h"
 #include "design/handoff/handoff.h"
 #include "design/store/assets.h"
+#include "stage_mcp/tools/check_edit.h"
 #include "stage_session/batch.h"
 #include "stage_session/errors.h"
 
@@ -146,8 +147,9 @@ DesignResult<JsonValue> send_to_stage(App& app, StageSession& session, std::stri
     }
     std::optional<Request> request = TRY(read_batch_request(manifest.commands, manifest.label));
     std::vector<BatchFile> staged = TRY(stage_files(session, film->document(), files));
-    return TRY(stage_session_request(app, session, base,
-                                     session_request::ImportBatch{std::move(request), std::move(staged)}));
+    return TRY(stage_session_request(
+        app, session, base,
+        session_request::ImportBatch{std::move(request), std::move(staged), stays_drawable(session)}));
 }
 
 }  // namespace app

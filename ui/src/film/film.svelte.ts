@@ -92,7 +92,7 @@ class Film {
     return this.#arrived
   }
   #sent = -1 // the revision after the last request
-  mine = -1 // the revision after the user's last edit
+  mine = -1 // the revision after the user has made or redone the last edit
   #waiting: { revision: number; done: () => void }[] = []
   #reading: Promise<void> | null = null
   #again = false
@@ -322,7 +322,9 @@ class Film {
   // Moves through the undo history.
   async move(name: 'stage_undo' | 'stage_redo' | 'stage_seek_history', args: object = {}) {
     try {
-      await this.#request(name, args)
+      const { revision } = await this.#request(name, args)
+      // The last step may have been taken back because of its picture.
+      if (name !== 'stage_undo' && this.at === this.steps.length) this.mine = revision
     } catch (failure) {
       const why = refusal(failure)
       if (!why.code.startsWith('nothing_to')) floating.complain(why.message)

@@ -16,8 +16,10 @@ export class Trial {
     $effect(() => {
       const [asked, of] = [changes(), kind()]
       let isOld = false
-      film.whyNot(Object.values(asked)).then(reasons => {
-        if (isOld) return
+      // The changes may be about something that an edit is only adding now.
+      const answer = film.arrived.then(() => (isOld ? null : film.whyNot(Object.values(asked))))
+      answer.then(reasons => {
+        if (isOld || !reasons) return
         this.#reasons = Object.fromEntries(Object.keys(asked).map((name, index) => [name, reasons[index]!]))
         this.#answered = of
         if (of) remembered.set(of, this.#reasons)

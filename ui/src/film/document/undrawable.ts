@@ -4,6 +4,10 @@ import { Refusal } from '../../native/errors'
 interface Told {
   message: string
 }
+interface Found {
+  finding?: Told
+  issues?: Told[]
+}
 const reasons: [finding: RegExp, reason: string][] = [
   [/3D 평면과 뒤 그림/, '3D 레이어는 뒤에 있는 그림을 바꿀 수 없습니다'],
   [/연속 래스터화/, '선명하게 키우기는 효과, 마스크, 3D, 조정과 함께 쓸 수 없습니다'],
@@ -34,7 +38,8 @@ export const whyUndrawable = (finding: string): string => ownWords(finding) ?? '
 // An edit after which the film couldn't be drawn has a finding, an unsound one has issues. Everything else begins with
 // the names of commands and properties.
 export function forUsers(why: Refusal): Refusal {
-  const { finding, issues } = (why.detail ?? {}) as { finding?: Told; issues?: Told[] }
+  const detail = (why.detail ?? {}) as Found & { error?: Found }
+  const { finding, issues } = detail.error ?? detail // a design's refusal contains that of the film
   const told = issues?.[0]?.message ?? why.message.replace(/^([a-z][\w.-]*: )+/, '')
   const message = finding ? whyUndrawable(finding.message) : (ownWords(told) ?? told)
   return new Refusal(why.code, message, why.hint, why.detail)

@@ -1,3 +1,4 @@
+import { asCommand, type Command } from '../document/command'
 import { beforeEach, expect, test, vi } from 'vitest'
 
 // Each font has some letters, and the program reports those that are missing in the film.
@@ -27,7 +28,7 @@ vi.mock('../../native/native', () => ({
 const { bringLetters } = await import('./letters')
 const edit = { base_revision: 0, commands: [{ path: '' }] }
 const write = async (text: string) =>
-  (await bringLetters(7, [{ op: 'set_prop', path: { prop: 'text' }, value: { text } }])).base_revision
+  (await bringLetters(7, [{ op: 'set_prop', path: { target: 'a', prop: 'text' }, value: { text } }])).base_revision
 
 beforeEach(() => Object.assign(film, { project: { fonts: [{}] }, put: [], asked: 0 }))
 
@@ -37,19 +38,23 @@ test('fonts come for the letters that the film lacks', async () => {
   expect(film).toMatchObject({ put: [], asked: 1 })
   expect(await write('가 漢か 🎉'.replaceAll(' ', ''))).toBe(9)
   expect(film.put.toSorted()).toEqual(['design-fonts/Noto-COLRv1.ttf', 'google-fonts/notosanskr-100.woff2'])
-  await expect(write('ส')).rejects.toContain('ส')
+  const [text, plain] = ['가ส', '가'].map(text =>
+    asCommand({ op: 'set_prop', path: { target: text, prop: 'text' }, value: { text } }),
+  )
+  const boxes = { op: 'set_prop', path: { target: '가ส', prop: 'text.missing' }, value: { text: 'notdef' } }
+  expect((await bringLetters(7, [text!, plain!])).commands).toEqual([text, boxes, plain])
 })
 
 test('emoji never become the font of all texts', async () => {
   film.project.fonts = []
-  const font = { op: 'add_font', family: 'Pretendard', path: 'design-fonts/PretendardVariable.ttf' }
-  const text = { op: 'add_layer', props: { text: { text: 'ab🎉' } } }
+  const font = asCommand({ op: 'add_font', family: 'Pretendard', path: 'design-fonts/PretendardVariable.ttf' })
+  const text = { op: 'add_layer', props: { text: { text: 'ab🎉' } } } as unknown as Command
   for (const _ of ['a film', 'the next one, without fonts as well']) {
     film.put = []
     expect(await bringLetters(7, [font, text])).toEqual({ base_revision: 9, commands: [text] })
     expect(film.put).toEqual(['design-fonts/PretendardVariable.ttf', 'design-fonts/Noto-COLRv1.ttf'])
   }
   film.put = []
-  const plain = { op: 'add_layer', props: { text: { text: 'ab' } } }
+  const plain = { op: 'add_layer', props: { text: { text: 'ab' } } } as unknown as Command
   expect(await bringLetters(7, [font, plain])).toEqual({ base_revision: 7, commands: [font, plain] })
 })

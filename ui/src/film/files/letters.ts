@@ -1,7 +1,9 @@
 // The program can't draw a text if a single letter is missing in all fonts of the film, and most fonts lack emoji,
-// Hanja or kana. So this adds a suitable font before the text is set.
+// Hanja or kana. So this adds a suitable font before the text is set. Letters that none has become empty boxes.
 import { call } from '../../native/native'
+import { floating } from '../../kit/floating/floating.svelte'
 import type { Command } from '../document/command'
+import type { PropPath } from '../document/document'
 import { film } from '../film.svelte'
 
 type Font = { bundled: string } | { fontId: string }
@@ -37,6 +39,16 @@ function lettersOf(commands: readonly Command[]): Set<string> {
   return letters
 }
 
+// Nobody should lose a text because of a letter.
+const boxed = (commands: Command[], missing: string): Command[] =>
+  commands.flatMap(command => {
+    const text = [...lettersOf([command])].join('')
+    const target = (command.path as PropPath | undefined)?.target ?? command.id!
+    if (!/^(add_layer|set_prop|set_key)$/.test(command.op) || ![...missing].some(letter => text.includes(letter)))
+      return [command]
+    return [command, { op: 'set_prop', path: { target, prop: 'text.missing' }, value: { text: 'notdef' } }]
+  })
+
 let known = new Set<string>() // letters that the film's fonts contain
 let knownFor: unknown // the fonts to which this applies
 
@@ -70,7 +82,10 @@ export async function bringLetters(
     const found = of.test(missing) && (await font())
     if (found) await put(found)
   }
-  if (missing) throw `글꼴에 없는 글자가 있습니다: ${missing}. 그 글자가 있는 글꼴을 먼저 가져오세요`
+  if (missing) {
+    floating.say(`글꼴에 없어서 빈 상자로 보이는 글자: ${missing}`)
+    return { base_revision: revision, commands: boxed(commands, missing) }
+  }
   if (enough) for (const letter of wanted) known.add(letter) // otherwise the film's fonts have changed
   return { base_revision: revision, commands }
 }

@@ -11,7 +11,9 @@ export function takeBack() {
   const { failure } = player
   const isNew = !!failure && !failed
   failed = !!failure
-  if (isNew && failure.code === 'engine') untrack(() => film.arrived.then(() => check(failure.message)))
+  if (!isNew || failure.code !== 'engine') return
+  // The picture may fail before the edit's answer is here. `film.mine` is set directly after that.
+  untrack(() => film.arrived.then(() => setTimeout(() => check(failure.message))))
 }
 async function check(why: string) {
   const { mine } = film
