@@ -480,6 +480,10 @@ const layered = [
   ['stage_cursor', drawing({ tool: 'ellipse', id: 'c', colour: '#ff0000' }), /1단계.*colour.*color/],
   ['stage_cursor', drawing({ tool: 'ellipse', id: 'c', points: [{ x: 5, y: 5 }] }), /\[x,y\]/],
   ['stage_cursor', drawing({ tool: 'key', id: 'dot', prop: 'rotation', value: 5, ease: 'bounce' }), /bounce.*smooth/],
+  ['stage_cursor', drawing({ tool: 'key', id: 'dot', prop: 'rotation', value: 5, ease: [0, 1] }), /0,1.*x1,y1,x2,y2/],
+  // This one is selected afterwards, so the panels show what is wrong with the next edit.
+  ['stage_cursor', drawing({ tool: 'ellipse', id: 'seen', color: '#ff0000' }), film => layer(film, 'seen')],
+  ['stage_cursor', drawing({ tool: 'style', id: 'seen', prop: 'fill.color', value: 'green' }), /색/],
   ['stage_cursor', drawing({ tool: 'style', id: 'gone', prop: 'opacity', value: 1 }), /gone.*stage_summary/],
   ['stage_cursor', base({ steps: [] }), /lanes/],
   // reading

@@ -6,7 +6,8 @@ import { refusal } from '../../native/errors'
 import { checkNumbers, findButtons, press, type ButtonOptions } from './buttons'
 import type { Change } from '../document/changes'
 import type { Command } from '../document/command'
-import { film } from '../film.svelte'
+import { bringLetters } from '../files/letters'
+import { film, tool, type Outcome } from '../film.svelte'
 import { ownerOf } from '../keys/keying.svelte'
 import { planned, type DrawingPlace, type Plan, type Planned } from './plan'
 import { player } from '../playing/player.svelte'
@@ -198,6 +199,12 @@ async function prepare(plan: Plan): Promise<{ commands: Command[]; place: Drawin
   }
 }
 
+// Agents may send any value, so the panels only see it once the program has taken it.
+const sent = (label: string, commands: Command[]) =>
+  film.turn(async revision =>
+    tool<Outcome>('stage_cursor_batch', { label, ...(await bringLetters(revision, commands)) }),
+  )
+
 async function draw({ plan, source }: CursorRequest) {
   checkPlan(plan)
   const { commands, place } = await prepare(plan)
@@ -217,7 +224,7 @@ async function draw({ plan, source }: CursorRequest) {
   try {
     await cursors.play(plan, steps, () => isStopped)
     const all = [...commands, ...steps.flatMap(step => step.commands)]
-    const revision = all.length ? (await film.edit(`${names}: 함께 그리기`, all)).revision : film.revision
+    const revision = all.length ? (await sent(`${names}: 함께 그리기`, all)).revision : film.revision
     selection.all(
       steps
         .filter(({ id }) => film.layer(id))

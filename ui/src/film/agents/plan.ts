@@ -1,8 +1,8 @@
 // Turns what an agent draws with its cursors into edits. Has no state, so tests can run it.
 import { bounds } from '../../kit/picture/geometry'
-import { isLayer, type Layer, type Owner, type Range, type Value } from '../document/document'
+import { isLayer, type Interp, type Layer, type Owner, type Range, type Value } from '../document/document'
 import { keyAt, setValue } from '../edits/edits'
-import type { Command } from '../document/command'
+import { asCommand, type Command } from '../document/command'
 
 export interface CursorStep {
   tool: string
@@ -68,11 +68,16 @@ const names: Record<string, string> = {
 }
 
 // Adds a layer at the place for all new layers.
-const layer = (step: CursorStep, place: DrawingPlace, kind: object, props: object): Command => ({
+const layer = (
+  step: CursorStep,
+  place: DrawingPlace,
+  kind: Layer['kind'],
+  props: Record<string, unknown>,
+): Command => ({
   op: 'add_layer',
   id: step.id,
   artboard: place.board,
-  name: step.name ?? names[step.tool],
+  name: step.name ?? names[step.tool]!,
   kind,
   range: place.range,
   props,
@@ -83,14 +88,14 @@ function shape(
   step: CursorStep,
   place: DrawingPlace,
   source: string,
-  props: object,
+  props: Record<string, unknown>,
   filled: boolean,
   ends: object = {},
 ): Command[] {
   const box = bounds(step.points!.map(([x, y]): Point => [x!, y!]))
   const [x, y] = [(box.left + box.right) / 2, (box.top + box.bottom) / 2]
   const group = `${step.id}-shape`
-  const part = (kind: string, props: object, more: object = {}): Command => ({
+  const part = (kind: string, props: Record<string, unknown>, more: object = {}): Command => ({
     op: 'add_part',
     layer: step.id,
     list: 'shapes',
@@ -130,7 +135,7 @@ function box(step: CursorStep, place: DrawingPlace): Command[] {
     layer(
       step,
       place,
-      { type: 'shape', shape: step.tool },
+      { type: 'shape', shape: step.tool as Layer['kind']['shape'] },
       {
         'size.width': width,
         'size.height': height,
@@ -222,19 +227,19 @@ function mask(step: CursorStep, place: DrawingPlace): Command[] {
   ]
 }
 
-const eases: Record<string, object> = {
+const eases: Record<string, Interp> = {
   linear: { type: 'linear' },
   smooth: { type: 'smooth' },
   hold: { type: 'hold' },
   in: { type: 'bezier', x1: 0.42, y1: 0, x2: 1, y2: 1 },
   out: { type: 'bezier', x1: 0, y1: 0, x2: 0.58, y2: 1 },
 }
-function easeOf(ease: CursorStep['ease']): object {
-  if (!Array.isArray(ease)) {
-    if (Object.hasOwn(eases, ease ?? 'smooth')) return eases[ease ?? 'smooth']!
+function easeOf(given: CursorStep['ease']): Interp {
+  const ease = given ?? 'smooth'
+  if (typeof ease === 'string' && Object.hasOwn(eases, ease)) return eases[ease]!
+  if (!Array.isArray(ease) || ease.length !== 4)
     throw new Error(`모르는 ease입니다: ${ease}. ${Object.keys(eases).join(' · ')} 또는 [x1,y1,x2,y2]`)
-  }
-  const [x1 = 0, y1 = 0, x2 = 1, y2 = 1] = ease
+  const [x1, y1, x2, y2] = ease
   return { type: 'bezier', x1, y1, x2, y2 }
 }
 const valueOf = (value: unknown) =>
@@ -283,11 +288,11 @@ const tools: Record<string, (step: CursorStep, place: DrawingPlace) => Command[]
     const fixed =
       owner.props?.[step.prop!] !== undefined && !keyAt(owner.channels?.[step.prop!]?.keys ?? [], time, Infinity)
     return [
-      ...(fixed ? [{ op: 'reset_prop', path }] : []),
+      ...(fixed ? [asCommand({ op: 'reset_prop', path })] : []),
       { op: 'set_key', path, time, value: valueOf(step.value), interp: easeOf(step.ease) },
     ]
   },
-  range: step => [{ op: 'set_layer_range', layer: step.id, range: { start: step.start ?? 0, end: step.end } }],
+  range: step => [{ op: 'set_layer_range', layer: step.id, range: { start: step.start ?? 0, end: step.end! } }],
   select: () => [],
 }
 
