@@ -69,6 +69,25 @@ test('a layer stays where it is when it joins a turned group', { timeout: 60000 
   near(await corners('사각형 3'), before)
 })
 
+test('after a number was typed, all arrow keys move the layer', { timeout: 60000 }, async () => {
+  await type('회전', '20px')
+  const { 'position.x': x, 'position.y': y } = (await layer('사각형 3')).props
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('ArrowDown')
+  await step('위치 옮기기')
+  await page.waitForFunction(
+    ([x, y]) =>
+      ['X', 'Y'].every(
+        (axis, index) =>
+          Math.abs(
+            document.querySelector(`[role=spinbutton][aria-label="위치 ${axis}"]`).ariaValueNow - [x, y][index],
+          ) > 0.01,
+      ),
+    [x, y],
+  )
+  assert.equal((await layer('사각형 3')).props.rotation, 20)
+})
+
 test('the halves of a scene have their own layers', { timeout: 60000 }, async () => {
   await page.getByRole('button', { name: /^지금 / }).click()
   await page.keyboard.type('2')

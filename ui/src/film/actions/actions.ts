@@ -20,6 +20,7 @@ import { keyActions, removeChosenKeys } from './keyactions'
 import { toggleKeyed } from '../opened.svelte'
 import { selection } from '../selection.svelte'
 import { newId } from '../edits/ids'
+import { putAdjustment } from './putting'
 import { sound } from '../playing/sound.svelte'
 import { secondsOf, snap } from '../document/time'
 import type { Layer } from '../document/document'
@@ -149,7 +150,7 @@ const toKey = (by: 1 | -1) =>
     selection.layer ? player.timeOf(selection.layer) : player.boardTime,
     by,
   )
-const align = (axis: 'x' | 'y', mode: string, name: string, icon: string): EditorAction => ({
+const align = (axis: 'x' | 'y', mode: Command<'align_layers'>['mode'], name: string, icon: string): EditorAction => ({
   name,
   icon,
   area: 'viewer',
@@ -370,6 +371,7 @@ export const actions = {
     run: ungroup,
     enabled: () => selection.layers.some(layer => layer.kind.type === 'group'),
   },
+  adjustment: { name: '조정 레이어 더하기', area: 'timeline', icon: 'blend', run: () => putAdjustment() },
   add_scene: { name: '장면 더하기', area: 'timeline', icon: 'plus', run: addScene },
   all: {
     name: '모두 고르기',
@@ -482,6 +484,23 @@ export const menuItem = (id: ActionId, more?: Partial<MenuItem>) => itemOf(actio
 
 const isHeard = (layer: Layer) =>
   film.project.media?.some(({ id, kind }) => id === layer.kind.media && kind !== 'image')
+const inTurn = (group: string, ids: ActionId[]): MenuEntry[] => ids.map(id => menuItem(id, { group, icon: undefined }))
+// Everything about time that has no button of its own.
+export const timeMenu = (): MenuEntry[] => [
+  ...inTurn('재생', [
+    'play_back',
+    'stop',
+    'play_on',
+    'back_10',
+    'forward_10',
+    'range_start',
+    'range_end',
+    'range_clear',
+  ]),
+  ...inTurn('고른 레이어', ['move_start', 'move_end', 'trim_start', 'trim_end']),
+  ...inTurn('키', ['key_back', 'key_forward', 'keyed']),
+  ...inTurn('타임라인', ['adjustment', 'zoom_in', 'zoom_out']),
+]
 export const layerMenu = (layer: Layer): MenuEntry[] => [
   menuItem('copy'),
   menuItem('cut'),

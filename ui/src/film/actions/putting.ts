@@ -7,7 +7,7 @@ import { refusal } from '../../native/errors'
 import { carried, spot, type DropPlace } from './carrying.svelte'
 import { components } from '../components.svelte'
 import { listOf, type Artboard, type Layer, type Media, type Props } from '../document/document'
-import type { Command } from '../document/command'
+import { asCommand, type Command } from '../document/command'
 import { film } from '../film.svelte'
 import { imports, type Brought } from '../files/imports.svelte'
 import { partLabel } from '../document/labels'
@@ -15,6 +15,7 @@ import { componentId } from '../edits/links'
 import { mediaFacts } from '../files/media.svelte'
 import { unfoldAll } from '../opened.svelte'
 import { newId } from '../edits/ids'
+import { freeName } from '../edits/names'
 import { among, boardLayer, filmSong, mediaLayer, stemOf, fileTitle, type Spot } from '../edits/place'
 import { player } from '../playing/player.svelte'
 import { selection } from '../selection.svelte'
@@ -81,7 +82,7 @@ const isCloud = (kind: string) => kind.startsWith('cloud_')
 export const standsAlone = (kind: string) => isParticles(kind) || isCloud(kind)
 
 // Kinds of particles that need an emitter get one.
-const emitters: Record<string, [kind: string, props: (film: { width: number; height: number }) => object]> = {
+const emitters: Record<string, [kind: string, props: (film: { width: number; height: number }) => Props]> = {
   sim_particles: [
     'sim_point',
     ({ width, height }) => ({ 'position.x': width / 2, 'position.y': height / 2, spread: 180, rate: 60 }),
@@ -100,7 +101,16 @@ function effect(layer: string, kind: string, more: Props = {}): Command[] {
       props: { ...start(kind), ...more },
     },
     ...(emitter
-      ? [{ op: 'add_part', layer, list: 'effects', parent: id, kind: emitter[0], props: emitter[1](film.project) }]
+      ? [
+          asCommand({
+            op: 'add_part',
+            layer,
+            list: 'effects',
+            parent: id,
+            kind: emitter[0],
+            props: emitter[1](film.project),
+          }),
+        ]
       : []),
   ]
 }
@@ -113,7 +123,7 @@ export const canHold = (layer: Layer, kind: string) =>
 // Adds points and lines in space around the layer's position.
 function cloud(layer: string, kind: string): Command[] {
   const id = newId('cloud')
-  const part = { op: 'add_part', layer, list: 'shapes' }
+  const part = { op: 'add_part', layer, list: 'shapes' } as const
   return [
     { ...part, id, kind: 'cloud_3d' },
     { ...part, id: newId('cloud'), parent: id, kind, props: start(kind) },
@@ -143,6 +153,29 @@ export function effectOn(layer: Layer, kind: string): Command[] {
   return effect(layer.id, kind, has('center_x') ? middle : {})
 }
 
+// Adds a layer that draws nothing itself: its effects change everything below it.
+export async function putAdjustment(kind?: string) {
+  const where = spot({ time: player.scene?.source_in ?? 0, ...above(selection.layers) })
+  if (!where) return
+  const id = newId('layer')
+  const { width, height } = film.project
+  const made = film.change(kind ? `${partLabel(kind)} 더하기` : '조정 레이어 더하기', [
+    {
+      op: 'add_layer',
+      id,
+      artboard: where.board,
+      name: freeName('조정 레이어', new Set(film.boards.get(where.board)?.layers.map(({ name }) => name))),
+      kind: { type: 'solid' },
+      adjustment: true,
+      ...among(where),
+      range: where.range,
+      props: { 'size.width': width, 'size.height': height, 'fill.color': '#ffffffff' },
+    },
+    ...(kind ? effect(id, kind) : []),
+  ])
+  await selection.expect([id], made)
+}
+
 // Adds an effect to these layers. Particles without a suitable layer fill the picture, above the selection.
 export async function putEffect(kind: string, layers: Layer[]) {
   const fitting = layers.filter(layer => takes(layer, kind))
@@ -152,12 +185,14 @@ export async function putEffect(kind: string, layers: Layer[]) {
     return void film.change(`${partLabel(kind)} 더하기`, commands)
   }
   if (!standsAlone(kind))
-    return void floating.say(layers.length ? '이 레이어에는 쓸 수 없습니다' : '효과를 더할 레이어를 먼저 고르세요')
+    return void (layers.length
+      ? floating.say('이 레이어에는 쓸 수 없습니다')
+      : floating.say('효과를 더할 레이어를 먼저 고르세요', { name: '모든 레이어에', run: () => putAdjustment(kind) }))
   const where = spot({ time: player.scene?.source_in ?? 0, ...above(layers) })
   if (!where) return
   const [id, name] = [newId('layer'), partLabel(kind)]
   const { width, height } = film.project
-  const layer = (kind: object, props: Props): Command => ({
+  const layer = (kind: Layer['kind'], props: Props): Command => ({
     op: 'add_layer',
     id,
     artboard: where.board,

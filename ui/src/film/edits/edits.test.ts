@@ -186,16 +186,22 @@ test('an open line is drawn as if it were closed when its stroke moves to one si
   expect(needs(stroke, 'align', { text: 'inside' }, drawn(false))).toHaveLength(1)
   expect(needs(stroke, 'align', { text: 'inside' }, drawn(true))).toEqual([])
 })
+test('a colour for a line shows one', () => {
+  const color = (props: Layer['props'], value: string) => needs(layer({ props }), 'stroke.color', value)
+  expect(color({}, '#ff0000ff')).toMatchObject([{ path: { prop: 'stroke.width' }, value: 4 }])
+  expect([color({ 'stroke.width': 2 }, '#ff0000ff'), color({}, '#ff000000')]).toEqual([[], []])
+})
 test('a group moves in time with everything in it, locked layers too, and none of it begins before 0', () => {
   const group = layer({ id: 'g', kind: { type: 'group' }, channels: {}, range: { start: 2, end: 4 } })
   const inside = layer({ parent: 'g', locked: true })
   const deep = layer({ id: 'b', parent: 'a', channels: {} })
   const other = layer({ id: 'c' })
   const starts = (by: number) =>
-    moveLayers([deep, inside, group, other], [group, inside], by).flatMap(({ op, layer, range, locked, keys }) =>
-      op === 'set_locked'
-        ? [[layer, locked]]
-        : [[layer ?? 'keys', range ? (range as { start: number }).start : (keys as Key[])[0]!.time]],
+    moveLayers([deep, inside, group, other], [group, inside], by).flatMap<unknown[]>(
+      ({ op, layer, range, locked, keys }) =>
+        op === 'set_locked'
+          ? [[layer, locked]]
+          : [[layer ?? 'keys', range ? (range as { start: number }).start : (keys as Key[])[0]!.time]],
     )
   expect(starts(1)).toEqual([
     ['a', false],

@@ -1,5 +1,6 @@
 // Adds whatever the program requires before it accepts a property. Has no state, so tests can run it.
 import { isLayer, keysOf, partsOf, wordOf, type Layer, type Owner, type Part, type Value } from '../document/document'
+import { alphaOf } from '../../kit/color/color'
 import type { Command } from '../document/command'
 import { setProp, takeOver } from '../document/source'
 
@@ -49,6 +50,10 @@ const withColor = (layer: Layer): Command[] =>
     ? [setProp(layer, 'stroke.color', '#000000ff')]
     : []
 
+// Nor does a colour show without a width.
+const withWidth = (layer: Layer, color: Value | undefined): Command[] =>
+  alphaOf(`${color ?? ''}`) > 0 && isFree(layer, 'stroke.width') ? [setProp(layer, 'stroke.width', 4)] : []
+
 // An open line has no inside, unless it is drawn as if it were closed.
 const hasOpenLine = (layer: Layer) =>
   [...partsOf(layer)].some(({ props = {} }) =>
@@ -66,7 +71,8 @@ export function needs(owner: Owner, prop: string, value?: Value, layer?: Layer):
       ? closed(owner, layer)
       : []
   if (prop === 'stroke.width' && value) return withColor(owner)
+  if (prop === 'stroke.color') return withWidth(owner, value)
   if (owner.kind.type !== 'text') return takeOver(owner, prop)
   if (prop === 'text.box') return sized(owner, wordOf(value))
-  return [...(boxed.test(prop) ? putInBox(owner) : []), ...looksNeed(owner, prop, value)]
+  return [...takeOver(owner, prop), ...(boxed.test(prop) ? putInBox(owner) : []), ...looksNeed(owner, prop, value)]
 }

@@ -2,10 +2,11 @@
 
 export function evaluate(text: string): number | null {
   const source = text
+    .replace(/[,\s]/g, '')
+    .replace(/(px|%|°|dB|초)$/i, '')
     .replace(/[−–]/g, '-')
     .replace(/[×x]/g, '*')
     .replace(/÷/g, '/')
-    .replace(/[,\s]|(px|%|°|dB)$/g, '')
   let at = 0
   const take = (letters: string) => (letters.includes(source[at] ?? ' ') ? source[at++] : '')
 

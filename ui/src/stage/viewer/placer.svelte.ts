@@ -110,7 +110,7 @@ class Placer {
       const [control, outline] = [controls.byId.get(layer.id), outlineOf(layer)]
       if (!outline || control?.plane) return []
       const parent = parentOf(layer)
-      const placement = placementOf({ ...valuesOf(layer), ...control?.sample })
+      const placement = placementOf(valuesOf(layer))
       const frame = frameOf(outline, multiply(parent, ownMatrix(placement)))
       const next = this.#next.get(layer.id)
       if (!frame || !next) return frame ? [{ layer, frame, placement, parent }] : []
@@ -203,7 +203,7 @@ class Placer {
     const { ids, commands } = copyLayers(layers)
     const made = moves.map(command => {
       const path = command.path as PropPath
-      return { ...command, path: { ...path, target: ids.get(path.target)! } }
+      return { ...command, path: { ...path, target: ids.get(path.target)! } } as Command
     })
     return selection.expect([...ids.values()], film.change('레이어 복사', [...commands, ...made]))
   }
