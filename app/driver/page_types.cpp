@@ -4,6 +4,9 @@
 
 #include "base/message.h"
 #include "editor_mcp/catalogue.h"
+#include "files/file_kinds.h"
+#include "stage-doc/command/op_table.h"
+#include "stage-kinds/registry.h"
 
 namespace app {
 
@@ -13,6 +16,9 @@ namespace {
 
 class Types {
   public:
+    // All names begin with the prefix.
+    explicit Types(std::string_view prefix = {}) : prefix_(prefix) {}
+
     std::string type_of(const AnyJsonForm& form, bool is_argument) {
         switch (form.shape) {
             case JsonShape::Value:
@@ -69,8 +75,7 @@ class Types {
 
     // Members with defaults may be left out of arguments.
     std::string record(const JsonRecord& record, bool is_argument) {
-        const std::string name(record.name);
-        if (name.empty()) {  // the arguments of a single command
+        if (record.name.empty()) {  // the arguments of a single command
             std::string members;
             for (const JsonMember& member : record.members) {
                 members +=
@@ -79,6 +84,7 @@ class Types {
             }
             return "{ " + members + " }";
         }
+        const std::string name = prefix_ + std::string(record.name);
         const auto [entry, is_new] = records_.try_emplace(name, Interface{&record, {}});
         if (entry->second.record != &record) twice_ = name;
         if (!is_new) return name;
@@ -96,6 +102,7 @@ class Types {
         const JsonRecord* record = nullptr;
         std::string members;
     };
+    std::string prefix_;
     std::map<std::string, Interface> records_;
     std::string twice_;
 };
@@ -114,6 +121,19 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
                                                     : "unknown";
         rows += stage::fill("  {}: { args: {}; reply: {} }\n", row.name, args, reply);
     }
+    Types film("Film");
+    std::string edits;
+    for (const OpHelp& op : command_help_catalogue()) {
+        std::string fields;
+        for (const FieldHelp& field : op.fields) {
+            const AnyJsonForm* form = field.member.form;
+            while (form->shape == JsonShape::Optional) form = form->inner;
+            fields += stage::fill("{}{}{}: {}{}", fields.empty() ? "" : "; ", field.member.name,
+                                  field.absent.empty() ? "" : "?", film.type_of(*form, true),
+                                  field.type.ends_with(or_null_type) ? " | null" : "");
+        }
+        edits += stage::fill("  {}: { {} }\n", op.op, fields);
+    }
     if (!types.twice().empty()) return fail(stage::fill("two records are named {}", types.twice()));
     std::string names;
     for (const auto& catalogue : {timeline_tool_entries(), stage_tool_entries(), design_tool_entries()}) {
@@ -121,12 +141,30 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
             if (!tool.title.empty()) names += stage::fill("  {}: '{}',\n", tool.name, tool.title);
         }
     }
+    std::string files;
+    for (const FileKind& file : file_kinds) {
+        files += stage::fill("  { extension: '{}', kind: '{}', layered: {} },\n", file.extension,
+                             asset_kind_names[size_t(file.kind)], file.is_layered ? "true" : "false");
+    }
+    std::string effects;
+    for (const EffectGroup& group : effect_groups()) {
+        std::string kinds;
+        for (std::string_view kind : group.kinds)
+            kinds += stage::fill("{}'{}'", kinds.empty() ? "" : ", ", kind);
+        effects += stage::fill("  { name: '{}', kinds: [{}] },\n", group.name, kinds);
+    }
     return stage::fill(
         "// Written by `app-driver --page-types` while building.\n{}\n"
         "export interface Commands {\n{}}\n\n"
+        "// The operations that edit layered films, with their fields.\n"
+        "export interface Edits {\n{}}\n\n"
         "// The names of agents' tools for people.\n"
-        "export const toolNames: Record<string, string> = {\n{}}\n",
-        types.interfaces(), rows, names);
+        "export const toolNames: Record<string, string> = {\n{}}\n\n"
+        "// The types of files that can be imported. Films made of layers only take some of them.\n"
+        "export const fileKinds: { extension: string; kind: string; layered: boolean }[] = [\n{}]\n\n"
+        "// The effects for layers, in the groups in which lists show them.\n"
+        "export const effectGroups: { name: string; kinds: string[] }[] = [\n{}]\n",
+        types.interfaces() + film.interfaces(), rows, edits, names, files, effects);
 }
 
 }  // namespace app

@@ -7,18 +7,8 @@
 
 namespace stage {
 
-enum class EffectCategory : uint8_t {
-    Blur,
-    Light,
-    Color,
-    Distort,
-    Generate,
-    Stylize,
-    Glass,
-    Transition,
-    Keying,
-    Custom
-};
+// The effects' groups in the library, whose names are in registry.cpp.
+enum class EffectCategory : uint8_t { Blur, Light, Color, Waves, Material, Other };
 
 struct EffectSetting {
     std::string_view name;  // of a parameter
@@ -41,7 +31,7 @@ struct EffectPreset {
 
 struct EffectDef {
     std::string_view kind;
-    EffectCategory category = EffectCategory::Custom;
+    EffectCategory category = EffectCategory::Other;
     std::string_view summary;  // one sentence in Korean
     std::vector<PropDef> props = {};
     bool reads_backdrop = false;    // needs the picture behind the layer

@@ -16,6 +16,10 @@ namespace {
 
 using namespace rows;
 
+constexpr std::string_view category_names[] = {"흐림",          "빛과 그림자", "색과 질감",
+                                               "일렁임과 유리", "재질",        "그 밖에"};
+static_assert(std::size(category_names) == size_t(EffectCategory::Other) + 1, "a category has no name");
+
 // Ports say which effect of the layer provides the picture, and where the result goes.
 PropDef port(std::string_view name) {
     return fixed(text(name, name));
@@ -104,6 +108,21 @@ Result<PartKindRegistry, std::string> index_part_kinds(std::vector<PartKindDef> 
             return fail(fill("종류 이름이 겹친다: {}", kind.name));
     }
     return registry;
+}
+
+std::vector<EffectGroup> effect_groups() {
+    std::vector<EffectGroup> groups;
+    for (std::string_view name : category_names) groups.push_back({name, {}});
+    for (const EffectDef& effect : all_effect_defs())
+        groups[size_t(effect.category)].kinds.push_back(effect.kind);
+    const auto add = [&](std::string_view name, const std::vector<PartKindDef>& kinds) {
+        groups.push_back({name, {}});
+        for (const PartKindDef& kind : kinds) groups.back().kinds.push_back(kind.name);
+    };
+    add("마스크", mask_part_kinds());
+    add("입자", build_sim_part_kinds());
+    add("점과 선", build_cloud_part_kinds());
+    return groups;
 }
 
 Result<const PartKindRegistry*, std::string> part_kind_registry() {

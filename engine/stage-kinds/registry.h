@@ -8,6 +8,13 @@ namespace stage {
 // Built when first used, and never changed. If there is an error in the tables, every call returns it.
 Result<const PartKindRegistry*, std::string> part_kind_registry();
 
+// The effects that layers can have, as the library shows them.
+struct EffectGroup {
+    std::string_view name;
+    std::vector<std::string_view> kinds;
+};
+std::vector<EffectGroup> effect_groups();
+
 // Checks the kinds one by one and sorts them by name. Stops at the first error.
 Result<PartKindRegistry, std::string> index_part_kinds(std::vector<PartKindDef> kinds);
 

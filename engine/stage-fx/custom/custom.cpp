@@ -78,7 +78,6 @@ std::shared_ptr<CustomEffect> make_effect(const CustomEffectManifest& manifest) 
     for (const ManifestProp& prop : props)
         effect->choices.emplace_back(prop.choices.begin(), prop.choices.end());
     effect->def = {.kind = effect->kind,
-                   .category = EffectCategory::Custom,
                    .summary = "AI가 쓴 셰이더",
                    .reads_backdrop = manifest.reads_backdrop,
                    .varies_with_time = manifest.varies_with_time};

@@ -196,7 +196,7 @@ std::vector<EffectDef> blur_effects() {
         },
         {
             .kind = "sharpen",
-            .category = EffectCategory::Blur,
+            .category = EffectCategory::Color,
             .summary = "이웃과의 차이를 키워 선명하게 한다",
             .props =
                 {
@@ -212,7 +212,7 @@ std::vector<EffectDef> blur_effects() {
         },
         {
             .kind = "unsharp_mask",
-            .category = EffectCategory::Blur,
+            .category = EffectCategory::Color,
             .summary = "흐린 그림과의 차이를 더해 선명하게 한다",
             .props =
                 {

@@ -21,6 +21,7 @@ std::vector<EffectDef> material_effects() {
     return {
         {
             .kind = "liquid_gradient",
+            .category = EffectCategory::Waves,
             .summary = "리퀴드 그라데이션",
             .props =
                 {
@@ -48,6 +49,7 @@ std::vector<EffectDef> material_effects() {
         },
         {
             .kind = "liquid_glass",
+            .category = EffectCategory::Waves,
             .summary = "리퀴드 글라스",
             .props =
                 {
@@ -69,6 +71,7 @@ std::vector<EffectDef> material_effects() {
         },
         {
             .kind = "material_mix",
+            .category = EffectCategory::Material,
             .summary = "두 입력 합성",
             .props =
                 {
@@ -85,6 +88,7 @@ std::vector<EffectDef> material_effects() {
         },
         {
             .kind = "material_shader",
+            .category = EffectCategory::Material,
             .summary = "사용자 셰이더",
             .props =
                 {

@@ -10,7 +10,7 @@ std::vector<EffectDef> picture_effects() {
     return {
         {
             .kind = "backdrop_blur",
-            .category = EffectCategory::Glass,
+            .category = EffectCategory::Blur,
             .summary = "레이어 뒤의 그림을 흐려 레이어 모양으로 오린다",
             .props =
                 {
@@ -104,7 +104,7 @@ std::vector<EffectDef> picture_effects() {
         },
         {
             .kind = "mosaic",
-            .category = EffectCategory::Stylize,
+            .category = EffectCategory::Color,
             .summary = "정사각형 블록마다 색과 투명도를 평균해 모자이크를 만든다",
             .props =
                 {
@@ -119,7 +119,7 @@ std::vector<EffectDef> picture_effects() {
         },
         {
             .kind = "noise",
-            .category = EffectCategory::Generate,
+            .category = EffectCategory::Color,
             .summary = "피그마 노이즈. 칸마다 난수로 점을 찍어 레이어 모양 위에 얹는다",
             .props =
                 {
@@ -166,7 +166,7 @@ std::vector<EffectDef> picture_effects() {
         },
         {
             .kind = "texture",
-            .category = EffectCategory::Distort,
+            .category = EffectCategory::Color,
             .summary = "피그마 텍스처. 칸마다 무작위로 옮겨 가장자리를 거칠게 흩뜨린다",
             .props =
                 {
@@ -201,7 +201,7 @@ std::vector<EffectDef> picture_effects() {
         },
         {
             .kind = "wave_refraction",
-            .category = EffectCategory::Distort,
+            .category = EffectCategory::Waves,
             .summary = "교차 파동 또는 동심원 굴절과 RGB 색 분산",
             .props =
                 {
@@ -247,7 +247,7 @@ std::vector<EffectDef> picture_effects() {
         },
         {
             .kind = "wave_warp",
-            .category = EffectCategory::Distort,
+            .category = EffectCategory::Waves,
             .summary =
                 "한 방향으로 진행하는 물결로 휘게 한다. 속도는 초당 주기, 방향은 위쪽부터 시계 방향이다",
             .props =

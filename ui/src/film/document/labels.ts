@@ -21,6 +21,8 @@ export function namePartProps(parts: readonly { kind: string; props: readonly { 
 export const choiceLabel = (prop: string, choice: string, part?: string): string =>
   (part && all[`${part}.${prop}=${choice}`]) ?? all[`${prop}=${choice}`] ?? all[`*=${choice}`] ?? choice
 export const partLabel = (kind: string): string => all[kind] ?? kind
+// Effects can also be found by their English names.
+export const englishName = (kind: string): string => kind.replaceAll('_', ' ')
 export const kindLabel = (type: string): string => all[`layer.kind=${type}`] ?? type
 
 // Steps that the program has named after their only edit.

@@ -5,10 +5,10 @@ import { ellipse, transformed, type Path } from '../../kit/picture/paths'
 import type { Point } from '../../kit/picture/geometry'
 import { listOf, partsIn, type Layer, type PartList, type Props, type Value } from '../document/document'
 import type { Command } from '../document/command'
-import { englishName, groupNames, groupOf } from '../document/effectgroups'
-import { partLabel } from '../document/labels'
+import { effectGroups } from '../../native/commands'
+import { englishName, partLabel } from '../document/labels'
 import { newId } from './ids'
-import { boxAround, ownShape } from './shapes'
+import { boxAround, middleIn, operation, ownShape } from './shapes'
 import type { PartDef } from '../document/tables.svelte'
 
 function shapeCommands(layer: string, source: string, props: Props, fill: string): Command[] {
@@ -27,6 +27,24 @@ export interface Offer {
   commands: () => Command[]
 }
 
+const sized: Record<string, (side: number) => Props> = {
+  shape_rect: side => ({ width: side, height: side }),
+  shape_ellipse: side => ({ 'radius.x': side / 2, 'radius.y': side / 2 }),
+  shape_polygon: side => ({ radius: side / 2 }),
+  shape_star: side => ({ outer: side / 2, inner: side / 4 }),
+}
+const operations = [
+  'shape_trim',
+  'shape_repeat',
+  'shape_round',
+  'shape_offset',
+  'shape_offset_copies',
+  'shape_pucker',
+  'shape_twist',
+  'shape_zigzag',
+  'shape_wiggle',
+  'shape_wiggle_transform',
+]
 const sources = ['shape_rect', 'shape_ellipse', 'shape_polygon', 'shape_star']
 // These work as they are; other particles need an emitter.
 const particles = new Set(['sim_snow', 'sim_rain', 'sim_bubbles', 'sim_foam', 'sim_stars'])
@@ -69,19 +87,27 @@ export function offers(
   if (list === 'shapes') {
     if (layer.kind.type !== 'shape') return []
     // New shapes are in the middle of the existing ones, in a colour that stands out from them.
-    return sources.map(kind => ({
+    const shapes = sources.map(kind => ({
       name: partLabel(kind),
+      group: '도형',
       commands: () => {
         const size = (name: string) => Number(layer.props?.[`size.${name}`] ?? 100)
-        const { left, top, right, bottom } = boxAround(listOf(layer, 'shapes')) ?? {
-          ...{ left: 0, top: 0, right: size('width'), bottom: size('height') },
-        }
+        const own = { left: 0, top: 0, right: size('width'), bottom: size('height') }
+        const box = boxAround(listOf(layer, 'shapes')) ?? own
+        const [x, y] = middleIn(listOf(layer, 'shapes'), box)
         const fill = [...partsIn(listOf(layer, 'shapes'))].findLast(part => part.kind === 'shape_fill')
         const below = fill ? (fill.props?.color ?? '#000000ff') : (layer.props?.['fill.color'] ?? '#ffffffff')
-        const center = { 'center.x': (left + right) / 2, 'center.y': (top + bottom) / 2 }
+        const side = Math.max(1, Math.round(Math.min(box.right - box.left, box.bottom - box.top) / 2.5))
+        const center = { 'center.x': Math.round(x), 'center.y': Math.round(y), ...sized[kind]!(side) }
         return [...ownShape(layer), ...shapeCommands(layer.id, kind, center, `${apart(below as string)}ff`)]
       },
     }))
+    const changes = operations.map(kind => ({
+      name: partLabel(kind),
+      group: '모양 바꾸기',
+      commands: () => operation(layer, kind),
+    }))
+    return [...shapes, ...changes.filter(({ commands }) => commands().length)]
   }
   if (list === 'masks') {
     return masks.map(([name, path]) => ({
@@ -94,18 +120,21 @@ export function offers(
     }))
   }
   if (list !== 'effects') return []
-  return [...kinds]
-    .filter(
-      ({ kind, lists, layers }) =>
-        lists.includes(list) &&
-        (!layers.length || layers.includes(layer.kind.type)) &&
-        (particles.has(kind) || !hidden.test(kind)),
-    )
-    .map(({ kind }) => ({
-      name: partLabel(kind),
-      group: groupOf(kind),
-      also: englishName(kind),
-      commands: () => effect(layer, kind),
-    }))
-    .sort((a, b) => groupNames.indexOf(a.group) - groupNames.indexOf(b.group) || a.name.localeCompare(b.name, 'ko'))
+  const offered = [...kinds].filter(
+    ({ kind, lists, layers }) =>
+      lists.includes(list) &&
+      (!layers.length || layers.includes(layer.kind.type)) &&
+      (particles.has(kind) || !hidden.test(kind)),
+  )
+  return effectGroups.flatMap(({ name: group, kinds }) =>
+    offered
+      .filter(({ kind }) => kinds.includes(kind))
+      .map(({ kind }) => ({
+        name: partLabel(kind),
+        group,
+        also: englishName(kind),
+        commands: () => effect(layer, kind),
+      }))
+      .sort((a, b) => a.name.localeCompare(b.name, 'ko')),
+  )
 }
