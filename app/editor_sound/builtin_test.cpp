@@ -18,6 +18,7 @@
 #include "editor_synth/effects.h"
 #include "editor_synth/loudness.h"
 #include "editor_synth/moods.h"
+#include "files/asset_probe.h"
 #include "media/probe.h"
 
 namespace app {
@@ -169,6 +170,27 @@ TEST_F(Import, TakesWhatSounds) {
     EXPECT_EQ(fs::path(second->path).filename(), "다른 이름.wav");
     auto database = *open_sound_db();
     EXPECT_EQ(list_sound_entries(database)->size(), 1u);
+}
+
+TEST_F(Import, ConvertsWhatOthersCantRead) {
+    const fs::path wav = folder / "pop.wav";
+    ASSERT_TRUE(stage::write_file(wav, encode_wav(render_one_shot("pop"))));
+    const double seconds = import_sound(wav, "sfx")->seconds;
+    for (const auto& [name, extension] : {std::pair("a.wma", ".flac"),
+                                          {"a.aiff", ".flac"},
+                                          {"a.mkv", ".m4a"},
+                                          {"a.mts", ".m4a"},
+                                          {"a.opus", ".opus"}}) {
+        SCOPED_TRACE(name);
+        auto command = *media_command(wav, {"-v", "error", "-y"});
+        command.add({(folder / name).native()});
+        ASSERT_TRUE(stage::run_child(std::move(command))->exit.succeeded());
+        const auto sound = import_sound(folder / name, "sfx");
+        ASSERT_TRUE(sound) << sound.error();
+        EXPECT_EQ(fs::path(sound->path).extension(), extension);
+        EXPECT_NEAR(sound->seconds, seconds, 0.1);
+        EXPECT_TRUE(verify_asset_content(sound->path, AssetKind::Audio));
+    }
 }
 
 TEST_F(Import, RefusesWhatDoesnt) {

@@ -3,6 +3,7 @@
 #include "base/message.h"
 #include "base/text/unicode.h"
 #include "editor_sound/hit_point.h"
+#include "files/file_kinds.h"
 #include "media/probe.h"
 
 namespace app {
@@ -25,22 +26,47 @@ SoundAnswer<void> check_sound(const std::filesystem::path& path) {
     return {};
 }
 
+// Whatever uses sounds can read these formats. Of a film only the sound is kept.
+SoundAnswer<NewSoundFile> convert_sound(const std::filesystem::path& path, bool is_film) {
+    NewSoundFile made = TRY(begin_sound_file(is_film ? "m4a" : "flac"));
+    ChildCommand command = TRY(media_command(path, {"-v", "error", "-nostdin", "-y"}));
+    command.add({"-map", "0:a:0", "-t", std::to_string(max_sound_seconds)});
+    if (is_film) {
+        command.add({"-c:a", "aac", "-b:a", "256k", "-f", "ipod"});
+    } else {
+        command.add({"-c:a", "flac", "-f", "flac"});
+    }
+    command.add({made.path().native()});
+    const auto run = run_child(std::move(command));
+    if (!run || !run->exit.succeeded()) return fail(std::string("소리를 읽을 수 없는 파일이에요"));
+    return made;
+}
+
 }  // namespace
 
 SoundAnswer<SoundEntry> import_sound(const std::filesystem::path& path, const std::string& kind) {
     const auto about_file = [&](const std::string& reason) {
         return fail(fill("{}: {}", to_utf8(path.native()), reason));
     };
-    const std::string extension = lower_case(to_utf8(path.extension().native()));
+    const std::string extension = path.extension();
+    const FileKind* format = find_file_kind(extension.empty() ? ".wav" : extension);
+    const bool is_film = format && format->kind == AssetKind::Video;
+    const bool is_usual = format && format->kind == AssetKind::Audio && format->is_layered;
     const std::string title = path.stem();
     if (const auto checked = check_sound(path); !checked) return about_file(checked.error());
-    NewSoundFile copy = TRY(begin_sound_file(extension.size() > 1 ? extension.substr(1) : "wav"));
+
+    NewSoundFile copy = TRY(begin_sound_file(std::string(is_usual ? format->extension : "wav")));
     SoundAnswer<void> written;
     const auto digest = digest_file(path, [&](std::string_view piece) {
-        if (written) written = write_sound(copy, piece);
+        if (is_usual && written) written = write_sound(copy, piece);
     });
     if (!digest) return about_file(digest.error());
     TRY(std::move(written));
+    if (!is_usual) {
+        auto converted = convert_sound(path, is_film);
+        if (!converted) return about_file(converted.error());
+        copy = *std::move(converted);
+    }
     const auto measured = detect_hit_point(copy.path());
     if (!measured) return about_file(measured.error());
     return add_sound({.key = "own:" + digest_hex(*digest).substr(0, 24),

@@ -35,10 +35,8 @@ bool is_too_large(const std::filesystem::path& picture) {
 ToolResult<void> check_asset_use(const std::filesystem::path& path, AssetKind kind) {
     const Ffmpeg ffmpeg = {find_ffmpeg().value_or("")};
     if (kind == AssetKind::Image && !decode_image_file(ffmpeg, path)) {
-        return fail(
-            unusable(is_too_large(path)
-                         ? "그림이 너무 큽니다. 6,700만 화소까지, 한 변은 16,384화소까지 쓸 수 있습니다."
-                         : "그림이 손상되었거나 끝까지 저장되지 않았습니다."));
+        return fail(unusable(is_too_large(path) ? too_large_picture
+                                                : "그림이 손상되었거나 끝까지 저장되지 않았습니다."));
     }
     if (kind == AssetKind::Audio && !check_sound(ffmpeg, path))
         return fail(unusable("재생할 수 있는 소리가 없는 파일입니다."));

@@ -21,20 +21,6 @@ bool every_char(std::string_view text, Test&& test) {
     return true;
 }
 
-struct Kind {
-    std::string_view extension;
-    AssetKind kind;
-};
-constexpr Kind kinds[] = {
-    {"ttf", AssetKind::Font},   {"otf", AssetKind::Font},   {"ttc", AssetKind::Font},
-    {"jpg", AssetKind::Image},  {"jpeg", AssetKind::Image}, {"png", AssetKind::Image},
-    {"webp", AssetKind::Image}, {"bmp", AssetKind::Image},  {"mp4", AssetKind::Video},
-    {"mov", AssetKind::Video},  {"m4v", AssetKind::Video},  {"mkv", AssetKind::Video},
-    {"avi", AssetKind::Video},  {"webm", AssetKind::Video}, {"wav", AssetKind::Audio},
-    {"mp3", AssetKind::Audio},  {"m4a", AssetKind::Audio},  {"aac", AssetKind::Audio},
-    {"ogg", AssetKind::Audio},  {"flac", AssetKind::Audio}, {"opus", AssetKind::Audio},
-};
-
 }  // namespace
 
 bool is_device_name(std::string_view stem, bool (*is_port)(char32_t)) {
@@ -71,10 +57,8 @@ ToolResult<void> stage_project_name_check(std::string_view name) {
 }
 
 std::optional<AssetKind> asset_kind_for_extension(std::string_view name) {
-    const size_t dot = name.rfind('.');
-    if (dot == name.npos) return std::nullopt;
-    const auto* row = std::ranges::find(kinds, ascii_lower(name.substr(dot + 1)), &Kind::extension);
-    return row == std::end(kinds) ? std::nullopt : std::optional(row->kind);
+    const FileKind* found = find_file_kind(name);
+    return found && found->is_layered ? std::optional(found->kind) : std::nullopt;
 }
 
 ToolError unsafe_folder_error() {

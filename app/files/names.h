@@ -1,9 +1,9 @@
 // Checks the names of a film's files, without looking at the disk.
 #pragma once
 
-#include <array>
 #include <optional>
 
+#include "files/file_kinds.h"
 #include "files/tool_error.h"
 
 namespace app {
@@ -14,9 +14,7 @@ ToolResult<void> check_project_relative_path(std::string_view name);
 ToolResult<void> stage_project_name_check(std::string_view name);
 inline constexpr std::string_view project_file_ending = ".stage.json";
 
-enum class AssetKind : uint8_t { Font, Image, Video, Audio };
-inline constexpr std::array<std::string_view, 4> asset_kind_names = {"font", "image", "video", "audio"};
-// Uses the text after the last dot.
+// Returns the kind of a file that a film made of layers can use, by its extension.
 std::optional<AssetKind> asset_kind_for_extension(std::string_view name);
 
 // The errors for all refused names and places: the first for a film's assets, the second for its own file.

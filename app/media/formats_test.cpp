@@ -12,7 +12,9 @@
 #include "base/message.h"
 #include "base/process/process.h"
 #include "base/text/base64.h"
+#include "files/asset_probe.h"
 #include "files/asset_use.h"
+#include "files/file_kinds.h"
 #include "files/wav.h"
 #include "media/derived.h"
 #include "media/frames.h"
@@ -271,6 +273,51 @@ TEST(Formats, PhotosAreShownInTheirColors) {
     }
 }
 
+// Makes a picture, or a second of film or sound.
+void make_file(const fs::path& folder, const std::string& name, const FileKind& kind) {
+    const std::string moving = "-f lavfi -i testsrc=s=64x64:r=25:d=1 ", sound = "-f lavfi -i sine=d=1 ";
+    if (kind.extension == "svg") {
+        std::ofstream(folder / name) << "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 64 64'/>";
+    } else if (kind.extension == "heic") {
+        std::ofstream(folder / name, std::ios::binary) << *stage::base64_bytes(photo);
+    } else if (kind.kind == AssetKind::Image) {
+        run_ffmpeg(folder, moving + "-frames:v 1 " + name);
+    } else if (kind.kind == AssetKind::Audio) {
+        run_ffmpeg(folder, sound + name);
+    } else {
+        run_ffmpeg(folder, moving + sound + (kind.extension == "m4v" ? "-f mp4 " : "") + name);
+    }
+}
+
+// Whatever dialogs offer can be used.
+TEST(Formats, AllComeIn) {
+    const fs::path &folder = media_test_folder(), cache = *editor_cache_dir();
+    for (const FileKind& kind : file_kinds) {
+        if (kind.kind == AssetKind::Font) continue;
+        const std::string name = fill("every.{}", kind.extension);
+        SCOPED_TRACE(name);
+        make_file(folder, name, kind);
+        const auto entry = import_editor_media_file(app, "formats", name, name, folder / name);
+        ASSERT_TRUE(entry) << entry.error();
+        EXPECT_EQ(entry->kind, asset_kind_names[size_t(kind.kind)]);
+        EXPECT_EQ(entry->width, kind.kind == AssetKind::Audio ? 0 : 64);
+        EXPECT_NEAR(entry->duration, kind.kind == AssetKind::Image ? 0 : 1, 0.15);
+        const MediaJobPtr job = lookup_media_cache_job(name);
+        if (kind.kind == AssetKind::Image) {
+            EXPECT_TRUE(is_shown_by_itself(folder / name) || shown_still_cached(*job, cache));
+        } else {
+            EXPECT_TRUE(media_peaks_cached(*job, cache));
+        }
+        if (kind.kind == AssetKind::Video) {
+            EXPECT_TRUE(editor_frame_at_time(*job, {.time = 0.5}));
+        }
+        if (kind.is_layered) {
+            EXPECT_TRUE(verify_asset_content(folder / name, kind.kind));
+            EXPECT_TRUE(check_asset_use(folder / name, kind.kind));
+        }
+    }
+}
+
 // Their left half is red and the right one green. The web view ignores that they are turned, and the swapped
 // colours of the last one.
 constexpr std::string_view turned_png =
@@ -335,6 +382,9 @@ TEST(Formats, LargePhotosComeSmaller) {
     EXPECT_EQ(
         import_editor_media_file(app, "formats", "nothing", "nothing.png", folder / "nothing.png").error(),
         "읽을 수 없는 파일이에요: nothing.png");
+    run_ffmpeg(folder, "-f lavfi -i color=red:s=20000x16 -frames:v 1 wide.png");
+    EXPECT_EQ(import_editor_media_file(app, "formats", "wide", "wide.png", folder / "wide.png").error(),
+              fill("wide.png: {}", too_large_picture));
     // One sample a second would become gigabytes of sound.
     std::ofstream(folder / "slow.wav") << wav_head(1, 1, 20000) << std::string(20000, 'x');
     EXPECT_EQ(import_editor_media_file(app, "formats", "slow", "slow.wav", folder / "slow.wav").error(),

@@ -7,6 +7,7 @@
 
 #include "base/message.h"
 #include "command/page_requests.h"
+#include "files/asset_use.h"
 #include "files/open_file.h"
 #include "media/derived.h"
 #include "media/kinds.h"
@@ -157,6 +158,8 @@ MediaAnswer<EditorMediaEntry> import_editor_media_file(App& app, const std::stri
     auto entry = TRY(measure(cache, *kind));
     if (!entry) {
         if (const auto folder = editor_cache_dir()) prune_cache_siblings(*folder, id);
+        if (*kind == "image" && is_too_large_picture(path))
+            return fail(fill("{}: {}", name, too_large_picture));
         return unreadable;
     }
     entry->id = id, entry->project_id = project_id, entry->name = name, entry->path = path;

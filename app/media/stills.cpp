@@ -109,6 +109,10 @@ Result<std::string, std::string> encode_for_web_view(const DecodedImage& image) 
 
 }  // namespace
 
+bool is_too_large_picture(const fs::path& file) {
+    return is_too_large(read_head(file));
+}
+
 bool is_animation(const fs::path& file) {
     if (is_webp_animation(file)) return true;
     const std::string head = read_head(file);

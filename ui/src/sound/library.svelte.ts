@@ -1,5 +1,6 @@
 // The sound library, shared by its pages.
 import { SvelteMap } from 'svelte/reactivity'
+import { extensionsOf } from '../kit/files'
 import { Pref } from '../kit/prefs.svelte'
 import { floating } from '../kit/floating/floating.svelte'
 import type { SoundList } from '../native/commands'
@@ -8,7 +9,7 @@ import { call, on, shell } from '../native/native'
 import { beforeQuitting } from '../native/requests'
 import { allSounds, withoutIntro, type Job, type Kind, type Sound } from './sounds'
 
-const extensions = 'wav mp3 m4a aac ogg opus flac aif aiff wma mp4 mov webm mkv'.split(' ')
+const extensions = [...extensionsOf('audio'), ...extensionsOf('video')]
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
 class Library {

@@ -1,6 +1,7 @@
 // The library of videos, shared by its pages. Events change a row immediately, and the list is read again after each
 // finished task.
 import { SvelteMap, SvelteSet } from 'svelte/reactivity'
+import { extensionsOf } from '../kit/files'
 import { floating } from '../kit/floating/floating.svelte'
 import { Pref } from '../kit/prefs.svelte'
 import { router } from '../kit/router.svelte'
@@ -22,7 +23,6 @@ import {
 } from './jobs'
 import { complain } from './faults'
 
-const extensions = 'mp4 mov mkv webm m4v avi'.split(' ')
 const between = 500 // ms between two updates of the list
 
 class Library {
@@ -151,7 +151,7 @@ class Library {
   }
   // After files were dropped, the program returns them instead of showing a dialog.
   async bring() {
-    const filters = [{ name: '영상', extensions }]
+    const filters = [{ name: '영상', extensions: extensionsOf('video') }]
     const asked = shell<string[]>('open_files', { title: '영상 고르기', many: true, filters })
     const paths = await asked.catch(failure => void complain(failure))
     if (!paths?.length) return

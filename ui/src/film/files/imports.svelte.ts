@@ -1,4 +1,5 @@
 // Imports files that are chosen in a dialog, dropped on the window, or pasted.
+import { extensionsOf } from '../../kit/files'
 import { floating } from '../../kit/floating/floating.svelte'
 import { refusal } from '../../native/errors'
 import { on, shell, upload } from '../../native/native'
@@ -9,14 +10,9 @@ import { film, tool } from '../film.svelte'
 import { newId } from '../edits/ids'
 import { fileNameOf, stemOf } from '../edits/place'
 
-const kinds = {
-  image: ['그림', 'jpg jpeg png webp bmp'],
-  video: ['영상', 'mp4 mov m4v mkv avi webm'],
-  audio: ['소리', 'wav mp3 m4a aac ogg flac opus'],
-  font: ['글꼴', 'ttf otf ttc'],
-} as const
+const kinds = { image: '그림', video: '영상', audio: '소리', font: '글꼴' }
 type Kind = keyof typeof kinds
-const extensions = (kind: Kind) => kinds[kind][1].split(' ')
+const extensions = (kind: Kind) => extensionsOf(kind, true)
 export const kindOf = (name: string): Kind | undefined => {
   const extension = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
   return (Object.keys(kinds) as Kind[]).find(kind => extensions(kind).includes(extension))
@@ -52,7 +48,7 @@ class Imports {
     const all = (Object.keys(kinds) as Kind[]).flatMap(extensions)
     const filters = [
       { name: '가져올 수 있는 파일', extensions: all },
-      ...(Object.keys(kinds) as Kind[]).map(kind => ({ name: kinds[kind][0], extensions: extensions(kind) })),
+      ...(Object.keys(kinds) as Kind[]).map(kind => ({ name: kinds[kind], extensions: extensions(kind) })),
     ]
     const files = await shell<string[]>('open_files', { title: '가져오기', many: true, keep: true, filters }).catch(
       failure => {
@@ -80,7 +76,7 @@ class Imports {
           film.project.fonts?.find(font => font.path === path),
         ]
         if (item) media.push(item)
-        commands.push(item ? { op: 'add_media', ...item } : { op: 'add_font', ...font })
+        commands.push(item ? { op: 'add_media', ...item } : { op: 'add_font', ...font! })
       } catch (failure) {
         floating.complain(`${name}: ${refusal(failure).message}`)
       }

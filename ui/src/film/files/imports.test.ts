@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest'
-import program from '../../../../app/files/names.cpp?raw'
 
 const asked = vi.hoisted(() => ({ filters: [] as { extensions: string[] }[], offered: [] as number[] }))
 vi.mock('../../native/native', () => ({
@@ -16,13 +15,11 @@ const { imports, kindOf, nameOfCopy } = await import('./imports.svelte')
 const { film } = await import('../film.svelte')
 const { floating } = await import('../../kit/floating/floating.svelte')
 
-test('what may be chosen is what the program takes', async () => {
-  const formats = [...program.matchAll(/\{"(\w+)", AssetKind::(\w+)\}/g)].map(
-    ([, name, kind]) => [name!, kind!.toLowerCase()] as const,
-  )
+test('what may be chosen is what films made of layers take', async () => {
   await imports.choose()
-  expect(asked.filters[0]!.extensions.toSorted()).toEqual(formats.map(([name]) => name).toSorted())
-  for (const [name, kind] of formats) expect(kindOf(`a.${name}`)).toBe(kind)
+  expect(asked.filters[0]!.extensions).toEqual(expect.arrayContaining(['png', 'avi', 'opus', 'ttc']))
+  for (const name of ['svg', 'wma', 'mts']) expect(asked.filters[0]!.extensions).not.toContain(name)
+  expect(['a.PNG', 'a.b.opus', 'a.svg'].map(kindOf)).toEqual(['image', 'audio', undefined])
 })
 
 test.each([

@@ -3,6 +3,7 @@ import type { EditorMediaEntry } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call, on, shell } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
+import { extensionsOf } from '../../kit/files'
 import { quoted } from '../../kit/korean'
 import { carried } from './carrying.svelte'
 import { placeRuns, type How } from './edits/place'
@@ -23,7 +24,7 @@ export interface Spot {
 
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
-// Returns the imported files and reports those that couldn't be read.
+// Returns the imported files and tells why others weren't.
 export async function importMedia(paths: string[]): Promise<EditorMediaEntry[]> {
   const { id } = reel
   if (!paths.length || !id) return []
@@ -31,16 +32,18 @@ export async function importMedia(paths: string[]): Promise<EditorMediaEntry[]> 
     // Files that are in the project already aren't imported again.
     const known = new Map(reel.media.filter(item => !item.missing).map(item => [item.path, item]))
     const fresh = paths.filter(path => !known.has(path))
-    const added = fresh.length ? await call('editor_media_import', { projectId: id, paths: fresh }) : []
+    // Fails only if none of them can be imported.
+    const added = fresh.length ? await call('editor_media_import', { projectId: id, paths: fresh }).catch(() => []) : []
     if (fresh.length) await reel.readMedia()
     if (reel.id !== id) return [] // another project was opened meanwhile, which doesn't have these files
     const there = new Map([...known, ...added.map(item => [item.path, item] as const)])
     const came = paths.flatMap(path => there.get(path) ?? [])
-    const failed = paths.filter(path => !there.has(path)).map(nameOf)
-    if (failed.length && came.length < paths.length)
-      floating.complain(
-        `읽을 수 없는 파일이 있습니다: ${failed.slice(0, 3).join(', ')}${failed.length > 3 ? ` 외 ${failed.length - 3}개` : ''}`,
+    const failed = paths.filter(path => !there.has(path))
+    for (const path of failed.slice(0, 3))
+      await call('editor_media_import', { projectId: id, paths: [path] }).catch(failure =>
+        floating.complain(refusal(failure).message),
       )
+    if (failed.length > 3) floating.complain(`그 밖에 ${failed.length - 3}개도 가져오지 못했습니다`)
     return came
   } catch (failure) {
     floating.complain(refusal(failure).message)
@@ -122,9 +125,9 @@ export async function removeMedia(item: EditorMediaEntry) {
 // ---- Files from the desktop
 
 const kinds = [
-  ['영상', 'mp4 mov m4v mkv webm avi mpg mpeg ts mts'],
-  ['사진', 'png jpg jpeg webp gif bmp tiff heic avif'],
-  ['소리', 'mp3 wav m4a aac flac ogg opus aiff'],
+  ['영상', 'video'],
+  ['사진', 'image'],
+  ['소리', 'audio'],
 ] as const
 // After files were dropped on the window, this returns them at once instead of asking. With `only`, it takes files of that
 // kind and no others.
@@ -135,7 +138,7 @@ export async function chooseFiles(
 ): Promise<string[]> {
   const filters = kinds
     .filter(([name]) => !only || name === only)
-    .map(([name, list]) => ({ name, extensions: list.split(' ') }))
+    .map(([name, kind]) => ({ name, extensions: extensionsOf(kind) }))
   const all = { name: '가져올 수 있는 파일', extensions: filters.flatMap(({ extensions }) => extensions) }
   try {
     const paths = await shell<string[]>('open_files', { title, many, filters: only ? filters : [all, ...filters] })
