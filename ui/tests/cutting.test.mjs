@@ -92,6 +92,14 @@ test('a cut film', { timeout: 180000 }, async () => {
   await becomes('V1 0-30 30-150 | A0 0-30 30-150')
   await page.keyboard.press('Control+z')
   await becomes('V1 0-30 30-120 120-240 | A0 0-30 30-120 120-240')
+  // A click with Shift also selects at the end of a clip, where a drag would trim it.
+  await page.mouse.click(...(await at(15, 40, 240)))
+  await page.keyboard.down('Shift')
+  await page.mouse.click(...(await at(119.5, 40, 240)))
+  await page.keyboard.up('Shift')
+  await page.keyboard.press('Delete')
+  await becomes('V1 120-240 | A0 120-240')
+  await page.keyboard.press('Control+z')
   await page.keyboard.press('Control+z')
 
   // Trims a clip and moves another to a lane of its own. Its sound moves along in time.
