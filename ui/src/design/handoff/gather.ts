@@ -3,7 +3,7 @@
 import { bytesOf } from '../../kit/exports/picture'
 import type { Point } from '../../kit/picture/geometry'
 import type { Project } from '../../film/document/document'
-import type { Command } from '../../film/document/command'
+import { asCommand, type Command } from '../../film/document/command'
 import { call } from '../../native/native'
 import { boxInParent, boxOnCanvas } from '../document/boxes'
 import { childrenOf, titleOf, type Design, type Node, type Paint, type TextStyle } from '../document/schema'
@@ -245,7 +245,10 @@ export async function gather(
   const added = planned.filter(font => font.add)
   return {
     files: [...media.files, ...added.map(({ key, path }) => ({ path, ...(JSON.parse(key) as Source) }))],
-    commands: [...media.commands, ...added.map(({ alias, path }) => ({ op: 'add_font', family: alias, path }))],
+    commands: [
+      ...media.commands,
+      ...added.map(({ alias, path }) => asCommand({ op: 'add_font', family: alias, path })),
+    ],
     pictures,
     reasons,
     pictureOf: paint => found.get(keyOf(paint)) ?? null,

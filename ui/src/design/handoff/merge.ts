@@ -12,7 +12,7 @@ import {
   type Range,
   type Value,
 } from '../../film/document/document'
-import type { Command } from '../../film/document/command'
+import { asCommand, type Command } from '../../film/document/command'
 import { lettersOf } from '../../film/edits/styles'
 import type { Wanted } from './convert'
 import { isKeyed, type LetterKeys } from './keys'
@@ -210,7 +210,7 @@ class Merge implements Merged {
       mask,
       parent: _,
       ...props
-    } = Object.fromEntries(propsIn(fields))
+    } = Object.fromEntries(propsIn(fields)) as Record<string, any>
     const width = props['text.width'] // a box needs a width before it gets keys
     this.commands.push({
       op: 'add_layer',
@@ -339,7 +339,7 @@ class Merge implements Merged {
       })
     const remove = (name: string) => {
       forget(name)
-      return { op: 'remove_part', part: `${known.id}-${name}`, with_children: true }
+      return asCommand({ op: 'remove_part', part: `${known.id}-${name}`, with_children: true })
     }
     const add = (part: WantedPart, before: Command[]) => {
       const list = lists(part.parent ? `${known.id}-${part.parent}` : part.list)

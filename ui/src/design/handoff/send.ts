@@ -1,6 +1,6 @@
 // Sends nodes to the open film. It can first show what would change, and then does it in one step.
 import { complete, endOf, type Artboard, type Project, type Range, type Stored } from '../../film/document/document'
-import type { Command } from '../../film/document/command'
+import { asCommand, type Command } from '../../film/document/command'
 import { refusal, Refusal } from '../../native/errors'
 import { call, upload } from '../../native/native'
 import { parcel } from '../../native/parcel'
@@ -60,7 +60,7 @@ function placeIn(film: Project, design: Design, { target = {}, nodeIds }: Sendin
       board: { id: board, name, width: film.width, height: film.height, layers: [] },
       range,
       commands: [
-        ...(isEmpty ? [{ op: 'set_project', working_space: 'gamma' }] : []),
+        ...(isEmpty ? [asCommand({ op: 'set_project', working_space: 'gamma' })] : []),
         { op: 'add_scene', id, name, at: endOf(film), duration, placement: 'strict', new_artboard_id: board },
       ],
     }

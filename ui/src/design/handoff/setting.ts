@@ -1,5 +1,5 @@
 // Returns the commands that set a field of a layer or of one of its parts.
-import type { Command } from '../../film/document/command'
+import { asCommand, type Command } from '../../film/document/command'
 import type { Member } from './convert'
 import { isKeyed, type LetterKeys } from './keys'
 
@@ -22,7 +22,7 @@ export function setting(
   before: unknown,
   layerOf: (key: string) => string | undefined,
 ): Command[] {
-  const layer = (op: string, more: object) => [{ op, layer: id, ...more }]
+  const layer = (op: Command['op'], more: object) => [{ op, layer: id, ...more } as Command]
   const members: Record<Member, () => Command[]> = {
     name: () => layer('set_layer', { name: value }),
     visible: () => layer('set_layer', { visible: value ?? true }),
@@ -38,11 +38,13 @@ export function setting(
     },
     letters: () => [
       ...clearLetters(id, (before ?? []) as LetterKeys[]),
-      ...((value ?? []) as LetterKeys[]).map(letters => ({
-        op: 'set_channel',
-        path: pathOfLetters(id, letters),
-        keys: letters.keys,
-      })),
+      ...((value ?? []) as LetterKeys[]).map(letters =>
+        asCommand({
+          op: 'set_channel',
+          path: pathOfLetters(id, letters),
+          keys: letters.keys,
+        }),
+      ),
     ],
   }
   if (Object.hasOwn(members, field)) return members[field as Member]()
@@ -50,7 +52,7 @@ export function setting(
   const path = part ? { target: `${id}-${part}`, prop: field.slice(part.length + 1) } : { target: id, prop: field }
   if (isKeyed(value)) return [{ op: 'set_channel', path, keys: value.keys }]
   return [
-    ...(isKeyed(before) ? [{ op: 'clear_channel', path }] : []),
+    ...(isKeyed(before) ? [asCommand({ op: 'clear_channel', path })] : []),
     value === undefined ? { op: 'reset_prop', path } : { op: 'set_prop', path, value },
   ]
 }

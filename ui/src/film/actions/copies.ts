@@ -1,6 +1,6 @@
 // Copies of layers, with names of their own. If a copy was moved away from its source, the next copy is moved by the same
 // distance.
-import type { Command } from '../document/command'
+import { asCommand, type Command } from '../document/command'
 import { keysOf, type Layer } from '../document/document'
 import { setProp } from '../document/source'
 import { copyNames } from '../edits/names'
@@ -25,7 +25,7 @@ export function copyLayers(
     const name = names[index]!
     return [
       { op: 'duplicate_layer', layer: layer.id, id, ...how(layer) },
-      ...(name === layer.name ? [] : [{ op: 'set_layer', layer: id, name }]),
+      ...(name === layer.name ? [] : [asCommand({ op: 'set_layer', layer: id, name })]),
     ]
   })
   return { ids, commands }

@@ -110,7 +110,7 @@ export const keyMenu = (): MenuEntry[] => {
       run: () => changeInterp(one),
     })),
     'line',
-    ...['broken', 'aligned', 'mirrored'].map(one => ({
+    ...(['broken', 'aligned', 'mirrored'] as const).map(one => ({
       name: `손잡이 ${choiceLabel('key.tangent', one)}`,
       checked: one === tangent,
       disabled: !numbers,

@@ -180,9 +180,16 @@ export async function putAdjustment(kind?: string) {
 export async function putEffect(kind: string, layers: Layer[]) {
   const fitting = layers.filter(layer => takes(layer, kind))
   if (fitting.length) {
-    const commands = fitting.flatMap(layer => effectOn(layer, kind))
+    const edits = fitting.map(layer => effectOn(layer, kind))
+    // A layer that can't have it doesn't keep the others from getting it.
+    const reasons = edits.length > 1 ? await film.whyNot(edits, 2000) : []
+    const possible = edits.filter((_, index) => !reasons[index])
+    const commands = (possible.length ? possible : edits).flat()
     unfoldAll(commands)
-    return void film.change(`${partLabel(kind)} 더하기`, commands)
+    if (!(await film.change(`${partLabel(kind)} 더하기`, commands))) return
+    const left = edits.length - possible.length
+    if (left) floating.say(`레이어 ${left}개는 그대로입니다. ${reasons.find(why => why)}`)
+    return
   }
   if (!standsAlone(kind))
     return void (layers.length

@@ -1,5 +1,6 @@
 // A film's document as it is stored, and functions that read it.
 import type { PathPoint } from '../../kit/picture/paths'
+import type { Edits, FilmKey, FilmMask } from '../../native/commands'
 
 export interface Range {
   start: number
@@ -15,7 +16,7 @@ export interface Key {
   time: number
   value: Value
   interp: Interp
-  tangent?: string
+  tangent?: FilmKey['tangent']
 }
 export type Channels = Record<string, { keys: Key[] }>
 export type Props = Record<string, Value>
@@ -48,15 +49,15 @@ export interface StyleRange {
 export interface Layer {
   id: string
   name: string
-  kind: { type: string; shape?: string; media?: string; artboard?: string }
+  kind: { type: string; shape?: Edits['set_shape']['shape']; media?: string; artboard?: string }
   range: Range
   locked: boolean
   visible: boolean
-  blend: string
+  blend: NonNullable<Edits['set_layer']['blend']>
   parent?: string
   adjustment?: boolean
   isolate?: boolean
-  mask?: { layer: string; mode: string }
+  mask?: FilmMask
   clips?: Clip[]
   transform_3d?: Record<string, unknown> | null
   props?: Props

@@ -1,16 +1,23 @@
 // How a layer plays its source: `media.` properties for plain media, `time.` properties for everything else. A layer
 // can't have both. Has no state, so tests can run it.
 import { isLayer, type Layer, type Owner, type Range, type Value } from './document'
-import type { Command } from './command'
+import { asCommand, type Command } from './command'
 
 export const isTimed = ({ props, channels }: Layer): boolean =>
   Object.keys({ ...props, ...channels }).some(name => name.startsWith('time.'))
 const memberOf = (layer: Layer, name: 'source_in' | 'speed') =>
   `${isTimed(layer) || layer.kind.type !== 'media' ? 'time' : 'media'}.${name}`
 
+// Keys of drawn layers count in the artboard's time until the layer has its own.
+const isDrawn = ({ kind }: Layer) => /^(shape|solid|text)$/.test(kind.type)
+const startOf = (layer: Layer) => (isDrawn(layer) && !isTimed(layer) ? layer.range.start : 0)
+
 export function sourceOf(layer: Layer): { from: number; speed: number } {
   const { props = {} } = layer
-  return { from: Number(props[memberOf(layer, 'source_in')] ?? 0), speed: Number(props[memberOf(layer, 'speed')] ?? 1) }
+  return {
+    from: Number(props[memberOf(layer, 'source_in')] ?? startOf(layer)),
+    speed: Number(props[memberOf(layer, 'speed')] ?? 1),
+  }
 }
 export const setProp = (layer: Layer, prop: string, value: Value): Command => ({
   op: 'set_prop',
@@ -34,13 +41,15 @@ export const withoutTime = ({ id, props, channels }: Layer): Command[] =>
     .filter(name => name.startsWith('time.'))
     .map(prop => ({ op: channels?.[prop] ? 'clear_channel' : 'reset_prop', path: { target: id, prop } }))
 
-// When plain media get their first `time.` property, the values of the `media.` properties move there.
+// Lets a layer go on as before when it gets its first `time.` property: the values of plain media's `media.` properties
+// move there, and drawn layers begin where their keys do.
 export function takeOver(owner: Owner, prop: string): Command[] {
-  if (!prop.startsWith('time.') || !isLayer(owner) || owner.kind.type !== 'media' || isTimed(owner)) return []
+  if (!prop.startsWith('time.') || !isLayer(owner) || isTimed(owner)) return []
   const { from, speed } = sourceOf(owner)
+  if (owner.kind.type !== 'media') return from ? [setProp(owner, 'time.source_in', from)] : []
   const old = ['media.source_in', 'media.speed'].filter(name => owner.props?.[name] !== undefined)
   return [
-    ...old.map(prop => ({ op: 'reset_prop', path: { target: owner.id, prop } })),
+    ...old.map(prop => asCommand({ op: 'reset_prop', path: { target: owner.id, prop } })),
     setProp(owner, 'time.source_in', from),
     setProp(owner, 'time.speed', speed),
   ]

@@ -6,10 +6,11 @@ import {
   type Artboard,
   type Channels,
   type Layer,
+  type PartList,
   type Part,
   type Project,
 } from '../document/document'
-import type { Command } from '../document/command'
+import { asCommand, type Command } from '../document/command'
 import { membersOf } from './edits'
 import { copyNames } from './names'
 
@@ -26,7 +27,7 @@ const channels = (target: string, channels: Channels = {}): Command[] =>
 
 export const addParts = (
   layer: string,
-  list: string,
+  list: PartList,
   parts: Part[],
   newId: (start: string) => string,
   parent?: string,
@@ -79,8 +80,8 @@ export function bringFiles(
       ...(from.fonts ?? [])
         .filter(({ family }, at) => named.has(family) || (writes && !at && !fonts.length))
         .filter(({ family }) => !fonts.some(other => other.family === family))
-        .map(font => ({ op: 'add_font', ...font })),
-      ...files.map(item => ({ op: 'add_media', ...item, id: ids.get(item.id) ?? item.id })),
+        .map(font => asCommand({ op: 'add_font', ...font })),
+      ...files.map(item => asCommand({ op: 'add_media', ...item, id: ids.get(item.id) ?? item.id })),
     ],
     layers: ids.size ? JSON.parse(JSON.stringify(layers), (_, value) => ids.get(value) ?? value) : layers,
   }
@@ -125,13 +126,15 @@ export function pasteLayers(
         blend,
         ...Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined)),
       },
-      ...(text_styles ? [{ op: 'set_text_styles', layer: id, styles: text_styles }] : []),
+      ...(text_styles ? [asCommand({ op: 'set_text_styles', layer: id, styles: text_styles })] : []),
       ...channels(id, outside(layer.channels)),
-      ...(layer.char_channels ?? []).map(({ prop, start, end, keys }) => ({
-        op: 'set_channel',
-        path: { target: id, prop, sub: { type: 'chars', start, end } },
-        keys,
-      })),
+      ...(layer.char_channels ?? []).map(({ prop, start, end, keys }) =>
+        asCommand({
+          op: 'set_channel',
+          path: { target: id, prop, sub: { type: 'chars', start, end } },
+          keys,
+        }),
+      ),
       ...partLists.flatMap(list => addParts(id, list, layer.parts?.[list] ?? [], newId)),
     ]
   })
@@ -144,11 +147,11 @@ export function pasteLayers(
       return other ? [{ ...clip, layer: other }] : []
     })
     return [
-      ...(parent ? [{ op: 'set_parent', layer: id, parent }] : []),
-      ...(mask ? [{ op: 'set_mask', layer: id, mask: { ...layer.mask, layer: mask } }] : []),
-      ...(clips.length ? [{ op: 'set_layer', layer: id, clips }] : []),
-      ...(layer.visible ? [] : [{ op: 'set_layer', layer: id, visible: false }]),
-      ...(layer.locked ? [{ op: 'set_locked', layer: id, locked: true }] : []),
+      ...(parent ? [asCommand({ op: 'set_parent', layer: id, parent })] : []),
+      ...(mask ? [asCommand({ op: 'set_mask', layer: id, mask: { ...layer.mask, layer: mask } })] : []),
+      ...(clips.length ? [asCommand({ op: 'set_layer', layer: id, clips })] : []),
+      ...(layer.visible ? [] : [asCommand({ op: 'set_layer', layer: id, visible: false })]),
+      ...(layer.locked ? [asCommand({ op: 'set_locked', layer: id, locked: true })] : []),
     ]
   })
   return {

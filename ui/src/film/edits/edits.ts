@@ -13,7 +13,7 @@ import {
   type Value,
 } from '../document/document'
 import { clockOf, fromKeyTime } from '../document/clocks'
-import type { Command } from '../document/command'
+import { asCommand, type Command } from '../document/command'
 import { lettersAlong } from './letters'
 import { needs } from './needs'
 import { isTimed, played, setProp, setStart, sourceOf } from '../document/source'
@@ -57,7 +57,7 @@ export function setText(layer: Layer, text: string, time: number): Command[] {
     setValue(layer, 'text', { text }, time),
     ...come,
     ...(named && layer.name === nameOfText(wordOf(layer.props?.text))
-      ? [{ op: 'set_layer', layer: layer.id, name: named }]
+      ? [asCommand({ op: 'set_layer', layer: layer.id, name: named })]
       : []),
   ]
 }
@@ -71,12 +71,15 @@ export const makeWay = (owner: Owner, prop: string): Command[] => [
   ...needs(owner, prop),
   ...(owner.props?.[prop] === undefined || keysOf(owner, prop).length || isNeeded(owner, prop)
     ? []
-    : [{ op: 'reset_prop', path: { target: owner.id, prop } }]),
+    : [asCommand({ op: 'reset_prop', path: { target: owner.id, prop } })]),
 ]
 // Removes all keys. The value becomes the fixed one, which single letters don't have.
 export const holdStill = (owner: Owner, prop: string, value: Value): Command[] => {
   const path = pathOf(owner, prop)
-  return [{ op: 'clear_channel', path }, ...(prop === remap || path.sub ? [] : [{ op: 'set_prop', path, value }])]
+  return [
+    { op: 'clear_channel', path },
+    ...(prop === remap || path.sub ? [] : [asCommand({ op: 'set_prop', path, value })]),
+  ]
 }
 
 // Does what the key button does: removes the key at this time, or adds one.
@@ -88,7 +91,7 @@ export function toggleKey(owner: Owner, prop: string, value: Value, time: number
     const times = new Set([owner.range.start, time, owner.range.end])
     return [
       ...makeWay(owner, prop),
-      ...[...times].map(time => ({ op: 'set_key', path, time, value: played(owner, time) })),
+      ...[...times].map(time => asCommand({ op: 'set_key', path, time, value: played(owner, time) })),
     ]
   }
   if (!here) return [...makeWay(owner, prop), { op: 'set_key', path, time, value }]
@@ -107,7 +110,7 @@ export function moveLayer(layer: Layer, by: number): Command[] {
     ...owners.flatMap(owner =>
       [...keyed(owner)]
         .filter(([prop]) => !clockOf(layer, owner, prop))
-        .map(([prop, keys]) => ({ op: 'set_channel', path: pathOf(owner, prop), keys: shifted(keys, by) })),
+        .map(([prop, keys]) => asCommand({ op: 'set_channel', path: pathOf(owner, prop), keys: shifted(keys, by) })),
     ),
   ]
 }
@@ -124,7 +127,7 @@ export function membersOf(all: Layer[], groups: Layer[]): Layer[] {
 // A lock protects a layer from its own edits, but it still follows its group and its parent.
 export function unlocked(layers: Layer[], commands: Command[]): Command[] {
   const lock = (locked: boolean) =>
-    layers.filter(layer => layer.locked).map(layer => ({ op: 'set_locked', layer: layer.id, locked }))
+    layers.filter(layer => layer.locked).map(layer => asCommand({ op: 'set_locked', layer: layer.id, locked }))
   return [...lock(false), ...commands, ...lock(true)]
 }
 // Moves layers in time, and with groups everything that is in them. Nothing can begin before 0.

@@ -2,7 +2,7 @@
 import { matrixValues, multiply, ownMatrix, type Matrix, type Placement, type Point } from '../../kit/picture/geometry'
 import { clockOf } from '../document/clocks'
 import type { Artboard, Layer } from '../document/document'
-import type { Command } from '../document/command'
+import { asCommand, type Command } from '../document/command'
 import { setParent, type Now } from './parents'
 import { isSame, moves, product, scaled, setTracks, sum, tidy, tracksOf, type Track, type Tracks } from './tracks'
 
@@ -36,7 +36,7 @@ export function groupLayers(board: Artboard, layers: Layer[], id: string, middle
     },
     // Layers that leave another group stay where they are.
     ...roots.flatMap(layer => (layer.parent === parent ? [] : setParent(layer, null, now))),
-    ...roots.map(layer => ({ op: 'set_parent', layer: layer.id, parent: id })),
+    ...roots.map(layer => asCommand({ op: 'set_parent', layer: layer.id, parent: id })),
   ]
 }
 
@@ -94,7 +94,7 @@ export function ungroupLayer(board: Artboard, group: Layer, frame: number): Comm
         return null
       return [
         ...setTracks(layer, next),
-        ...(group.visible ? [] : [{ op: 'set_layer', layer: layer.id, visible: false }]),
+        ...(group.visible ? [] : [asCommand({ op: 'set_layer', layer: layer.id, visible: false })]),
         { op: 'set_parent', layer: layer.id, parent: group.parent ?? null },
       ]
     })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { componentId, link, placeEvent, relink, unlink } from './links'
 import type { Artboard, Layer } from '../document/document'
 
-const base = { name: '', locked: false, visible: true, blend: 'normal', kind: { type: 'media', media: 'm' } }
+const base = { name: '', locked: false, visible: true, blend: 'normal' as const, kind: { type: 'media', media: 'm' } }
 const source: Layer = {
   ...base,
   id: 'page',

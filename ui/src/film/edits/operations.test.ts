@@ -1,8 +1,8 @@
-// Lists every operation of the program and where users find it. The list comes from the program itself.
+// Lists every operation of the program and where users find it. The compiler names those that are missing.
 import { expect, test } from 'vitest'
-import program from '../../../../engine/stage-doc/command/op_table.cpp?raw'
+import type { Command } from '../document/command'
 
-const places: Record<string, [source: string, by: string]> = {
+const places: Record<Command['op'], [source: string, by: string]> = {
   annotate: ['film/edits/marks.ts', '눈금의 메뉴: 마커 넣기 · 연결: 꼬리표'],
   set_project: ['stage/inspector/FilmPanel.svelte', '아무것도 고르지 않은 속성: 영상'],
   set_optics: ['stage/inspector/FilmPanel.svelte', '아무것도 고르지 않은 속성: 마무리'],
@@ -61,15 +61,6 @@ const sources = import.meta.glob<string>(['/src/**/*.{ts,svelte}', '!/src/design
 })
 
 test('every operation can be reached by hand', () => {
-  const names = [...new Set([...program.matchAll(/R"\(\{"op":"(\w+)"/g)].map(match => match[1]!))]
-  expect(names).toHaveLength(49)
-  expect(Object.keys(places).sort()).toEqual(names.sort())
   for (const [name, [source]] of Object.entries(places))
     expect(sources[`/src/${source}`], `${name} in ${source}`).toContain(`'${name}'`)
-})
-test('what a panel sends is something that the program knows', () => {
-  const sent = Object.entries(sources)
-    .filter(([file]) => !file.endsWith('.test.ts'))
-    .flatMap(([, text]) => [...text.matchAll(/\bop: '(\w+)'/g)].map(match => match[1]!))
-  expect(sent.filter(name => !(name in places) && !['created', 'removed', 'updated'].includes(name))).toEqual([])
 })

@@ -1,7 +1,7 @@
 // Gives layers another parent without moving them in the picture. Has no state, so tests can run it.
 import { invert, matrixValues, multiply, ownMatrix, type Matrix, type Placement } from '../../kit/picture/geometry'
-import type { Command } from '../document/command'
-import { keysOf, type Layer, type Value } from '../document/document'
+import { asCommand, type Command } from '../document/command'
+import { clipsOf, cuttersOf, keysOf, type Layer, type Value } from '../document/document'
 import { valueAt } from '../keys/curves'
 import { membersOf, unlocked } from './edits'
 import { parentMatrix, placementOf } from './placing'
@@ -24,7 +24,7 @@ function placementAt(layer: Layer, { time }: Now): Required<Placement> {
 
 // The layer keeps its place, size and rotation at the playhead. If it is animated, all its keys change in the same way.
 export function setParent(layer: Layer, parent: string | null, now: Now): Command[] {
-  const link = { op: 'set_parent', layer: layer.id, parent }
+  const link = asCommand({ op: 'set_parent', layer: layer.id, parent })
   const above = (parent?: string) => parentMatrix({ ...layer, parent }, now.find, other => placementAt(other, now))
   const back = invert(above(parent ?? undefined))
   if (!back) return [link]
@@ -53,14 +53,21 @@ export function setParent(layer: Layer, parent: string | null, now: Now): Comman
   ]
 }
 
-// Deletes layers. What is in a group goes with it, all others stay where they are when their parent goes.
+// Deletes layers. What is in a group goes with it, all others stay where they are when their parent goes. What they cut
+// is whole again.
 export function removeLayers(all: Layer[], gone: Layer[], now: Now): { commands: Command[]; gone: Layer[] } {
   const ids = new Set([...gone, ...membersOf(all, gone)].map(layer => layer.id))
   const left = (id: string | undefined): string | undefined => (id && ids.has(id) ? left(now.find(id)?.parent) : id)
   const orphans = all.filter(layer => !ids.has(layer.id) && layer.parent && ids.has(layer.parent))
+  const cut = all.filter(layer => !ids.has(layer.id) && cuttersOf(layer).some(id => ids.has(id)))
+  const whole = (layer: Layer): Command[] => [
+    ...(layer.mask && ids.has(layer.mask.layer) ? [asCommand({ op: 'set_mask', layer: layer.id, mask: null })] : []),
+    { op: 'set_layer', layer: layer.id, clips: clipsOf(layer).filter(clip => !ids.has(clip.layer)) },
+  ]
   return {
     gone: all.filter(layer => ids.has(layer.id)),
     commands: [
+      ...unlocked(cut, cut.flatMap(whole)),
       ...unlocked(
         orphans,
         orphans.flatMap(layer => setParent(layer, left(layer.parent) ?? null, now)),
@@ -68,7 +75,7 @@ export function removeLayers(all: Layer[], gone: Layer[], now: Now): { commands:
       // Children are removed with their parent, so they must not be listed as well.
       ...gone
         .filter(layer => !layer.parent || !ids.has(layer.parent))
-        .map(layer => ({ op: 'remove_layer', layer: layer.id, with_children: true })),
+        .map(layer => asCommand({ op: 'remove_layer', layer: layer.id, with_children: true })),
     ],
   }
 }

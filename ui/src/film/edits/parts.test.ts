@@ -34,7 +34,7 @@ test('only effects that work by themselves are offered', () => {
       kind('material_mix'),
       kind('mosaic', ['text']),
     ],
-    (_, kind) => [{ op: 'add_part', kind }],
+    (_, kind) => [{ op: 'add_part', layer: 'a', list: 'effects', kind }],
   ).map(offer => offer.commands()[0]!.kind)
   expect(names.sort()).toEqual(['outer_glow', 'sim_snow'])
 })
@@ -46,4 +46,20 @@ test('a new shape stands in the middle of the one that is there, in a colour tha
   expect(outline).toMatchObject({ kind: 'shape_rect', props: { 'center.x': 20, 'center.y': 50 } })
   expect(fill.props.color).toBe('#6b8fd6ff') // because the layer is white
   expect(shape.id).toMatch(/^[a-z0-9_-]+$/)
+})
+test('a rectangle can be repeated as it was drawn, and so can its last shape', () => {
+  const names = offers(layer, 'shapes', [], () => [])
+  const repeat = names.find(({ name }) => name === '반복')!.commands() as any[]
+  expect(repeat.map(({ kind }) => kind)).toEqual(['shape', 'shape_rect', 'shape_fill', 'shape_repeat'])
+  expect(repeat[3]).toMatchObject({ parent: repeat[0].id, props: { 'position.x': 48, 'anchor.x': 20, 'anchor.y': 50 } })
+})
+test('a shape is put into a path, not beside it', () => {
+  const corners = [[0, 0], [0, 90], [90, 90]].map(pos => ({ pos })) // prettier-ignore
+  const path = { id: 'p', kind: 'shape_bezier', enabled: true, props: { path: { closed: true, points: corners } } }
+  const drawn = {
+    ...layer,
+    parts: { shapes: [{ id: 's', kind: 'shape', enabled: true, children: [path] }] },
+  } as unknown as Layer
+  const [, outline] = offers(drawn, 'shapes', [], () => [])[1]!.commands() as any[]
+  expect(outline.props).toEqual({ 'center.x': 30, 'center.y': 60, 'radius.x': 18, 'radius.y': 18 })
 })

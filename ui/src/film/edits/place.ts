@@ -1,6 +1,6 @@
 // Creates the commands that add imported media to the film. Has no state, so tests can run it.
-import type { Media, Project, Range } from '../document/document'
-import type { Command } from '../document/command'
+import type { Artboard, Media, Project, Range } from '../document/document'
+import { asCommand, type Command } from '../document/command'
 
 export interface Facts {
   width: number
@@ -38,7 +38,7 @@ export function mediaLayer(
   spot: Spot,
   film: Pick<Project, 'width' | 'height'>,
   id?: string,
-): Command {
+): Command<'add_layer'> {
   const [{ board, range, at }, { width, height, duration }] = [spot, facts]
   const end = media.kind === 'image' || !duration ? range.end : Math.min(range.end, range.start + duration)
   const scale = Math.min(1, film.width / (width || 1), film.height / (height || 1))
@@ -76,26 +76,26 @@ export function filmSong(
     ...(film.overlay
       ? []
       : [
-          { op: 'add_artboard', id: overlay, name: '전체', width: film.width, height: film.height },
-          { op: 'set_project', overlay },
+          asCommand({ op: 'add_artboard', id: overlay, name: '전체', width: film.width, height: film.height }),
+          asCommand({ op: 'set_project', overlay }),
         ]),
-    ...(film.soundtrack === media.path ? [{ op: 'set_project', soundtrack: null }] : []), // or it would play twice
+    ...(film.soundtrack === media.path ? [asCommand({ op: 'set_project', soundtrack: null })] : []), // or it would play twice
     mediaLayer(media, facts, { board: overlay, range: { start: 0, end: Math.max(length, 1) } }, film),
   ]
 }
 
-// Adds an artboard to another one as a layer.
-export const boardLayer = (
-  inner: { id: string; name: string; width: number; height: number },
-  spot: Spot,
-  film: Pick<Project, 'width' | 'height'>,
-): Command => ({
+// The moment after which an artboard shows nothing new. Empty ones have none.
+export const endOf = ({ layers }: Pick<Artboard, 'layers'>): number | null =>
+  layers.length ? Math.max(...layers.map(layer => layer.range.end)) : null
+
+// Adds an artboard to another one as a layer, as long as it has something to show.
+export const boardLayer = (inner: Artboard, spot: Spot, film: Pick<Project, 'width' | 'height'>): Command => ({
   op: 'add_layer',
   artboard: spot.board,
   ...among(spot),
   name: inner.name,
   kind: { type: 'artboard', artboard: inner.id },
-  range: spot.range,
+  range: { ...spot.range, end: Math.min(spot.range.end, spot.range.start + (endOf(inner) ?? Infinity)) },
   props: {
     'anchor.x': inner.width / 2,
     'anchor.y': inner.height / 2,

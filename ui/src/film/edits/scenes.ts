@@ -1,6 +1,6 @@
 // Changes the order and length of scenes.
 import type { Project, Scene } from '../document/document'
-import type { Command } from '../document/command'
+import { asCommand, type Command } from '../document/command'
 
 // Layers that end with the scene are extended with it, except films and sounds, which may have nothing more to show.
 export function resizeScene({ scenes, artboards, media = [] }: Project, scene: Scene, duration: number): Command[] {
@@ -13,7 +13,9 @@ export function resizeScene({ scenes, artboards, media = [] }: Project, scene: S
     { op: 'resize_scene', scene: scene.id, duration, placement: 'push' },
     ...layers
       .filter(({ range, locked, kind }) => !locked && still(kind.media) && Math.abs(range.end - before) < 1e-6)
-      .map(({ id, range }) => ({ op: 'set_layer_range', layer: id, range: { start: range.start, end: after } })),
+      .map(({ id, range }) =>
+        asCommand({ op: 'set_layer_range', layer: id, range: { start: range.start, end: after } }),
+      ),
   ]
 }
 

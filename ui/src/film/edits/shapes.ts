@@ -3,7 +3,7 @@ import { bounds, type Point } from '../../kit/picture/geometry'
 import type { Stop } from '../../kit/color/gradient'
 import { withAlpha } from '../../kit/color/color'
 import type { Path } from '../../kit/picture/paths'
-import type { Command } from '../document/command'
+import { asCommand, type Command } from '../document/command'
 import { keysOf, listOf, partsIn, type Key, type Layer, type Part, type Props, type Value } from '../document/document'
 import { scaled } from './tracks'
 import { newId } from './ids'
@@ -38,7 +38,7 @@ function handOver(layer: Layer, id: string, given: Given[]): { props: Props; cha
 }
 
 // Turns the layer's own shape into its first part, with the same fill and stroke.
-export function ownShape(layer: Layer, fill = newId('part')): Command[] {
+export function ownShape(layer: Layer, fill = newId('part'), shape = newId('shape')): Command[] {
   if (isDrawn(layer)) return []
   const put = (kind: string, id: string, given: Given[], parent?: string): Command[] => {
     const { props, channels } = handOver(layer, id, given)
@@ -47,7 +47,7 @@ export function ownShape(layer: Layer, fill = newId('part')): Command[] {
       ...channels,
     ]
   }
-  const [shape, half] = [newId('shape'), 0.5]
+  const half = 0.5
   const center: Given[] = [
     ['center.x', 'size.width', 100, half],
     ['center.y', 'size.height', 100, half],
@@ -81,6 +81,24 @@ export function ownShape(layer: Layer, fill = newId('part')): Command[] {
           shape,
         )
       : []),
+  ]
+}
+
+// Adds an operation, such as trimming or repeating, to the layer's last shape. A rectangle or an ellipse becomes one.
+export function operation(layer: Layer, kind: string): Command[] {
+  const last = listOf(layer, 'shapes').findLast(part => part.kind === 'shape')
+  if (isDrawn(layer) && !last) return []
+  const [width, height] = sizeOf(layer)
+  const own = { 'center.x': width / 2, 'center.y': height / 2, width, height }
+  const shape = last ?? {
+    id: newId('shape'),
+    kind: 'shape',
+    enabled: true,
+    children: [{ id: '', kind: 'shape_rect', enabled: true, props: own }],
+  }
+  return [
+    ...ownShape(layer, newId('part'), shape.id),
+    { op: 'add_part', layer: layer.id, list: 'shapes', parent: shape.id, kind, props: beginning(kind, shape) },
   ]
 }
 
@@ -120,6 +138,21 @@ export function boxAround(parts: Part[]): Box | null {
       : []
   })
   return corners.length ? bounds(corners) : null
+}
+
+// Returns the centre of what was drawn. The centre of its box may lie outside of it, as in a triangle.
+export function middleIn(parts: Part[], box: Box): Point {
+  const path = [...partsIn(parts)].findLast(part => part.kind === 'shape_bezier')?.props?.path as Path | undefined
+  const points = path?.points.map(({ pos }) => pos) ?? []
+  let [area, x, y] = [0, 0, 0]
+  points.forEach(([ax, ay], index) => {
+    const [bx, by] = points[(index + 1) % points.length]!
+    const part = ax * by - bx * ay
+    area += part
+    x += ((ax + bx) * part) / 3
+    y += ((ay + by) * part) / 3
+  })
+  return Math.abs(area) > 1 ? [x / area, y / area] : [(box.left + box.right) / 2, (box.top + box.bottom) / 2]
 }
 
 // Returns initial values for an operation on a shape, so that it has a visible effect and is centred on the shape.
@@ -174,12 +207,14 @@ function brush(layer: string, parent: string, kind: string, box: Box, color: str
 // Changes a fill or stroke to a single colour or a gradient. A new gradient keeps the steps of the old one.
 export function paintWith(layer: Layer, paint: Part, kind: string, color: string): Command[] {
   const old = brushOf(paint)
-  const gone = old ? [{ op: 'remove_part', part: old.id }] : []
+  const gone = old ? [asCommand({ op: 'remove_part', part: old.id })] : []
   const stops = (old?.props?.gradient as { stops: Stop[] } | undefined)?.stops
   if (!ramps.includes(kind))
     return [
       ...gone,
-      ...(stops?.[0] ? [{ op: 'set_prop', path: { target: paint.id, prop: 'color' }, value: stops[0].color }] : []),
+      ...(stops?.[0]
+        ? [asCommand({ op: 'set_prop', path: { target: paint.id, prop: 'color' }, value: stops[0].color })]
+        : []),
     ]
   const shape = listOf(layer, 'shapes').find(one => [...partsIn([one])].includes(paint))
   const box = boxAround(shape ? [shape] : []) ?? { left: -50, top: -50, right: 50, bottom: 50 }

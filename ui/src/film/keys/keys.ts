@@ -93,7 +93,7 @@ export const setInterp = (list: Chosen[], type: InterpType): Command[] =>
         interp: newInterp(type, key, one.keys[one.keys.indexOf(key) + 1]),
       })),
   )
-export const setTangent = (list: Chosen[], tangent: string): Command[] =>
+export const setTangent = (list: Chosen[], tangent: NonNullable<Key['tangent']>): Command[] =>
   list.flatMap(one =>
     one.picked.map(({ time }) => ({ op: 'set_key_tangent', path: pathOf(one.owner, one.prop), time, tangent })),
   )

@@ -13,7 +13,7 @@ import {
 } from '../../film/document/document'
 import { keyAt, keyTimes } from '../../film/edits/edits'
 import { setParent, type Now } from '../../film/edits/parents'
-import type { Command } from '../../film/document/command'
+import { asCommand, type Command } from '../../film/document/command'
 import type { KeyRef } from '../../film/keys/keys'
 import { partLabel, propLabel } from '../../film/document/labels'
 import type { Bar } from '../../kit/timeline/lanes'
@@ -139,6 +139,6 @@ export function dropLayer(
   const index = others.indexOf(target) + (where === 'above' ? 1 : 0)
   return [
     ...(parent !== moved.parent ? setParent(moved, parent ?? null, now) : []),
-    ...(index !== layers.indexOf(moved) ? [{ op: 'reorder_layer', layer: moved.id, index }] : []),
+    ...(index !== layers.indexOf(moved) ? [asCommand({ op: 'reorder_layer', layer: moved.id, index })] : []),
   ]
 }

@@ -221,7 +221,7 @@ async function add(tool: Tool, points: Point[] | Path['points'], closed = false)
   )
   const [layer, ...parts] = step!.commands
   const name = freeName(`${layer!.name}`, new Set(board.layers.map(layer => layer.name)))
-  const made = film.change(`${layer!.name} 그리기`, [{ ...layer!, name }, ...parts])
+  const made = film.change(`${layer!.name} 그리기`, [{ ...(layer as Command<'add_layer'>), name }, ...parts])
   // Not later, because the next tool may be chosen before the layer is there.
   if (tool !== 'pen' && tool !== 'pencil') editor.tool = 'select'
   await selection.expect([id], made)

@@ -32,13 +32,7 @@ test('the way goes through its keys, with handles on both sides', () => {
 test('a pulled handle turns the one across along', () => {
   const { stops } = motionOf(layer)
   const commands = bendStop(layer, stops, 1, 'out', [30, 0], false)
-  expect(
-    commands.map(({ time, interp }) => [
-      time,
-      (interp as Record<string, number>).dv1,
-      (interp as Record<string, number>).dv2,
-    ]),
-  ).toEqual([
+  expect(commands.map(({ time, interp }) => [time, (interp as any).dv1, (interp as any).dv2])).toEqual([
     [0, 30, -30],
     [0, 0, 0],
     [1, 30, 0],
