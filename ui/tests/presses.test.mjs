@@ -157,6 +157,13 @@ test('what only turns out in a picture is taken back', { timeout: 60000 }, async
   await page.locator('.note').waitFor({ state: 'detached' })
 })
 
+test('an effect goes to those of the selected layers that can have it', { timeout: 60000 }, async () => {
+  await openFilm(['sharp', 'rect'])
+  await page.locator('[data-effect=gaussian_blur]').click()
+  await page.getByText(/^레이어 1개는 그대로입니다/).waitFor()
+  assert.equal(await page.locator('.hist [aria-current=true]').innerText(), '가우시안 흐림 더하기\n방금')
+})
+
 test(
   'after each press the film can be drawn, or nothing has changed',
   { timeout: (seconds + 120) * 1000 },

@@ -291,15 +291,15 @@ class Film {
       }
     }
   }
-  // Asks which of these edits the program would accept now. Returns the reasons against the others. Nobody should wait for
-  // this, and the program refuses them again anyway, so an answer that takes long isn't used.
-  async whyNot(edits: Command[][]): Promise<(string | null)[]> {
+  // Asks which of these edits the program would accept now. Returns the reasons against the others. The program refuses
+  // them again anyway, so an answer that takes longer than `patience`, in milliseconds, isn't used.
+  async whyNot(edits: Command[][], patience = 150): Promise<(string | null)[]> {
     const all = edits.map(() => null)
     if (edits.flat().length > 2000) return all
     const asked = tool<{ refusals: unknown[] }>('stage_try', { batches: edits }).then(({ refusals }) =>
       refusals.map((one, index) => (one && edits[index]!.length ? this.named(forUsers(refusal(one)).message) : null)),
     )
-    return Promise.race([asked, new Promise<null[]>(done => setTimeout(() => done(all), 150))]).catch(() => all)
+    return Promise.race([asked, new Promise<null[]>(done => setTimeout(() => done(all), patience))]).catch(() => all)
   }
   // Replaces ids in error messages by names, because users never see ids.
   named = (message: string) =>

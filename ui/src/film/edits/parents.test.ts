@@ -91,3 +91,15 @@ test('what is in a group is deleted with it, what only follows a layer stays whe
     'remove_layer leader',
   ])
 })
+test('what a deleted layer has cut is whole again', () => {
+  const [star, ring] = [layer('star'), layer('ring')]
+  const photo = layer('photo', {}, { mask: { layer: 'star', mode: 'alpha' }, clips: [{ layer: 'ring' }] })
+  const both = layer('both', {}, { clips: [{ layer: 'star' }, { layer: 'ring' }] })
+  const all = [star, ring, photo, both]
+  expect(removeLayers(all, [star], nowOf(all)).commands).toEqual([
+    { op: 'set_mask', layer: 'photo', mask: null },
+    { op: 'set_layer', layer: 'photo', clips: [{ layer: 'ring' }] },
+    { op: 'set_layer', layer: 'both', clips: [{ layer: 'ring' }] },
+    { op: 'remove_layer', layer: 'star', with_children: true },
+  ])
+})
