@@ -123,6 +123,29 @@ test.each<[string, Did[], string]>([
   if (after !== history) expect(shownIn(moved(after, -1))).toBe(shownIn(history))
 })
 
+test('the user keeps captions, moves and trimmed ends where an AI has cut, inserted and trimmed', () => {
+  const speech = { kind: 'media' as const, module_id: 'media', source_offset: 0, source_span: 2 }
+  const film = { ...blank('film'), fps: 30, total_frames: 200 }
+  const talk = clip('talk', { ...speech, params: { media_id: 'm' } })
+  const caption = clip('said', { module_id: 'caption', layer: 8, start_frame: 35, end_frame: 55 })
+  caption.params = { speech: 'm', text: 'said' }
+  const other = clip('other', { layer: 2, start_frame: 100, end_frame: 160 })
+  const begin = begun({ ...film, tracks: [talk, caption, other] }, 0)
+  const put =
+    (id: string, change: (clip: Clip) => Partial<Clip>): Edit =>
+    scene => ({ ...scene, tracks: scene.tracks.map(clip => (clip.id === id ? { ...clip, ...change(clip) } : clip)) })
+  const moved = (by: number) =>
+    put('other', clip => ({ start_frame: clip.start_frame + by, end_frame: clip.end_frame + by }))
+
+  expect(shownIn(undoAi(step(begin, cut('talk'), true))).tracks).toEqual([talk, caption, other])
+  const after = shownIn(undoAi(step(step(begin, moved(300), true), moved(-20), false)))
+  expect(after.tracks[2]).toMatchObject({ start_frame: 80, end_frame: 140 })
+  const early = put('talk', () => ({ start_frame: 15, source_offset: 0.5, source_span: 1.5 }))
+  const late = put('talk', () => ({ end_frame: 45, source_span: 1 }))
+  const trimmed = shownIn(undoAi(step(step(begin, early, true), late, false)))
+  expect(trimmed.tracks[0]).toMatchObject({ start_frame: 0, end_frame: 45, source_offset: 0, source_span: 1.5 })
+})
+
 test('all of the AI goes and all of the user stays, in any order', () => {
   let seed = 7
   const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below

@@ -1,4 +1,5 @@
 // The steps that can be undone. Each keeps a whole scene, which shares all unchanged parts with the others.
+import { settled } from './edits/length'
 import { merged, same } from './merge'
 import type { TimelineModule } from './modules'
 import type { Clip, Scene } from './scene'
@@ -97,19 +98,17 @@ export function withoutAi({ steps, at }: History): Pick<Step, 'scene' | 'modules
   const undone = lastWork(past)
   if (!undone.length) return null
   const first = past.indexOf(undone[0]!)
-  const scene = past.slice(first).reduce(
-    (mine, step, index) => {
-      if (step.ai || step.undone) return mine
-      const base = past[first + index - 1]!.scene
-      const cut = pieces(mine, base, step.scene)
-      const theirs = cut.size ? { ...step.scene, tracks: step.scene.tracks.filter(clip => !cut.has(clip)) } : step.scene
-      return merged({ mine, base, theirs })
-    },
-    past[first - 1]!.scene,
-  )
+  const before = past[first - 1]!.scene
+  const scene = past.slice(first).reduce((mine, step, index) => {
+    if (step.ai || step.undone) return mine
+    const base = past[first + index - 1]!.scene
+    const cut = pieces(mine, base, step.scene)
+    const theirs = cut.size ? { ...step.scene, tracks: step.scene.tracks.filter(clip => !cut.has(clip)) } : step.scene
+    return merged({ mine, base, theirs })
+  }, before)
 
   const modules = new Map<string, Replaced>()
   for (const { before, after } of undone.flatMap(({ modules = [] }) => modules))
     modules.set(after.id, { before: after, after: modules.get(after.id)?.after ?? before })
-  return { scene, undone, ...(modules.size && { modules: [...modules.values()] }) }
+  return { scene: settled(before, scene), undone, ...(modules.size && { modules: [...modules.values()] }) }
 }

@@ -1,6 +1,9 @@
 // Merges two versions of a scene that were changed at the same time.
+import { linkedWith } from './clips'
 import { shifted } from './edits/shift'
-import type { Clip, Scene } from './scene'
+import { hasSource, withEnds } from './edits/source'
+import { setRate } from './edits/values'
+import type { Clip, MediaParams, Scene } from './scene'
 
 type Members = Record<string, unknown>
 
@@ -41,19 +44,63 @@ function joined(mine: unknown, base: unknown, theirs: unknown): unknown {
 
 const moveOf = (was: Clip, is: Clip) =>
   is.end_frame - is.start_frame === was.end_frame - was.start_frame ? is.start_frame - was.start_frame : 0
-// The keys of a clip have positions in the scene's time, so all versions are moved to the same place before they are
-// compared.
-function joinedClip(mine: Clip, base: Clip, theirs: Clip): Clip {
+// What a clip plays of its source, and when.
+const playedIn = ({ start_frame, end_frame, source_offset, source_span, params }: Clip) => {
+  const { speed, ramp, reverse, freeze } = params as MediaParams
+  return { times: { start_frame, end_frame, source_offset, source_span }, how: { speed, ramp, reverse, freeze } }
+}
+const playsSame = (a: Clip, b: Clip, fps: number) => {
+  const [one, other] = [playedIn(a), playedIn(b)]
+  const near = (name: keyof typeof one.times) => Math.abs((one.times[name] ?? 0) - (other.times[name] ?? 0)) < 0.5 / fps
+  return (Object.keys(one.times) as (keyof typeof one.times)[]).every(near) && same(one.how, other.how)
+}
+// If both have trimmed a clip, each end is where it was moved. If one of them did more, such as changing the speed, the
+// newer times are kept as a whole, since the source would no longer fit them.
+function joinedTimes(clip: Clip, mine: Clip, theirs: Clip, fps: number): Clip {
+  const isTrimmed = playsSame(mine, withEnds(theirs, mine.start_frame, mine.end_frame, fps), fps)
+  const { times, how } = playedIn(isTrimmed ? withEnds(theirs, clip.start_frame, clip.end_frame, fps) : theirs)
+  return { ...clip, ...times, params: { ...clip.params, ...how } }
+}
+// If both have moved a clip, both moves are kept, since whole films move when something is inserted. The keys of a clip have
+// positions in the scene's time, so all versions are moved to the same place before they are compared.
+function joinedClip(mine: Clip, base: Clip, theirs: Clip, fps: number): Clip {
   const [here, there] = [moveOf(base, mine), moveOf(base, theirs)]
-  const by = there || here
-  const after = shifted(theirs, by - there)
-  const clip = joined(shifted(mine, by - here), shifted(base, by), after) as Clip
+  const [own, before, after] = [shifted(mine, there), shifted(base, here + there), shifted(theirs, here)]
+  const clip = joined(own, before, after) as Clip
   const { start_frame, end_frame } = after
-  return clip.start_frame < clip.end_frame ? clip : { ...clip, start_frame, end_frame }
+  const whole = clip.start_frame < clip.end_frame ? clip : { ...clip, start_frame, end_frame }
+  const isTimed = (other: Clip) => hasSource(other) && !playsSame(before, other, fps)
+  return isTimed(own) && isTimed(after) ? joinedTimes(whole, own, after, fps) : whole
+}
+
+// Clips that would begin before the film are moved into it together, since their beginnings would be cut off otherwise.
+function within(scene: Scene): Scene {
+  const early = scene.tracks.filter(({ start_frame }) => start_frame < 0)
+  if (!early.length) return scene
+  const first = Math.min(...early.map(({ start_frame }) => start_frame))
+  const ids = new Set(
+    linkedWith(
+      scene,
+      early.map(({ id }) => id),
+    ),
+  )
+  return { ...scene, tracks: scene.tracks.map(clip => (ids.has(clip.id) ? shifted(clip, -first) : clip)) }
+}
+
+interface Versions {
+  mine: Scene
+  base: Scene
+  theirs: Scene
+}
+// Frames can only be compared at the same frame rate.
+function atOneRate({ mine, base, theirs }: Versions): Versions {
+  const rated = setRate(base.fps === theirs.fps ? mine.fps : theirs.fps)
+  return { mine: rated(mine), base: rated(base), theirs: rated(theirs) }
 }
 
 // Merges changes that were both made to `base`. If both changed the same value, `theirs` wins, since it is newer.
-export function merged({ mine, base, theirs }: { mine: Scene; base: Scene; theirs: Scene }): Scene {
+export function merged(versions: Versions): Scene {
+  const { mine, base, theirs } = atOneRate(versions)
   const next: Members = { ...mine }
   for (const name of new Set([...Object.keys(base), ...Object.keys(theirs)]) as Set<keyof Scene>)
     if (name !== 'tracks') next[name] = joined(mine[name], base[name], theirs[name])
@@ -63,7 +110,7 @@ export function merged({ mine, base, theirs }: { mine: Scene; base: Scene; their
   const taken = (clip: Clip): Clip[] => {
     const [is, was] = [own.get(clip.id), before.get(clip.id)]
     if (!is) return was ? [] : [clip] // deleted here, whatever was changed there
-    return [same(is, clip) ? is : was ? joinedClip(is, was, clip) : clip]
+    return [same(is, clip) ? is : was ? joinedClip(is, was, clip, mine.fps) : clip]
   }
   const added = mine.tracks.filter(clip => !after.has(clip.id) && !before.has(clip.id))
   // Takes over their order only if they changed it. Otherwise a change of the order here would be lost.
@@ -73,5 +120,5 @@ export function merged({ mine, base, theirs }: { mine: Scene; base: Scene; their
     : [...theirs.tracks.flatMap(taken), ...added]
   next.tracks =
     tracks.length === mine.tracks.length && tracks.every((clip, at) => clip === mine.tracks[at]) ? mine.tracks : tracks
-  return next as unknown as Scene
+  return within(next as unknown as Scene)
 }

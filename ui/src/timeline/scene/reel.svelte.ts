@@ -277,7 +277,7 @@ class Reel {
     if (!without) return false
     // A module that the user has changed since then stays.
     const modules = without.modules?.filter(({ before }) => !replacedIn([before], this.modules).length)
-    this.#step({ label: 'AI 작업 되돌리기', ai: false, ...without, scene: settled(this.scene, without.scene), modules })
+    this.#step({ label: 'AI 작업 되돌리기', ai: false, ...without, modules })
     this.#putModules(modules?.map(({ after }) => after) ?? [])
     return true
   }

@@ -20,10 +20,11 @@ const { floating } = await import('../../../kit/floating/floating.svelte')
 const { reel } = await import('../reel.svelte')
 const { copyClips } = await import('../copy')
 const { lengthOf } = await import('../media')
+const { same } = await import('../merge')
 const { selection } = await import('../selection.svelte')
 const { edit } = await import('./hand')
 const { broken } = await import('./rules')
-const { untidy } = await import('./scenes')
+const { dice, untidy } = await import('./scenes')
 
 const { EDITS_SEED = '1', EDITS_SCENES = '150', EDITS_LENGTH = '25' } = import.meta.env
 
@@ -31,8 +32,7 @@ interface Fault {
   what: string
   edits: string[]
 }
-// Returns the first rule that one of the edits breaks.
-async function played(seed: number, edits: readonly number[]): Promise<Fault | null> {
+function begin(seed: number) {
   made = 0
   const { scene, media } = untidy(seed)
   reel.media = media
@@ -40,6 +40,10 @@ async function played(seed: number, edits: readonly number[]): Promise<Fault | n
   reel.show(scene)
   selection.clear()
   copyClips() // forgets what was copied in another scene
+}
+// Returns the first rule that one of the edits breaks.
+async function played(seed: number, edits: readonly number[]): Promise<Fault | null> {
+  begin(seed)
   const told: string[] = []
   const fault = (what: string) => ({ what, edits: told })
   for (const one of edits) {
@@ -87,4 +91,28 @@ test('after any edits the film is in order, and can be undone', async () => {
     faults.push(`scene ${seed}: ${what}, after\n  ${told.join('\n  ')}`)
   }
   expect(faults.join('\n')).toBe('')
+}, 1e9)
+
+test("without an agent's work, the film is in order, and can be brought back", async () => {
+  const faults: string[] = []
+  for (let seed = Number(EDITS_SEED), end = seed + Number(EDITS_SCENES); seed < end; seed++) {
+    begin(seed)
+    const first = reel.scene
+    const roll = dice(seed)
+    const isAlone = roll.chance(0.2)
+    for (let at = 0; at < 8; at++) {
+      reel.byAgent = isAlone || roll.chance(0.5)
+      await edit(seed * 1000 + at).catch(() => {}) // refusals are for people
+    }
+    reel.byAgent = false
+    const before = reel.scene
+    if (!reel.undoAi()) continue
+    if (isAlone && !same(reel.scene, first)) faults.push(`scene ${seed}: something of the agent is left`)
+    // Sounds may be out of time if an agent had removed their pictures.
+    const rule = broken({ before: first, after: reel.scene, lengthOf, unlocks: true, joins: true, links: true }).next()
+    if (!rule.done) faults.push(`scene ${seed}: ${rule.value}`)
+    reel.undo()
+    if (!same(reel.scene, before)) faults.push(`scene ${seed}: undo makes another scene`)
+  }
+  expect(faults).toEqual([])
 }, 1e9)
