@@ -11,8 +11,19 @@ import { boxOnCanvas, placeOnCanvas } from './document/boxes'
 import { wayTo } from './document/tree'
 import { files } from './files'
 import { imageUrl, openPicture } from './picture/stored'
+import { isWhole } from './picture/whole'
 
 export const isPicture = (file: File) => file.type.startsWith('image/')
+
+// Keeps a picture for the design. Refuses what nothing would be seen of.
+export async function keepPicture(file: File): Promise<{ hash: string; size: Point }> {
+  const bytes = await file.arrayBuffer()
+  const broken = `${file.name}: 파일이 중간에 끊겨 그림을 읽을 수 없습니다. 원본을 다시 받아 넣어 보세요`
+  if (!isWhole(bytes)) throw broken
+  const { hash } = await files.keepPicture(bytes)
+  const { size } = await openPicture(await imageUrl(hash)).catch(() => Promise.reject(broken))
+  return { hash, size } // pictures may be stored lying on their side
+}
 
 // Adds a rectangle for each picture, in the picture's size but never larger than its frame or the visible area.
 export async function putPictures(list: readonly File[], at?: Point) {
@@ -31,8 +42,10 @@ export async function putPictures(list: readonly File[], at?: Point) {
   try {
     const commands: Command[] = []
     for (const [index, file] of pictures.entries()) {
-      const { hash } = await files.keepPicture(await file.arrayBuffer())
-      const [w, h] = (await openPicture(await imageUrl(hash))).size // pictures may be stored lying on their side
+      const {
+        hash,
+        size: [w, h],
+      } = await keepPicture(file)
       const scale = Math.min(1, around.w / w, around.h / h)
       const [x, y] = back ? apply(back, place) : place
       const [dx, dy] = [(w * scale) / 2, (h * scale) / 2]
