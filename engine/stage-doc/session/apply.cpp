@@ -27,8 +27,24 @@ const std::string* changed_owner(const Command& command) {
         });
 }
 
-EditResult run_and_check(CommandContext& context, const Command& command) {
+// Returns the layer whose loop the command begins, ends or removes.
+const std::string* loop_of(const Command& command) {
+    const PropPath* path = nullptr;
+    if (const auto* set = std::get_if<command::SetProp>(&command)) path = &set->path;
+    if (const auto* reset = std::get_if<command::ResetProp>(&command)) path = &reset->path;
+    return path && path->prop.starts_with("time.loop_") ? &path->target : nullptr;
+}
+
+// The two ends of a loop need each other. If one command for them follows another, only the last is checked.
+bool completes_loop(const Command& command, const Command& next) {
+    const std::string* layer = loop_of(command);
+    const std::string* other = loop_of(next);
+    return layer && other && *layer == *other;
+}
+
+EditResult run_and_check(CommandContext& context, const Command& command, const Command* next) {
     TRY(std::visit([&](const auto& held) { return run_command(context, held); }, command));
+    if (next && completes_loop(command, *next)) return {};
     if (const std::string* owner = changed_owner(command))
         return finish_property_command(context.draft, *owner);
     return finish_command(context.draft, std::holds_alternative<command::Annotate>(command));
@@ -51,15 +67,16 @@ Result<EditOutcome, BatchError> apply_request(EditSession& session, const Reques
 
     Draft draft = begin_draft(session);
     std::vector<CurveReport> curves;
-    const auto run = [&](const Command& command, size_t index) {
+    const auto run = [&](const Command& command, size_t index, const Command* next = nullptr) {
         CommandContext context = {draft, curves, index, request.snap};
-        return run_and_check(context, command);
+        return run_and_check(context, command, next);
     };
     for (const Command& command : request.before) {
         if (EditResult done = run(command, 0); !done) return fail(BatchError{std::move(done).error(), {}});
     }
     for (size_t i = 0; i < request.commands.size(); ++i) {
-        EditResult done = run(request.commands[i], i);
+        const bool is_last = i + 1 == request.commands.size();
+        EditResult done = run(request.commands[i], i, is_last ? nullptr : &request.commands[i + 1]);
         if (!done) return fail(BatchError{std::move(done).error(), i});
     }
     return session_commit_document(session, batch_label(request), std::move(draft), std::move(curves));

@@ -1,5 +1,6 @@
 #include "stage-doc/session/apply.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "base/message.h"
@@ -537,6 +538,20 @@ TEST_F(Edits, MakeOneStepOfABatch) {
     EXPECT_EQ(fmt_edit_error(stale.error().error), "개정 1을(를) 보고 만든 명령인데 문서는 이미 개정 2이다");
     EXPECT_EQ(stale.error().index, std::nullopt);
     EXPECT_EQ(apply(""), "명령이 하나도 없다");
+}
+
+TEST_F(Edits, MakeAndRemoveLoops) {
+    const auto end = [](const char* op, const char* which, const char* value) {
+        return fill(R"({"op":"{}","path":{"target":"box","prop":"time.loop_{}"}{}})", op, which, value);
+    };
+    const std::string start = end("set_prop", "start", R"(,"value":1)");
+    const std::string loop = start + "," + end("set_prop", "end", R"(,"value":2)");
+    EXPECT_THAT(apply(start), ::testing::HasSubstr("반복 시작과 끝을 함께 적고"));
+    EXPECT_THAT(apply(start + "," + end("set_prop", "end", R"(,"value":1)")),
+                ::testing::HasSubstr("반복 시작과 끝을"));
+    EXPECT_EQ(apply(loop), "");
+    EXPECT_THAT(apply(end("reset_prop", "end", "")), ::testing::HasSubstr("반복 시작과 끝을 함께 적고"));
+    EXPECT_EQ(apply(end("reset_prop", "start", "") + "," + end("reset_prop", "end", "")), "");
 }
 
 TEST_F(Edits, SnapTimesToFrames) {

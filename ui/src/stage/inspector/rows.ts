@@ -16,7 +16,7 @@ const sets: [RegExp, string[], string[]][] = [
 
 // Only shown if their value isn't the default, or if all properties are shown.
 const rare =
-  /^(skew\.|time\.(remap|loop_|source_in|frame_blending)|media\.source_in|text\.(line_height_(unit|px)|width|height|layout_rules|vertical_align|overflow|max_lines|trim|direction|missing|decoration|case)|font\.italic|paragraph\.|list\.|transform_3d\.orientation)/
+  /^(skew\.|time\.(remap|source_in|frame_blending)|media\.source_in|text\.(line_height_(unit|px)|width|height|layout_rules|vertical_align|overflow|max_lines|trim|direction|missing|decoration|case)|font\.italic|paragraph\.|list\.|transform_3d\.orientation)/
 
 const rareInParts =
   /^(node_key|input_[ab]|output_route|rule|below|space|interp|miter_limit|start_cap|end_cap|open_align|sides|width\.|corners\.|smoothing|reverse|seed|quality|arc\.)/

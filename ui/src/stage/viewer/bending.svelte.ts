@@ -8,8 +8,18 @@ import { samples } from '../../film/keys/samples.svelte'
 import { selection } from '../../film/selection.svelte'
 import { tables } from '../../film/document/tables.svelte'
 import { drag } from '../../kit/picture/drag'
-import { apply, invert, multiply, ownMatrix, turn, type Matrix, type Point } from '../../kit/picture/geometry'
-import { nearest, withBent, withCorner, withHandle, withMoved, type Path } from '../../kit/picture/paths'
+import { apply, inside, invert, multiply, ownMatrix, turn, type Matrix, type Point } from '../../kit/picture/geometry'
+import {
+  nearest,
+  pointAt,
+  segments,
+  transformed,
+  withBent,
+  withCorner,
+  withHandle,
+  withMoved,
+  type Path,
+} from '../../kit/picture/paths'
 import { placementOf } from '../../film/edits/placing'
 import { placer } from './placer.svelte'
 import { fullOf } from './values.svelte'
@@ -132,6 +142,42 @@ class Bending {
       () => {
         if (!event.shiftKey) this.chosen = new Set([index])
       },
+    )
+  }
+  // Arrow keys move the chosen points, or all of them.
+  nudge(by: Point) {
+    const { path } = this
+    const back = invert(this.full)
+    if (!path || !back) return
+    const indices = this.chosen.size ? [...this.chosen] : [...path.points.keys()]
+    const next = withMoved(path, indices, turn(back, by))
+    this.#change(
+      '점 옮기기',
+      next,
+      indices.map(index => ({ type: 'move', index, pos: next.points[index]!.pos })),
+    )
+  }
+  // A mask is dragged as a whole from anywhere inside it.
+  holds = (at: Point): boolean =>
+    this.it?.part.kind === 'path_mask' &&
+    inside(
+      segments(transformed(this.path!, this.full)).flatMap(line => [0, 0.25, 0.5, 0.75].map(t => pointAt(line, t))),
+      at,
+    )
+  drag(event: PointerEvent) {
+    const path = this.path!
+    const all = [...path.points.keys()]
+    const start = this.#into(event)
+    let next = path
+    this.#run(
+      event,
+      '마스크 옮기기',
+      event => {
+        const to = this.#into(event)
+        return (next = withMoved(path, all, [to[0] - start[0], to[1] - start[1]]))
+      },
+      () => all.map(index => ({ type: 'move', index, pos: next.points[index]!.pos })),
+      this.close,
     )
   }
   handle(event: PointerEvent, index: number, side: 'in' | 'out') {
