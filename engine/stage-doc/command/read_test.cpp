@@ -12,12 +12,9 @@ namespace {
 
 TEST(OperationTable, DescribesEachOperationAsItIsRead) {
     auto catalogue = command_help_catalogue();
-    EXPECT_EQ(catalogue.size(), 49u);
-    EXPECT_EQ(type_helps().size(), 39u);
-    size_t fields = 0;
+    EXPECT_EQ(catalogue.size(), std::variant_size_v<Command>);
     for (size_t i = 0; i < catalogue.size(); ++i) {
         const OpHelp& help = catalogue[i];
-        fields += help.fields.size();
         for (const FieldHelp& field : help.fields) {
             std::string_view word = field.type;
             if (word.ends_with(or_null_type)) word.remove_suffix(or_null_type.size());
@@ -29,7 +26,6 @@ TEST(OperationTable, DescribesEachOperationAsItIsRead) {
         ASSERT_TRUE(request) << help.op << ": " << fmt_load_error(request.error());
         EXPECT_EQ(request->commands[0].index(), i) << help.op;
     }
-    EXPECT_EQ(fields, 159u);
 }
 
 TEST(BatchReader, ReadsWhatStandsAroundTheCommands) {
@@ -162,9 +158,12 @@ TEST(Help, HoldsWhatTheTablesSay) {
     auto parts = (*part_kind_registry())->kinds;
     JsonValue help = build_command_help(parts);
     const JsonValue::Array& commands = *help.find("commands")->get<JsonValue::Array>();
-    EXPECT_EQ(commands.size(), 49u);
+    EXPECT_EQ(commands.size(), std::variant_size_v<Command>);
+    const auto remove = std::ranges::find_if(
+        commands, [](const JsonValue& each) { return *each.find("op") == JsonValue("remove_layer"); });
+    ASSERT_NE(remove, commands.end());
     EXPECT_EQ(
-        json_text((*commands[20].find("fields")->get<JsonValue::Array>())[1]),
+        json_text((*remove->find("fields")->get<JsonValue::Array>())[1]),
         R"-({"default":"false(자식이 있으면 오류)","name":"with_children","required":false,"type":"bool"})-");
     EXPECT_EQ(json_text(*help.find("types")->find("axis")),
               R"({"about":"기준축 x 또는 y","example":"\"x\""})");

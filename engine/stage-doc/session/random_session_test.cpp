@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <random>
 
+#include "base/match.h"
 #include "stage-doc/check/check.h"
 #include "stage-doc/command/op_table.h"
 #include "stage-doc/command/read.h"
@@ -17,6 +18,8 @@
 
 namespace stage {
 namespace {
+
+using namespace command;
 
 const PartKindRegistry& registry() {
     return **part_kind_registry();
@@ -51,7 +54,15 @@ class RandomCommands {
         size_t op = below(std::variant_size_v<Command>);
         if (layers_.size() >= 200) return op;
         bool removes = op_names()[op].starts_with("remove") && !one_in(4);
-        constexpr size_t growing[] = {5, 15, 18, 18, 18, 18, 30, 30};
+        constexpr size_t layer = place_among<Command, AddLayer>, part = place_among<Command, AddPart>;
+        constexpr size_t growing[] = {place_among<Command, AddMedia>,
+                                      place_among<Command, AddArtboard>,
+                                      layer,
+                                      layer,
+                                      layer,
+                                      layer,
+                                      part,
+                                      part};
         return removes || one_in(3) ? growing[below(std::size(growing))] : op;
     }
 
@@ -283,221 +294,193 @@ class RandomCommands {
     }
     Placement placement() { return any<Placement>(placement_names); }
 
-    // ---- Commands, by their position in the table
+    // ---- Commands. Every operation has a function here, or this doesn't compile.
 
     Command any_command(size_t op) {
-        if (op < 8) return project_command(op);
-        if (op < 18) return scene_command(op);
-        if (op < 30) return layer_command(op);
-        if (op < 35) return part_command(op);
-        return value_command(op);
+        Command command;
+        command_help_catalogue()[op].emplace(command);
+        std::visit([&]<class T>(T& held) { held = make(Kind<T>()); }, command);
+        return command;
     }
+    template <class T>
+    struct Kind {};
 
-    Command project_command(size_t op) {
-        using namespace command;
+    Annotate make(Kind<Annotate>) { return {annotation()}; }
+    SetProject make(Kind<SetProject>) {
+        SetProject set;
+        set.width = uint32_t(1 + below(3000));
+        set.fps = maybe(*FpsParts::make(one_in(2) ? 30 : 24, 1), 8);
+        if (one_in(4)) set.soundtrack = maybe(path());
+        if (one_in(4)) set.overlay = maybe(artboard());
+        if (one_in(4)) set.camera = maybe(Camera{CameraType::OneNode, {{"zoom", 900.0}}, {}});
+        return set;
+    }
+    SetOptics make(Kind<SetOptics>) { return {{.bloom = float(below(4)) / 4}}; }
+    AddFont make(Kind<AddFont>) { return {"font " + std::to_string(below(20)), path()}; }
+    RemoveFont make(Kind<RemoveFont>) {
         const std::vector<DocFont>& fonts = project_->fonts;
-        switch (op) {
-            case 0:
-                return Annotate{annotation()};
-            case 1: {
-                SetProject set;
-                set.width = uint32_t(1 + below(3000));
-                set.fps = maybe(*FpsParts::make(one_in(2) ? 30 : 24, 1), 8);
-                if (one_in(4)) set.soundtrack = maybe(path());
-                if (one_in(4)) set.overlay = maybe(artboard());
-                if (one_in(4)) set.camera = maybe(Camera{CameraType::OneNode, {{"zoom", 900.0}}, {}});
-                return set;
-            }
-            case 2:
-                return SetOptics{{.bloom = float(below(4)) / 4}};
-            case 3:
-                return AddFont{"font " + std::to_string(below(20)), path()};
-            case 4:
-                return RemoveFont{fonts.empty() ? "none" : fonts[below(fonts.size())].family};
-            case 5:
-                return AddMedia{new_id(), any<MediaKind>(media_kind_names), path()};
-            case 6:
-                return SetMediaPath{media(), path()};
-            default:
-                return RemoveMedia{media()};
-        }
+        return {fonts.empty() ? "none" : fonts[below(fonts.size())].family};
     }
+    AddMedia make(Kind<AddMedia>) { return {new_id(), any<MediaKind>(media_kind_names), path()}; }
+    SetMediaPath make(Kind<SetMediaPath>) { return {media(), path()}; }
+    RemoveMedia make(Kind<RemoveMedia>) { return {media()}; }
 
-    Command scene_command(size_t op) {
-        using namespace command;
-        switch (op) {
-            case 8:
-                return AddScene{new_id(),          word(), time(), 0.5 + time() / 8, placement(),
-                                maybe(artboard()), {}};
-            case 9: {
-                if (one_in(2) || project_->scenes.empty()) {
-                    return DuplicateScene{scene(), {}, new_id(), maybe(time()), placement(), one_in(2)};
-                }
-                const DocScene& split = project_->scenes[below(project_->scenes.size())];
-                double middle = (split.range.start + split.range.end) / 2;
-                return DuplicateScene{split.id, middle, new_id(), {}, Placement::Strict, one_in(2)};
-            }
-            case 10:
-                return MoveScene{scene(), time(), placement()};
-            case 11:
-                return ResizeScene{scene(), 0.2 + time() / 4, placement()};
-            case 12:
-                return RemoveScene{scene(), one_in(2)};
-            case 13:
-                return RenameScene{scene(), word()};
-            case 14:
-                return SetSceneArtboard{scene(), artboard()};
-            case 15:
-                return AddArtboard{new_id(), word(), uint32_t(1 + below(999)), 500};
-            case 16:
-                return SetArtboard{artboard(), maybe(word()), maybe(uint32_t(below(900))), {}};
-            default:
-                return RemoveArtboard{artboard()};
-        }
+    AddScene make(Kind<AddScene>) {
+        return {new_id(), word(), time(), 0.5 + time() / 8, placement(), maybe(artboard()), {}};
     }
+    DuplicateScene make(Kind<DuplicateScene>) {
+        if (one_in(2) || project_->scenes.empty())
+            return {scene(), {}, new_id(), maybe(time()), placement(), one_in(2)};
+        const DocScene& split = project_->scenes[below(project_->scenes.size())];
+        double middle = (split.range.start + split.range.end) / 2;
+        return {split.id, middle, new_id(), {}, Placement::Strict, one_in(2)};
+    }
+    MoveScene make(Kind<MoveScene>) { return {scene(), time(), placement()}; }
+    ResizeScene make(Kind<ResizeScene>) { return {scene(), 0.2 + time() / 4, placement()}; }
+    RemoveScene make(Kind<RemoveScene>) { return {scene(), one_in(2)}; }
+    RenameScene make(Kind<RenameScene>) { return {scene(), word()}; }
+    SetSceneArtboard make(Kind<SetSceneArtboard>) { return {scene(), artboard()}; }
+    AddArtboard make(Kind<AddArtboard>) { return {new_id(), word(), uint32_t(1 + below(999)), 500}; }
+    SetArtboard make(Kind<SetArtboard>) {
+        return {artboard(), maybe(word()), maybe(uint32_t(below(900))), {}};
+    }
+    RemoveArtboard make(Kind<RemoveArtboard>) { return {artboard()}; }
 
-    Command layer_command(size_t op) {
-        using namespace command;
+    AddLayer make(Kind<AddLayer>) {
+        AddLayer add;
+        add.id = new_id();
+        add.artboard = artboard();
+        add.name = word();
+        add.kind = layer_kind();
+        add.range = range();
+        LayerType type = layer_type(add.kind);
+        add.props = values(layer_prop_defs(type));
+        if (type == LayerType::Text) {
+            add.props["text"] = std::string("글자 여섯 개");
+            add.props["text.box"] = std::string("fixed");
+            add.props["text.width"] = 300.0;
+            add.props["text.height"] = 200.0;
+        }
+        if (type == LayerType::Cloud) add.cloud = cloud();
+        if (one_in(4)) add.parent = layer_on(add.artboard);
+        if (one_in(4)) add.index = below(5);
+        if (one_in(6)) add.meta = meta();
+        if (one_in(9)) add.transform_3d = Transform3D{{{"position.z", 5.0}}, {}};
+        return add;
+    }
+    DuplicateLayer make(Kind<DuplicateLayer>) {
         std::string id = layer();
-        switch (op) {
-            case 18: {
-                AddLayer add;
-                add.id = new_id();
-                add.artboard = artboard();
-                add.name = word();
-                add.kind = layer_kind();
-                add.range = range();
-                LayerType type = layer_type(add.kind);
-                add.props = values(layer_prop_defs(type));
-                if (type == LayerType::Text) {
-                    add.props["text"] = std::string("글자 여섯 개");
-                    add.props["text.box"] = std::string("fixed");
-                    add.props["text.width"] = 300.0;
-                    add.props["text.height"] = 200.0;
-                }
-                if (type == LayerType::Cloud) add.cloud = cloud();
-                if (one_in(4)) add.parent = layer_on(add.artboard);
-                if (one_in(4)) add.index = below(5);
-                if (one_in(6)) add.meta = meta();
-                if (one_in(9)) add.transform_3d = Transform3D{{{"position.z", 5.0}}, {}};
-                return add;
-            }
-            case 19: {
-                const DocLayer* found = find_layer(id);
-                double middle = found ? (found->range.start + found->range.end) / 2 : 0;
-                return DuplicateLayer{id, new_id(), maybe(middle, 3)};
-            }
-            case 20:
-                return RemoveLayer{id, one_in(2)};
-            case 21: {
-                SetLayer set;
-                set.layer = id;
-                set.name = word();
-                set.blend = maybe(any<BlendMode>(blend_mode_names));
-                set.adjustment = maybe(one_in(2), 5);
-                if (one_in(5)) set.clips = std::vector{Clip{layer_beside(id), one_in(2)}};
-                if (one_in(5)) set.meta = maybe(meta());
-                if (one_in(5)) set.transform_3d = maybe(Transform3D{{{"position.z", 5.0}}, {}});
-                return set;
-            }
-            case 22:
-                return SetLocked{id, one_in(4)};
-            case 23: {
-                const DocLayer* found = find_layer(id);
-                if (!found || one_in(2)) return SetLayerRange{id, range()};
-                return SetLayerRange{id, {found->range.start + 1, found->range.end + 1}};
-            }
-            case 24:
-                return ReorderLayer{id, below(8)};
-            case 25:
-                return SetParent{id, maybe(layer_beside(id))};
-            case 26:
-                return SetMask{id, maybe(Mask{layer_beside(id), any<MatteMode>(matte_mode_names)})};
-            case 27:
-                return SetShape{id, any<ShapeKind>(shape_kind_names)};
-            case 28:
-                return SetLayerMedia{id, media()};
-            default:
-                return SetLayerArtboard{layer(LayerType::Artboard), artboard()};
-        }
+        const DocLayer* found = find_layer(id);
+        double middle = found ? (found->range.start + found->range.end) / 2 : 0;
+        return {id, new_id(), maybe(middle, 3)};
     }
-
-    Command part_command(size_t op) {
-        using namespace command;
-        std::string id = part();
-        switch (op) {
-            case 30: {
-                const PartKindDef& kind = one_in(5) ? *find_part_kind(registry(), "shape_bezier")
-                                                    : registry().kinds[below(registry().kinds.size())];
-                AddPart add = {new_id(), layer(), list_for(kind), std::string(kind.name), {},
-                               {},       word(),  !one_in(5),     values(kind.props)};
-                if (one_in(3)) add.index = below(3);
-                if (one_in(4)) {
-                    add.parent = part();
-                    if (auto at = locate_part(project_->artboards, *add.parent)) {
-                        add.layer = project_->artboards[at->artboard].layers[at->layer]->id;
-                        add.list = at->list;
-                    }
-                }
-                return add;
-            }
-            case 31:
-                return RemovePart{id, one_in(2)};
-            case 32:
-                return MovePart{id, maybe(layer(), 3), {}, maybe(part()), maybe(uint64_t(below(3)))};
-            case 33:
-                return DuplicatePart{id, new_id()};
-            default:
-                return SetPart{id, maybe(word()), maybe(one_in(2))};
-        }
+    RemoveLayer make(Kind<RemoveLayer>) { return {layer(), one_in(2)}; }
+    SetLayer make(Kind<SetLayer>) {
+        SetLayer set;
+        set.layer = layer();
+        set.name = word();
+        set.blend = maybe(any<BlendMode>(blend_mode_names));
+        set.adjustment = maybe(one_in(2), 5);
+        if (one_in(5)) set.clips = std::vector{Clip{layer_beside(set.layer), one_in(2)}};
+        if (one_in(5)) set.meta = maybe(meta());
+        if (one_in(5)) set.transform_3d = maybe(Transform3D{{{"position.z", 5.0}}, {}});
+        return set;
     }
+    SetLocked make(Kind<SetLocked>) { return {layer(), one_in(4)}; }
+    SetLayerRange make(Kind<SetLayerRange>) {
+        std::string id = layer();
+        const DocLayer* found = find_layer(id);
+        if (!found || one_in(2)) return {id, range()};
+        return {id, {found->range.start + 1, found->range.end + 1}};
+    }
+    ReorderLayer make(Kind<ReorderLayer>) { return {layer(), below(8)}; }
+    SetParent make(Kind<SetParent>) {
+        std::string id = layer();
+        return {id, maybe(layer_beside(id))};
+    }
+    SetMask make(Kind<SetMask>) {
+        std::string id = layer();
+        return {id, maybe(Mask{layer_beside(id), any<MatteMode>(matte_mode_names)})};
+    }
+    SetShape make(Kind<SetShape>) { return {layer(), any<ShapeKind>(shape_kind_names)}; }
+    SetLayerMedia make(Kind<SetLayerMedia>) { return {layer(), media()}; }
+    SetLayerArtboard make(Kind<SetLayerArtboard>) { return {layer(LayerType::Artboard), artboard()}; }
 
-    Command value_command(size_t op) {
-        using namespace command;
-        Target target = op == 35 || op == 38 || op == 43 || one_in(4) ? property() : keyed();
-        const PropDef& def = *target.def;
-        double at = key_time(target.path);
-        switch (op) {
-            case 35:
-                return SetProp{target.path, value(def)};
-            case 36:
-                return ResetProp{target.path};
-            case 37: {
-                std::vector<TextStyleRange> styles = {{0, 2, {{"fill.color", Rgba{1, 0, 0, 1}}}}};
-                return SetTextStyles{layer(LayerType::Text),
-                                     one_in(3) ? styles : std::vector<TextStyleRange>()};
-            }
-            case 38:
-                return SetKey{target.path, time(), value(def), maybe(interp(def)),
-                              maybe(any<Tangent>(tangent_names))};
-            case 39:
-                return RemoveKey{target.path, at};
-            case 40:
-                return MoveKey{target.path, at, time()};
-            case 41:
-                return SetKeyInterp{target.path, at, interp(def)};
-            case 42:
-                return SetKeyTangent{target.path, at, any<Tangent>(tangent_names)};
-            case 43:
-                return SetChannel{target.path, keys(def)};
-            case 44:
-                return ClearChannel{target.path};
-            case 45: {
-                std::string first = layer();
-                return AlignLayers{
-                    {first, layer_beside(first)}, any<Axis>(axis_names), any<Alignment>(alignment_names)};
-            }
-            case 46:
-                return PasteKeys{target.path, keys(def), time()};
-            case 47:
-                return ImportKeys{target.path, DataFormat::Csv, "time,value\n0,0.25\n1,0.5"};
-            default: {
-                for (const Part* part : parts_) {
-                    if (part->kind == "shape_bezier") target.path = {part->id, "path", {}};
-                }
-                return EditVertex{target.path, vertex_edit::Insert{0, 0.5}, {}};
+    AddPart make(Kind<AddPart>) {
+        const PartKindDef& kind = one_in(5) ? *find_part_kind(registry(), "shape_bezier")
+                                            : registry().kinds[below(registry().kinds.size())];
+        AddPart add = {new_id(), layer(), list_for(kind), std::string(kind.name), {},
+                       {},       word(),  !one_in(5),     values(kind.props)};
+        if (one_in(3)) add.index = below(3);
+        if (one_in(4)) {
+            add.parent = part();
+            if (auto at = locate_part(project_->artboards, *add.parent)) {
+                add.layer = project_->artboards[at->artboard].layers[at->layer]->id;
+                add.list = at->list;
             }
         }
+        return add;
+    }
+    RemovePart make(Kind<RemovePart>) { return {part(), one_in(2)}; }
+    MovePart make(Kind<MovePart>) {
+        return {part(), maybe(layer(), 3), {}, maybe(part()), maybe(uint64_t(below(3)))};
+    }
+    DuplicatePart make(Kind<DuplicatePart>) { return {part(), new_id()}; }
+    SetPart make(Kind<SetPart>) { return {part(), maybe(word()), maybe(one_in(2))}; }
+
+    Target mostly_keyed() { return one_in(4) ? property() : keyed(); }
+    SetProp make(Kind<SetProp>) {
+        Target target = property();
+        return {target.path, value(*target.def)};
+    }
+    ResetProp make(Kind<ResetProp>) { return {mostly_keyed().path}; }
+    SetTextStyles make(Kind<SetTextStyles>) {
+        std::vector<TextStyleRange> styles = {{0, 2, {{"fill.color", Rgba{1, 0, 0, 1}}}}};
+        return {layer(LayerType::Text), one_in(3) ? styles : std::vector<TextStyleRange>()};
+    }
+    SetKey make(Kind<SetKey>) {
+        Target target = property();
+        return {target.path, time(), value(*target.def), maybe(interp(*target.def)),
+                maybe(any<Tangent>(tangent_names))};
+    }
+    RemoveKey make(Kind<RemoveKey>) {
+        PropPath path = mostly_keyed().path;
+        return {path, key_time(path)};
+    }
+    MoveKey make(Kind<MoveKey>) {
+        PropPath path = mostly_keyed().path;
+        return {path, key_time(path), time()};
+    }
+    SetKeyInterp make(Kind<SetKeyInterp>) {
+        Target target = mostly_keyed();
+        return {target.path, key_time(target.path), interp(*target.def)};
+    }
+    SetKeyTangent make(Kind<SetKeyTangent>) {
+        PropPath path = mostly_keyed().path;
+        return {path, key_time(path), any<Tangent>(tangent_names)};
+    }
+    SetChannel make(Kind<SetChannel>) {
+        Target target = property();
+        return {target.path, keys(*target.def)};
+    }
+    ClearChannel make(Kind<ClearChannel>) { return {mostly_keyed().path}; }
+    AlignLayers make(Kind<AlignLayers>) {
+        std::string first = layer();
+        return {{first, layer_beside(first)}, any<Axis>(axis_names), any<Alignment>(alignment_names)};
+    }
+    PasteKeys make(Kind<PasteKeys>) {
+        Target target = mostly_keyed();
+        return {target.path, keys(*target.def), time()};
+    }
+    ImportKeys make(Kind<ImportKeys>) {
+        return {mostly_keyed().path, DataFormat::Csv, "time,value\n0,0.25\n1,0.5"};
+    }
+    EditVertex make(Kind<EditVertex>) {
+        PropPath path = property().path;
+        for (const Part* part : parts_) {
+            if (part->kind == "shape_bezier") path = {part->id, "path", {}};
+        }
+        return {path, vertex_edit::Insert{0, 0.5}, {}};
     }
 
     std::mt19937 random_;
