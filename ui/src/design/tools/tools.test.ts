@@ -4,7 +4,10 @@ import { example } from '../document/example'
 import { done, opened, redone, undone, type History } from '../document/history'
 import { readDesign } from '../document/read'
 import { nodeOf } from '../document/tree'
-import { runTool, type Desk } from './tools'
+import { eases, presets, tracks } from '../document/schema'
+import { drawing_tools } from '../document/drawing'
+import { takes } from './takes'
+import { runTool, tools, type Desk } from './tools'
 
 // A design page without a window.
 class Page implements Desk {
@@ -37,6 +40,13 @@ const refused = (desk: Page, name: string, args: object) =>
   )
 
 describe('agents', () => {
+  it('are told of every tool, and of all that it can do', () => {
+    expect(Object.keys(tools).sort()).toEqual([...takes.keys()].sort())
+    const told = JSON.stringify([...takes])
+    for (const names of [Object.keys(presets), Object.keys(tracks), eases, drawing_tools])
+      expect(told).toContain(JSON.stringify(names))
+  })
+
   it('read the design', async () => {
     const desk = page()
     const summary = await run(desk, 'design_summary')

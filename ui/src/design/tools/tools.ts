@@ -1,26 +1,24 @@
 // The tools with which agents work on the open design. They see and change it in the same way as its page.
 import { Refusal, refusal } from '../../native/errors'
 import type { Command, Operations } from '../document/commands'
-import { drawCommands, drawing_tools, type Drag } from '../document/drawing'
+import { drawCommands, type Drag } from '../document/drawing'
 import type { Changes } from '../document/edit'
 import { reverse, type History } from '../document/history'
 import { hints, isRecord, Reader } from '../document/read'
 import {
   childrenOf,
   eases,
-  max_number,
   presets,
   titleOf,
   tracks,
   valueOf,
-  type Form,
   type Key,
   type Node,
-  type Row,
   type Table,
 } from '../document/schema'
 import { nodeOf, nodesIn, parentOf, wayTo } from '../document/tree'
 import { help, records, row, rows } from './reply'
+import { takes } from './takes'
 
 export interface Sending {
   nodeIds: string[]
@@ -49,19 +47,6 @@ export interface Desk {
   send(sending: Sending): Promise<object>
 }
 type Run = (desk: Desk, args: any) => object | Promise<object>
-
-const need = (form: Form): Row => ({ label: '', form })
-const free = (form: Form, start?: unknown): Row => ({ label: '', form, default: start })
-const text = (max: number): Form => ({ is: 'text', max })
-const number = (min: number, max: number): Form => ({ is: 'number', min, max })
-const choice = (...of: string[]): Form => ({ is: 'choice', of })
-const list = (of: Form, max: number, min = 1): Form => ({ is: 'list', of, min, max })
-const record = (of: Table): Form => ({ is: 'record', of })
-const any: Form = { is: 'props' }
-const point: Form = { is: 'tuple', of: [number(-max_number, max_number), number(-max_number, max_number)] }
-const id = need(text(256))
-const seconds = number(0, 300)
-const base: Table = { base_revision: need({ is: 'number', min: 0, max: Number.MAX_SAFE_INTEGER, whole: true }) }
 
 const found = (desk: Desk, id: string): Node => {
   const node = nodeOf(desk.history.design, id)
@@ -144,148 +129,69 @@ function draw(desk: Desk, { steps }: { steps: (Omit<Drag, 'from' | 'to'> & { poi
   )
 }
 
-const key = record({
-  time: need(seconds),
-  value: need(number(-max_number, max_number)),
-  ease: free(choice(...eases), 'LINEAR'),
-})
-const motion_edit: Form = {
-  is: 'kinds',
-  by: 'type',
-  of: {
-    preset: {
-      style: need(choice(...Object.keys(presets))),
-      start: free(seconds, 0),
-      duration: free(number(0.001, 300), 0.5),
-      props: free(any, {}),
-    },
-    track: { field: need(choice(...Object.keys(tracks))), keys: need(list(key, 500)) },
+// Each has an entry in the program's catalogue, which says what it takes.
+export const tools: Record<string, Run> = {
+  design_summary: ({ name, dirty, selection, history: { design }, missingFonts }) => ({
+    name,
+    dirty,
+    selection: selection.slice(0, most_ids),
+    missing_fonts: missingFonts,
+    frames: childrenOf(design)
+      .filter(node => node.kind === 'frame')
+      .slice(0, most_ids)
+      .map(node => ({ ...row(node, null), duration: valueOf(node, 'duration') })),
+  }),
+  design_list: ({ history: { design } }) => ({ nodes: rows(design) }),
+  design_find({ history: { design } }, { name, limit }) {
+    const wanted = name.toLowerCase()
+    const nodes = [...nodesIn(design)].filter(
+      node =>
+        titleOf(node).toLowerCase().includes(wanted) ||
+        node.id.includes(wanted) ||
+        (node.kind === 'text' && node.text?.toLowerCase().includes(wanted)),
+    )
+    return {
+      count: nodes.length,
+      nodes: nodes.slice(0, limit).map(node => row(node, parentOf(design, node.id)?.id ?? null)),
+    }
   },
-}
-
-const tools: Record<string, { takes: Table; run: Run }> = {
-  design_summary: {
-    takes: {},
-    run: ({ name, dirty, selection, history: { design }, missingFonts }) => ({
-      name,
-      dirty,
-      selection: selection.slice(0, most_ids),
-      missing_fonts: missingFonts,
-      frames: childrenOf(design)
-        .filter(node => node.kind === 'frame')
-        .slice(0, most_ids)
-        .map(node => ({ ...row(node, null), duration: valueOf(node, 'duration') })),
-    }),
+  design_read: ({ selection, history: { design } }) => ({
+    nodes: records(selection.length ? selection.flatMap(id => nodeOf(design, id) ?? []) : childrenOf(design)),
+  }),
+  design_get: (desk, { id }) => ({
+    parent: (found(desk, id), parentOf(desk.history.design, id)?.id ?? null),
+    node: records([found(desk, id)])[0],
+  }),
+  design_help: help,
+  design_get_motion_context(desk, { id }) {
+    const frame = stageOf(desk, id)
+    return {
+      frame: frame.id,
+      duration: valueOf(frame, 'duration'),
+      motion: found(desk, id).motion ?? {},
+      fields: Object.keys(tracks),
+      styles: Object.keys(presets),
+      eases,
+    }
   },
-  design_list: { takes: {}, run: ({ history: { design } }) => ({ nodes: rows(design) }) },
-  design_find: {
-    takes: { name: need(text(200)), limit: free({ is: 'number', min: 1, max: 200, whole: true }, 100) },
-    run({ history: { design } }, { name, limit }) {
-      const wanted = name.toLowerCase()
-      const nodes = [...nodesIn(design)].filter(
-        node =>
-          titleOf(node).toLowerCase().includes(wanted) ||
-          node.id.includes(wanted) ||
-          (node.kind === 'text' && node.text?.toLowerCase().includes(wanted)),
-      )
-      return {
-        count: nodes.length,
-        nodes: nodes.slice(0, limit).map(node => row(node, parentOf(design, node.id)?.id ?? null)),
-      }
-    },
+  design_batch: changing((desk, { commands }) => desk.edit(commands)),
+  design_undo: changing(desk => desk.undo()),
+  design_redo: changing(desk => desk.redo()),
+  design_motion: changing(animate),
+  design_cursor: changing(draw),
+  design_export_video(desk, { base_revision: _, ...settings }) {
+    if (stageOf(desk, settings.id).id !== settings.id)
+      throw new Refusal('parent', `${settings.id}: 맨 위 프레임이 아닙니다`, hints.list)
+    desk.exportVideo(settings)
+    return { status: 'awaiting_confirmation' }
   },
-  design_read: {
-    takes: {},
-    run: ({ selection, history: { design } }) => ({
-      nodes: records(selection.length ? selection.flatMap(id => nodeOf(design, id) ?? []) : childrenOf(design)),
-    }),
-  },
-  design_get: {
-    takes: { id },
-    run: (desk, { id }) => ({
-      parent: (found(desk, id), parentOf(desk.history.design, id)?.id ?? null),
-      node: records([found(desk, id)])[0],
-    }),
-  },
-  design_help: { takes: {}, run: help },
-  design_get_motion_context: {
-    takes: { id },
-    run(desk, { id }) {
-      const frame = stageOf(desk, id)
-      return {
-        frame: frame.id,
-        duration: valueOf(frame, 'duration'),
-        motion: found(desk, id).motion ?? {},
-        fields: Object.keys(tracks),
-        styles: Object.keys(presets),
-        eases,
-      }
-    },
-  },
-  design_batch: {
-    takes: { ...base, commands: need(list(any, 100)) },
-    run: changing((desk, { commands }) => desk.edit(commands)),
-  },
-  design_undo: { takes: base, run: changing(desk => desk.undo()) },
-  design_redo: { takes: base, run: changing(desk => desk.redo()) },
-  design_motion: { takes: { ...base, id, edit: need(motion_edit) }, run: changing(animate) },
-  design_cursor: {
-    takes: {
-      ...base,
-      steps: need(
-        list(
-          record({
-            tool: need(choice(...drawing_tools)),
-            points: need(list(point, 64, 2)),
-            shift: free({ is: 'flag' }, false),
-            alt: free({ is: 'flag' }, false),
-          }),
-          64,
-        ),
-      ),
-    },
-    run: changing(draw),
-  },
-  design_export_video: {
-    takes: {
-      ...base,
-      id,
-      fps: free(number(5, 60), 30),
-      quality: free(choice('low', 'medium', 'high'), 'high'),
-      constraint: free(record({ type: need(choice('SCALE', 'WIDTH', 'HEIGHT')), value: need(number(0.001, 4096)) }), {
-        type: 'SCALE',
-        value: 1,
-      }),
-    },
-    run(desk, { base_revision: _, ...settings }) {
-      if (stageOf(desk, settings.id).id !== settings.id)
-        throw new Refusal('parent', `${settings.id}: 맨 위 프레임이 아닙니다`, hints.list)
-      desk.exportVideo(settings)
-      return { status: 'awaiting_confirmation' }
-    },
-  },
-  design_to_editor: {
-    takes: {
-      nodeIds: need(list(text(256), 1000)),
-      imageNodeIds: free(list(text(256), 1000, 0), []),
-      choices: free(any, {}),
-      dryRun: free({ is: 'flag' }, true),
-      target: free(
-        record({
-          sceneId: free(text(256)),
-          artboardId: free(text(256)),
-          newScene: free(record({ name: free(text(256)), duration: free(number(0.001, 3600)) })),
-        }),
-        {},
-      ),
-    },
-    async run(desk, sending: Sending) {
-      ;[...sending.nodeIds, ...sending.imageNodeIds!].forEach(id => found(desk, id))
-      for (const [key, choice] of Object.entries(sending.choices!))
-        if (choice !== 'stage' && choice !== 'design')
-          throw new Refusal('value', `choices.${key}: stage 또는 design입니다`, hints.help)
-      return fewer(await desk.send(sending))
-    },
+  async design_to_editor(desk, given: Sending) {
+    const sending = { imageNodeIds: [], choices: {}, dryRun: true, target: {}, ...given }
+    ;[...sending.nodeIds, ...sending.imageNodeIds].forEach(id => found(desk, id))
+    for (const [key, choice] of Object.entries(sending.choices))
+      if (choice !== 'stage' && choice !== 'design')
+        throw new Refusal('value', `choices.${key}: stage 또는 design입니다`, hints.help)
+    return fewer(await desk.send(sending))
   },
 }
 
@@ -301,16 +207,13 @@ function checkRevision({ history }: Desk, { base_revision: given }: { base_revis
 }
 
 // Fills in the defaults of missing members.
-function takeArgs(takes: Table, args: unknown) {
+function takeArgs(table: Table, args: unknown) {
   const reader = new Reader('command')
-  const given = reader.value({ is: 'record', of: takes }, args) as Record<string, unknown>
-  const fill = (table: Table, given: Record<string, unknown>): Record<string, unknown> => ({
-    ...Object.fromEntries(
-      Object.entries(table).flatMap(([name, row]) => (row.default === undefined ? [] : [[name, row.default]])),
-    ),
-    ...given,
-  })
-  return fill(takes, given)
+  const given = reader.value({ is: 'record', of: table }, args) as Record<string, unknown>
+  const defaults = Object.entries(table).flatMap(([name, row]) =>
+    row.default === undefined ? [] : [[name, row.default]],
+  )
+  return { ...Object.fromEntries(defaults), ...given }
 }
 
 // Failures are returned as JSON text: {error: {code, message, …}, hint}.
@@ -326,11 +229,11 @@ export async function runTool(
   try {
     // By then the agent has already had an answer, and mustn't be surprised by later changes.
     if (Date.now() > expires) throw new Refusal('expired', '요청 시간이 지나 실행하지 않았습니다.', '다시 요청하세요.')
-    const tool = Object.hasOwn(tools, name) ? tools[name]! : undefined
-    if (!tool) throw new Refusal('unknown', `${name}: 없는 도구입니다`, hints.help)
-    const taken = takeArgs(tool.takes, args)
+    const [run, table] = [tools[name], takes.get(name)]
+    if (!run || !table) throw new Refusal('unknown', `${name}: 없는 도구입니다`, hints.help)
+    const taken = takeArgs(table, args)
     checkRevision(desk, taken)
-    const answer = await tool.run(desk, taken)
+    const answer = await run(desk, taken)
     return { revision: desk.history.revision, ...answer }
   } catch (failure) {
     throw new Error(failureText(failure))
