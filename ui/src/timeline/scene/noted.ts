@@ -1,4 +1,5 @@
 // Stores what the first page shows of the open project.
+import { call } from '../../native/native'
 import { momentsOf, noteReel, stripOf, type ReelScene } from '../../kit/reels'
 import { stillsOf } from '../export/drawing'
 import { lanesOf } from './lanes'
@@ -9,13 +10,21 @@ import type { Scene } from './scene'
 const mostSpans = 12
 let drawn: Scene | null = null // the scene whose pictures have been made
 
+// Films also change while no page shows them, for example by agents.
+const isNewer = (id: string, time: number) =>
+  call('editor_project_list', { videos: true }).then(
+    projects => projects.some(project => project.id === id && project.updated_at > time),
+    () => false,
+  )
+
 // The pictures aren't essential, so errors are ignored and nobody waits for them. They may appear when the first page
 // is open already.
 export async function noteProject() {
   const { id, scene } = reel
   if (!id || reel.failure || !scene.tracks.length || scene === drawn) return
-  const noted = cutReels.value[id]?.scenes
-  if (reel.steps.length === 1 && noted?.every(({ picture, moments }) => picture && moments)) return
+  const { scenes: noted, time = 0 } = cutReels.value[id] ?? {}
+  const isWhole = noted?.every(({ picture, moments }) => picture && moments)
+  if (reel.steps.length === 1 && isWhole && !(await isNewer(id, time))) return
   // Uses the lowest lane with films, or the lowest one with pictures if there are none.
   const lanes = lanesOf(scene).filter(({ kind }) => kind === 'picture')
   const all = (lanes.findLast(({ media }) => media) ?? lanes.at(-1))?.clips ?? []
