@@ -36,7 +36,7 @@ struct SourceRange {
     double lead;  // read before the start, since seeking isn't exact
 };
 SourceRange source_range(const AudioClip& clip) {
-    const double more = 0.06 * tempo(clip);
+    const double more = std::max(0.06 * tempo(clip), 0.03);
     const double start = clip.reverse ? std::max(clip.source_in - more, 0.0) : clip.source_in;
     const double end = clip.source_in + clip.source_len + (clip.reverse ? 0 : more);
     return {start, end - start, std::clamp(start, 0.0, 0.5)};
@@ -87,6 +87,10 @@ std::string fade_filters(const AudioClip& clip, int64_t length) {
                      fixed_number(clip.fade_out, 3));
 }
 
+int64_t delay(const AudioClip& clip, double start) {
+    return to_samples(std::max(clip.at - start, 0.0));
+}
+
 std::string clip_chain(const ResolvedClip& resolved, double start) {
     const AudioClip& clip = resolved.clip;
     const SourceRange range = source_range(clip);
@@ -101,8 +105,8 @@ std::string clip_chain(const ResolvedClip& resolved, double start) {
     chain += fill(",volume={}", fixed_number(std::clamp(clip.volume, 0.0, 4.0), 3));
     chain += gain_filter(clip.gain);
     if (!resolved.is_mix) chain += fade_filters(clip, length);
-    return chain + fill(",aformat=sample_rates=48000:channel_layouts=stereo,adelay={}S:all=1",
-                        to_samples(std::max(clip.at - start, 0.0)));
+    return chain +
+           fill(",aformat=sample_rates=48000:channel_layouts=stereo,adelay={}S:all=1", delay(clip, start));
 }
 
 }  // namespace
@@ -132,8 +136,13 @@ std::vector<std::string> clip_input_args(std::span<const ResolvedClip> clips) {
 
 std::string build_audio_mix_filter(std::span<const ResolvedClip> clips, size_t first_input, double start) {
     std::string graph, labels;
+    int64_t length = 0;
+    for (const auto& [clip, path, mono, is_mix] : clips)
+        length = std::max(length, delay(clip, start) + to_samples(heard_length(clip)));
     for (size_t i = 0; i < clips.size(); ++i) {
-        graph += fill("[{}:a]{}[a{}];", first_input + i, clip_chain(clips[i], start), i);
+        // ffmpeg loses the first sound if it has ended before the next one comes.
+        const std::string rest = i == 0 ? fill(",apad=whole_len={}", length) : "";
+        graph += fill("[{}:a]{}{}[a{}];", first_input + i, clip_chain(clips[i], start), rest, i);
         labels += fill("[a{}]", i);
     }
     return graph + labels + fill("amix=inputs={}:normalize=0:duration=longest[mix]", clips.size());

@@ -110,6 +110,21 @@ TEST_F(MixedSound, PiecesThatContinueEachOtherSoundLikeOne) {
     for (size_t i = 0; i < whole.size(); ++i) ASSERT_NEAR(whole[i], pieces[i], 0.001) << i;
 }
 
+TEST_F(MixedSound, SlowMotionInShortPiecesHasNoGaps) {
+    std::vector<AudioClip> pieces;
+    for (int i = 0; i < 8; ++i) {
+        pieces.push_back({.at = i * 0.125, .source_in = 1 + i * 0.025, .source_len = 0.025, .speed = 0.2});
+        pieces.back().seam = true;
+    }
+    const auto samples = mix(pieces);
+    ASSERT_GE(samples.size(), size_t(rate));
+    for (size_t start = 0; start < size_t(rate); start += 960) {
+        float most = 0;
+        for (size_t i = start; i < start + 960; ++i) most = std::max(most, std::abs(samples[i]));
+        EXPECT_GT(most, 0.1) << start / rate;
+    }
+}
+
 TEST_F(MixedSound, FollowsAnyNumberOfGainPoints) {
     AudioClip clip = {.source_len = 3};
     for (int i = 0; i <= 4000; ++i) clip.gain.push_back({0.5 + i * 0.0005, i % 1000 / 1000.0});

@@ -34,11 +34,11 @@ test('a ramp comes in short pieces that follow each other', () => {
     [0.07, 9],
     [1, 2],
   ]
-  const pieces = heard({ params: { media_id: 'm', ramp }, source_offset: 0, source_span: 2 }, [0, 300])
+  const pieces = heard({ params: { media_id: 'm', ramp }, source_offset: 0, source_span: 6 }, [0, 300])
   expect(pieces.length).toBeGreaterThan(7)
   pieces.slice(1).forEach(([at], index) => {
     const [before, , length, speed] = pieces[index] as number[]
     expect(at).toBeCloseTo(before! + length! / speed!, 4)
-    expect(at! - before!).toBeLessThanOrEqual(0.126) // a longer one would leave its picture
+    expect(length! / speed!).toBeLessThan(0.15) // a longer one would leave its picture
   })
 })

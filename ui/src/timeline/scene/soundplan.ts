@@ -63,7 +63,8 @@ function played(clip: Clip, span: number): AudioClip[] {
   const piece = { media_id, volume: 1, fade_in: 0, fade_out: 0, gain: [], reverse }
   if (!ramp?.length) return [{ ...piece, at: 0, source_in: from, source_len: span, speed, seam: false }]
   const length = playingTime(span, { ramp })
-  const count = Math.max(8, Math.min(256, Math.ceil(length * 8)))
+  // Of a shorter piece in slow motion, almost nothing would be left to hear.
+  const count = Math.max(1, Math.min(256, Math.floor(length * 8)))
   const time = length / count
   return Array.from({ length: count }, (_, index) => {
     const [first, last] = [index, index + 1].map(at => playedIn(span, { ramp }, at * time)) as [number, number]
