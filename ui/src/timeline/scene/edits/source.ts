@@ -32,7 +32,8 @@ export function withEnds(clip: Clip, start_frame: number, end_frame: number, fps
   const [span, from] = [spanOf(clip, fps), clip.source_offset ?? 0]
   const first = gone(clip, before)
   // The source rarely ends exactly with a frame. An end that stays keeps its place in it, or reversed clips would shift.
-  const last = end_frame === clip.end_frame ? span : gone(clip, (end_frame - clip.start_frame) / fps)
+  const stays = end_frame === clip.end_frame && first < span
+  const last = stays ? span : gone(clip, (end_frame - clip.start_frame) / fps)
   next.source_span = last - first
   next.source_offset = Math.max(0, reverse ? from + span - last : from + first)
   if (ramp?.length && span) next.params = { ...clip.params, ramp: rampFor(ramp, first / span, last / span) }
