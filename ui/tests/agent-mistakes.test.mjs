@@ -293,6 +293,13 @@ const cutting = [
   ['manage_media', { action: 'place', media_ids: ['gone'] }, /gone.*list/],
   ['manage_project', { action: 'open', project_id: 'gone' }, /gone.*list/],
   ['run_command', { command: 'add-scene' }, /add-scene.*목록/],
+  // one clip twice
+  ['run_command', { command: 'mute', track_ids: ['title', 'title'] }, scene => clip(scene, 'title').muted],
+  [
+    'edit_timeline',
+    { action: 'set', track_ids: ['title', 'title'], muted: false },
+    scene => !clip(scene, 'title').muted,
+  ],
   // code
   ['check_module_code', template('<p>{{titel}}</p>'), problem(1, /titel .*title · items/)],
   ['check_module_code', template('<p>{{title}}</p>\n<i each="x in itms">{{x}}</i>'), problem(2, /itms/)],

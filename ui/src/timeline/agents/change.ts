@@ -14,11 +14,12 @@ export const clipRow = ({ id, label, module_id, start_frame, end_frame, link_id,
   ...(locked && { locked }),
 })
 
+// Agents may name a clip twice, which nothing expects.
 export function knownClips(ids: readonly string[]) {
   const known = new Set(reel.scene.tracks.map(({ id }) => id))
   const missing = ids.find(id => !known.has(id))
   if (missing !== undefined) throw new Error(`없는 클립이에요: ${missing}. edit_timeline(action='lanes') 로 찾으세요`)
-  return ids
+  return [...new Set(ids)]
 }
 
 export function difference(before: Scene, after: Scene) {

@@ -15,7 +15,7 @@ import { reel } from '../scene/reel.svelte'
 import type { Clip, Edit, Transition } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
 import { actionOf } from './actions'
-import { change, inTurn, clipRow } from './change'
+import { change, clipRow, inTurn, knownClips } from './change'
 import { setValues, type Values } from './values'
 
 interface Args extends Values {
@@ -53,11 +53,7 @@ function chosen({ track_ids }: Args): Clip[] {
   const ids = track_ids ?? selection.ids
   if (!ids.length) throw new Error('track_ids 를 적거나 에디터에서 클립을 골라 주세요')
   const clips = new Map(reel.scene.tracks.map(clip => [clip.id, clip]))
-  return ids.map(id => {
-    const clip = clips.get(id)
-    if (!clip) throw new Error(`없는 클립이에요: ${id}. action='lanes' 로 찾으세요`)
-    return clip
-  })
+  return knownClips(ids).map(id => clips.get(id)!)
 }
 const idsOf = (args: Args) => chosen(args).map(({ id }) => id)
 const startOf = (clips: readonly Clip[]) => Math.min(...clips.map(clip => clip.start_frame))
