@@ -31,6 +31,21 @@ async function next(name, old) {
   assert.fail(`${name} looks as before`)
 }
 
+test('a list that cannot be read is no empty list', { timeout: 60000 }, async () => {
+  const answer = (name, reply) =>
+    page.route(
+      url => url.pathname.endsWith(`/${name}`),
+      route => route.fulfill(reply),
+    )
+  await answer('stage_document', { json: { files: [], next_offset: null } })
+  await answer('editor_project_list', { status: 400, json: 'No space left on device' })
+  await page.reload()
+  await page.getByText('디스크에 빈 공간이 없습니다').waitFor()
+  assert.equal(await page.getByText('아직 영상이 없습니다').count(), 0)
+  await page.unrouteAll()
+  await page.reload()
+})
+
 test('what was never saved is no picture of the saved film', { timeout: 60000 }, async () => {
   await film('hello').locator('i').nth(3).waitFor()
   await shot('home-first')

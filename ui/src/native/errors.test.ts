@@ -14,6 +14,8 @@ test.each([
   ],
   [{ code: 'io', message: '쓸 수 없습니다', hint: '', detail: { path: 'a' } }, 'io', '쓸 수 없습니다', false],
   ['Platform secure storage failure: no such name', 'keyring', expect.stringContaining('gnome-keyring'), false],
+  ['a.mp4: No space left on device (os error 28)', '', expect.stringMatching('^디스크에 빈 공간이 없습니다'), false],
+  [{ error: { code: 'file', message: 'Read-only file system' } }, 'file', expect.stringContaining('읽기만'), false],
   [null, '', '알 수 없는 문제가 생겼습니다', false],
 ])('%j', (failure, code, message, stale) => {
   expect(refusal(failure)).toMatchObject({ code, message, stale })

@@ -23,6 +23,14 @@ const keyringText = (fault: string) =>
     ? '키링이 잠겨 있습니다. 잠금을 풀고 다시 하세요'
     : '키를 안전하게 둘 키링을 쓸 수 없습니다. gnome-keyring 패키지를 설치하고 컴퓨터에 다시 로그인하세요'
 
+// The system also reports faults of drives in English, as do programs like ffmpeg.
+const drives: [RegExp, string][] = [
+  [/No space left on device|Disk quota exceeded/, '디스크에 빈 공간이 없습니다. 자리를 만들고 다시 하세요'],
+  [/Read-only file system/, '이 디스크는 읽기만 됩니다. 쓸 수 있게 한 뒤 다시 하세요'],
+  [/Permission denied/, '이 파일이나 폴더를 쓸 권한이 없습니다'],
+]
+const plain = (message: string) => drives.find(([words]) => words.test(message))?.[1] ?? message
+
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 
 export function refusal(failure: unknown): Refusal {
@@ -30,7 +38,7 @@ export function refusal(failure: unknown): Refusal {
   if (failure instanceof Error) return new Refusal('page', failure.message)
   if (typeof failure === 'string') {
     if (keyring.test(failure)) return new Refusal('keyring', keyringText(failure), '', failure)
-    if (!failure.startsWith('{')) return new Refusal('', failure)
+    if (!failure.startsWith('{')) return new Refusal('', plain(failure))
     try {
       return refusal(JSON.parse(failure))
     } catch {
@@ -41,5 +49,10 @@ export function refusal(failure: unknown): Refusal {
   const inner = (typeof outer.error === 'object' && outer.error ? outer.error : outer) as Record<string, unknown>
   // In a batch, the index of the faulty edit is outside of its error.
   const detail = inner.detail ?? (outer.index === undefined ? inner : { ...inner, index: outer.index })
-  return new Refusal(text(inner.code), text(inner.message) || '알 수 없는 문제가 생겼습니다', text(outer.hint), detail)
+  return new Refusal(
+    text(inner.code),
+    plain(text(inner.message)) || '알 수 없는 문제가 생겼습니다',
+    text(outer.hint),
+    detail,
+  )
 }

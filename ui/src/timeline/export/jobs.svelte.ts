@@ -13,8 +13,7 @@ export const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 export const isActive = ({ state }: Job) => state === 'queued' || state === 'running'
 
 // Only the first line is meant for people. The messages of ffmpeg follow it.
-export const faultOf = ({ error }: Job) =>
-  error.includes('No space left on device') ? '디스크에 빈 공간이 없어요' : error.split('\n')[0]!
+export const faultOf = ({ error }: Job) => refusal(error).message.split('\n')[0]!
 
 class Jobs {
   shown = $state(false) // whether the dialog is open
