@@ -62,10 +62,13 @@ Answer<PickResult> stage_pick(Caller& caller, double x, double y, int64_t frame)
     return TRY(ask_stage<PickResult>(*bridge, [=](auto& state) { return pick_layer(state, x, y, frame); }));
 }
 
-Answer<std::vector<ControlEntry>> stage_controls(Caller& caller, uint64_t revision, int64_t frame) {
+Answer<std::vector<ControlEntry>> stage_controls(Caller& caller, uint64_t revision, int64_t frame,
+                                                 const std::optional<std::string>& within,
+                                                 const std::optional<double>& seconds) {
     const auto bridge = TRY(bridge_of(caller));
+    const OpenedArtboard opened = {within.value_or(""), seconds.value_or(0)};
     return TRY(ask_stage<std::vector<ControlEntry>>(
-        *bridge, [=](auto& state) { return list_controls(state, revision, frame); }));
+        *bridge, [=](auto& state) { return list_controls(state, revision, frame, opened); }));
 }
 
 Answer<PageBytes> stage_preview_effect(Caller& caller, PreviewArgs args) {
@@ -101,7 +104,7 @@ constexpr CommandRow rows[] = {
     row<stage_pause>("stage_pause", Thread::Main),
     row<stage_seek, "seconds", "scrubbing", "seq">("stage_seek", Thread::Main),
     row<stage_pick, "x", "y", "frame">("stage_pick"),
-    row<stage_controls, "revision", "frame">("stage_controls"),
+    row<stage_controls, "revision", "frame", "within", "seconds">("stage_controls"),
     row<stage_preview_effect>("stage_preview_effect"),
     row<stage_still, "revision", "frame">("stage_still"),
     row<stage_clock>("stage_clock", Thread::Main),

@@ -46,7 +46,8 @@ StageResult<JsonValue> sample_layer(const PreparedDocument& document, const Chec
     return sample;
 }
 
-// Returns the time on a layer's artboard, which belongs to the scene or is the overlay above all scenes.
+// Returns the time on a layer's artboard, which belongs to the scene, is the overlay above all scenes or has
+// been opened.
 class LocalTimes {
   public:
     static Result<LocalTimes, EngineError> make(const PreparedDocument& document, int64_t frame) {
@@ -55,9 +56,16 @@ class LocalTimes {
         times.contexts_[1] = TRY(find_overlay_at_frame(*document.checked, frame));
         return times;
     }
+    // Also knows the layers on the artboard that this layer shows.
+    void open(std::string_view layer, double time) {
+        const CheckedLayer* shown = document_.checked->find_layer(layer);
+        const auto* kind = shown ? std::get_if<layer_kind::Artboard>(&shown->layer->kind) : nullptr;
+        if (kind) opened_ = {kind->artboard, time};
+    }
     std::optional<double> of(std::string_view layer) const {
         const DocVersion& version = *document_.checked->version;
         const auto place = find_layer_place(version.project, version.index, layer);
+        if (place && version.project.artboards[place->artboard].id == opened_.artboard) return opened_.time;
         for (const auto& context : contexts_) {
             if (!place || !context || context->artboard != &version.project.artboards[place->artboard])
                 continue;
@@ -70,6 +78,10 @@ class LocalTimes {
     explicit LocalTimes(const PreparedDocument& document) : document_(document) {}
     const PreparedDocument& document_;
     std::optional<ArtboardContext> contexts_[2];
+    struct {
+        std::string artboard;
+        double time = 0;
+    } opened_;
 };
 
 StageResult<ControlEntry> control_of(const SceneLayer& layer, JsonValue sample) {
@@ -94,6 +106,19 @@ double short_number(double value) {
 const GroupContent* group_in(const LayerContent& content) {
     const auto* staged = std::get_if<StagedContent>(&content.kind);
     return staged ? group_in(*staged->inner) : std::get_if<GroupContent>(&content.kind);
+}
+
+// Finds a layer at any depth, with its transform to the picture.
+std::optional<SceneLayer> find_within(std::span<const SceneLayer> layers, std::string_view id,
+                                      const Affine& place = {}) {
+    for (SceneLayer layer : layers) {
+        layer.transform = place * layer.transform;
+        if (layer.pick && layer.pick->layer == id) return layer;
+        const GroupContent* group = group_in(*layer.content);
+        if (!group || stages_of(*layer.content).plane) continue;
+        if (auto found = find_within(group->layers, id, layer.transform)) return found;
+    }
+    return std::nullopt;
 }
 
 struct ControlList {
@@ -123,11 +148,21 @@ struct ControlList {
         entries.push_back(std::move(entry));
         if (!within) return {};
         const bool cut = shown || stages_of(*layer.content).masks;
-        for (SceneLayer inner : within->layers) {
+        return add_inner(layer, *within, pickable, cut ? &area : nullptr);
+    }
+    StageResult<void> add_inner(const SceneLayer& layer, const GroupContent& group, bool pickable = true,
+                                const Polylines* shown = nullptr) {
+        for (SceneLayer inner : group.layers) {
             inner.transform = layer.transform * inner.transform;
-            TRY(add(inner, pickable, cut ? &area : nullptr));
+            TRY(add(inner, pickable, shown));
         }
         return {};
+    }
+    // Adds the layer that shows an artboard, and then only what is on it.
+    StageResult<void> open(const SceneLayer& layer) {
+        entries.push_back(TRY(control_of(layer, JsonValue::Object())));
+        const GroupContent* group = group_in(*layer.content);
+        return group && !entries.back().plane ? add_inner(layer, *group) : StageResult<void>();
     }
 };
 
@@ -142,17 +177,22 @@ bool can_be_pointed_at(const SceneLayer& layer) {
 }
 
 StageResult<std::vector<ControlEntry>> list_controls(DrawingThreadState& state, uint64_t revision,
-                                                     int64_t frame) {
+                                                     int64_t frame, const OpenedArtboard& opened) {
     stage_viewer_refresh(state);
     PreparedDocument& document = *TRY(open_document(state));
     if (state.info.revision != revision) return fail(StageThreadError{"다른 문서 개정입니다"});
     const auto scene = build_frame_scene(document, frame, 1);
     if (!scene) return fail(engine_error_record(scene.error()));
-    const auto times = LocalTimes::make(document, frame);
+    auto times = LocalTimes::make(document, frame);
     if (!times) return fail(StageThreadError{"그림판이 없습니다"});
 
     state.drawn_fonts.drop_unused();
     ControlList list{document, *times, state.drawn_fonts};
+    if (!opened.layer.empty()) {
+        times->open(opened.layer, opened.seconds);
+        if (const auto layer = find_within(scene->layers, opened.layer)) TRY(list.open(*layer));
+        return std::move(list.entries);
+    }
     for (const SceneLayer& layer : scene->layers) TRY(list.add(layer));
     return std::move(list.entries);
 }

@@ -26,6 +26,12 @@ struct ControlEntry {
     std::vector<std::vector<std::array<double, 2>>> area = {};
 };
 
+// An artboard whose layers are wanted instead of the scene's: the layer that shows it, and the time on it.
+struct OpenedArtboard {
+    std::string layer;
+    double seconds = 0;
+};
+
 constexpr auto json_record(ControlPlane*) {
     return stage::json_members("ControlPlane",
                                stage::json_member<&ControlPlane::local>("local", stage::Always),

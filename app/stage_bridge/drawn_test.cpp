@@ -75,5 +75,33 @@ TEST(DrawnArea, IsWhatCanBeSeen) {
     EXPECT_EQ(box_of(stage, "drawn"), "270 170 350 230");
 }
 
+// An artboard that is shown by a layer can be opened, and then its layers have handles where they are seen.
+TEST(Controls, BelongToTheArtboardThatIsOpen) {
+    TestStage stage;
+    stage.add_scene(4);
+    stage.edit(
+        R"({"op":"add_artboard","id":"logo","name":"","width":400,"height":200},)"
+        R"({"op":"add_layer","id":"dot","artboard":"logo","name":"","kind":{"type":"solid"},"range":{"start":0,"end":4},)"
+        R"("props":{"size.width":100,"size.height":100}},)"
+        R"({"op":"set_key","path":{"target":"dot","prop":"position.x"},"time":0,"value":0},)"
+        R"({"op":"set_key","path":{"target":"dot","prop":"position.x"},"time":1,"value":80},)"
+        R"({"op":"add_layer","id":"shown","artboard":"main","name":"","kind":{"type":"artboard","artboard":"logo"},)"
+        R"("range":{"start":1,"end":4},"props":{"position.x":300,"scale.x":0.5,"scale.y":0.5}})");
+    const auto controls = [&](std::string_view more) {
+        return stage::parse_json(stage.call(
+            "stage_controls",
+            stage::fill(R"({"revision":{},"frame":60{}})", stage.session->snapshot()->revision, more)));
+    };
+    EXPECT_EQ(controls("")->get<stage::JsonValue::Array>()->size(), 1u);
+    const auto opened = controls(R"(,"within":"shown","seconds":1)");
+    const auto& entries = *opened->get<stage::JsonValue::Array>();
+    ASSERT_EQ(entries.size(), 2u);
+    EXPECT_EQ(*entries[0].find("id"), "shown");
+    EXPECT_EQ(stage::json_text(*entries[0].find("matrix")), "[0.5,0.0,0.0,0.5,300.0,0.0]");
+    EXPECT_EQ(stage::json_text(*entries[1].find("matrix")), "[0.5,0.0,0.0,0.5,340.0,0.0]");
+    EXPECT_EQ(*entries[1].find("sample")->find("position.x"), 80.0);
+    EXPECT_TRUE(controls(R"(,"within":"gone")")->get<stage::JsonValue::Array>()->empty());
+}
+
 }  // namespace
 }  // namespace app

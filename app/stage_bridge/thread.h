@@ -138,7 +138,7 @@ void advance_exports(DrawingThreadState& state);
 
 StageResult<PickResult> pick_layer(DrawingThreadState& state, double x, double y, int64_t frame);
 StageResult<std::vector<ControlEntry>> list_controls(DrawingThreadState& state, uint64_t revision,
-                                                     int64_t frame);
+                                                     int64_t frame, const OpenedArtboard& opened = {});
 StageResult<stage::RenderedFrame> draw_preview(DrawingThreadState& state, const PreviewArgs& args);
 // Whether the layer has a visible place in the picture.
 bool can_be_pointed_at(const stage::SceneLayer& layer);

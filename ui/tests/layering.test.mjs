@@ -102,5 +102,46 @@ test('the halves of a scene have their own layers', { timeout: 60000 }, async ()
   )
   assert.notEqual(scenes[0].artboard, scenes[1].artboard)
   assert.equal(artboards.length, 2)
+})
+
+test('a board is opened where a layer shows it, and drawn on there', { timeout: 60000 }, async () => {
+  const { revision, document } = await call('stage_document', { name: 'stage_read', args: {} })
+  const props = {
+    'anchor.x': 960,
+    'anchor.y': 540,
+    'position.x': 960,
+    'position.y': 540,
+    'scale.x': 0.5,
+    'scale.y': 0.5,
+  }
+  const commands = [
+    { op: 'add_artboard', id: 'logo', name: '로고', width: 1920, height: 1080 },
+    {
+      op: 'add_layer',
+      artboard: document.scenes[1].artboard,
+      name: '로고',
+      kind: { type: 'artboard', artboard: 'logo' },
+      range: { start: 0, end: 5 },
+      props: { ...props, rotation: 90 },
+    },
+  ]
+  await call('stage_document', { name: 'stage_batch', args: { base_revision: revision, commands } })
+  await row('로고').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: '그림판 열기' }).click()
+  await page.getByRole('button', { name: '로고', exact: true }).and(page.locator('.inside')).waitFor()
+  const { width, height } = await page.locator('.room canvas').boundingBox()
+  // From the middle of the picture to the right and down, which is up and to the right on the board.
+  await draw('사각형', [width / 2, height / 2], [width / 2 + 100, height / 2 + 50])
+  const { artboards } = await read()
+  const [drawn] = artboards.find(({ id }) => id === 'logo').layers
+  const size = 2 * (1920 / width)
+  const middle = [drawn.props['position.x'], drawn.props['position.y']]
+  near(
+    middle.map(value => value / 10),
+    [960 + 25 * size, 540 - 50 * size].map(value => value / 10),
+  )
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+  await row('로고').waitFor()
   assert.deepEqual(faults, [])
 })

@@ -58,7 +58,7 @@ class Checks {
     const scene = film.project.scenes.find(
       scene => scene.id === issue.target || scene.artboard === (found?.board.id ?? issue.target),
     )
-    if (scene && scene !== player.scene)
+    if (scene && scene !== player.seenScene)
       player.seekTo(found ? Math.max(scene.range.start, filmTime(scene, found.layer.range.start)) : scene.range.start)
     if (found) selection.only(found.layer.id)
   }

@@ -20,6 +20,7 @@ import { keyActions, removeChosenKeys } from './keyactions'
 import { toggleKeyed } from '../opened.svelte'
 import { selection } from '../selection.svelte'
 import { newId } from '../edits/ids'
+import { closeBoard, openBoard } from './boards'
 import { putAdjustment } from './putting'
 import { sound } from '../playing/sound.svelte'
 import { secondsOf, snap } from '../document/time'
@@ -113,7 +114,7 @@ async function ungroup() {
 }
 // Adds a scene with its own artboard after the one under the playhead.
 async function addScene() {
-  const at = player.scene?.range.end ?? 0
+  const at = player.seenScene?.range.end ?? 0
   const made = await film.change('장면 더하기', [
     { op: 'add_scene', name: `장면 ${film.project.scenes.length + 1}`, at, duration: 5, placement: 'push' },
   ])
@@ -456,7 +457,8 @@ export const actions = {
     run: () => {
       if (editor.libraryOver) editor.libraryOver = false
       else if (editor.tool !== 'select') editor.tool = 'select'
-      else selection.clear()
+      else if (selection.ids.length) selection.clear()
+      else if (player.isInside) closeBoard()
     },
   },
 } satisfies Record<string, EditorAction>
@@ -502,6 +504,9 @@ export const timeMenu = (): MenuEntry[] => [
   ...inTurn('타임라인', ['adjustment', 'zoom_in', 'zoom_out']),
 ]
 export const layerMenu = (layer: Layer): MenuEntry[] => [
+  ...(layer.kind.type === 'artboard'
+    ? [{ name: '그림판 열기', icon: 'component', run: () => openBoard(layer) }, 'line' as const]
+    : []),
   menuItem('copy'),
   menuItem('cut'),
   menuItem('paste'),

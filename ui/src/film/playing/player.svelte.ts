@@ -5,6 +5,7 @@ import { readHead, headSize, type FrameHead } from '../../native/frames'
 import { refusal } from '../../native/errors'
 import { film } from '../film.svelte'
 import { endOf, type Layer } from '../document/document'
+import { openedScene } from './opened'
 import { boardTime, frameAt, frameOfBound, sceneAt, secondsOf } from '../document/time'
 
 type ViewerEvent =
@@ -68,8 +69,23 @@ class Player {
 
   readonly frames = $derived(Math.max(0, frameOfBound(endOf(film.project), film.project.fps)))
   readonly seconds = $derived(secondsOf(this.frame, film.project.fps))
-  readonly scene = $derived(sceneAt(film.project.scenes, this.frame, film.project.fps) ?? film.project.scenes.at(-1))
-  // The current time on the scene's artboard.
+  // The scene in the picture.
+  readonly seenScene = $derived(
+    sceneAt(film.project.scenes, this.frame, film.project.fps) ?? film.project.scenes.at(-1),
+  )
+  // The layers whose artboards are open, the outermost first, or the film's overlay. Another scene closes them.
+  inside = $state.raw<readonly string[]>([])
+  readonly #opened = $derived(
+    this.seenScene && this.inside.length
+      ? openedScene(this.seenScene, this.inside, film.project, film.length, id => film.layers.get(id))
+      : null,
+  )
+  get isInside() {
+    return this.#opened !== null
+  }
+  // The scene that is edited: as it is, or as if it showed the open artboard.
+  readonly scene = $derived(this.#opened ?? this.seenScene)
+  // The current time on the open artboard.
   readonly boardTime = $derived(this.scene ? boardTime(this.scene, this.seconds) : 0)
   readonly calmTime = $derived(this.scene ? boardTime(this.scene, secondsOf(this.#calm, film.project.fps)) : 0)
   // The current time in the time that the layer's range and keys use.
@@ -163,6 +179,7 @@ class Player {
   rewind() {
     if (this.playing) this.pause()
     this.bounds = null
+    this.inside = []
     this.seek(0)
   }
   seekTo = (seconds: number, scrubbing = false) => this.seek(frameAt(seconds, film.project.fps), scrubbing)

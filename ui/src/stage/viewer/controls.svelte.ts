@@ -5,7 +5,7 @@ import { player } from '../../film/playing/player.svelte'
 import { lookOf, type Value } from '../../film/document/document'
 import { selection } from '../../film/selection.svelte'
 import type { ControlEntry } from '../../native/commands'
-import { bounds, type Point } from '../../kit/picture/geometry'
+import { apply, bounds, invert, multiply, type Matrix, type Point } from '../../kit/picture/geometry'
 import { close, touches } from './outline'
 import { sampled } from './values.svelte'
 import { view } from './view.svelte'
@@ -14,13 +14,15 @@ export type Control = ControlEntry & { sample: Record<string, Value> }
 
 const fillsPicture = ({ points }: Control) => {
   const { left, top, right, bottom } = bounds(points)
-  return left <= 0 && top <= 0 && right >= film.project.width && bottom >= film.project.height
+  return left <= 0 && top <= 0 && right >= view.paper.width && bottom >= view.paper.height
 }
 // Snow and components may cover the picture but are mostly transparent.
 const isVeil = (entry: Control) => {
   const layer = film.layer(entry.id)
   return !!layer && /^(cloud|html)$/.test(lookOf(layer, film.project.media ?? [])) && fillsPicture(entry)
 }
+
+const isOn = (id: string) => film.layers.get(id)?.board.id === player.scene?.artboard
 
 // Returns the parents of a layer, the nearest first.
 export function* parentsOf(id: string): Generator<string> {
@@ -37,7 +39,7 @@ class Controls {
   readonly byId = $derived(new Map(this.entries.map(entry => [entry.id, entry])))
   // Returns all layers at a point, the topmost first.
   under = (point: Point): Control[] => {
-    const reach = 4 / view.rect.scale
+    const reach = 4 / view.scale
     return this.entries.filter(entry => entry.pickable && touches(entry, point, reach)).reverse()
   }
   // Prefers a smaller layer to one that covers it like a veil.
@@ -60,15 +62,22 @@ class Controls {
 
   // There is one request at a time. If the film changes before the answer arrives, asks again.
   async ask(frame: number, revision: number) {
-    this.#wanted = `${frame} ${revision}`
+    this.#wanted = `${frame} ${revision} ${player.isInside ? player.inside.at(-1) : ''}`
     if (this.#busy) return
     this.#busy = true
     try {
       for (let asked = ''; asked !== this.#wanted;) {
         asked = this.#wanted
         const [frame, revision] = asked.split(' ').map(Number) as [number, number]
-        const entries = await (call('stage_controls', { revision, frame }) as Promise<Control[]>).catch(() => null)
-        if (!entries || asked !== this.#wanted) continue
+        const shown = asked.split(' ')[2]!
+        const isBoard = film.layers.has(shown)
+        const opened = isBoard ? { within: shown, seconds: player.boardTime } : {}
+        const found = await (call('stage_controls', { revision, frame, ...opened }) as Promise<Control[]>).catch(
+          () => null,
+        )
+        if (!found || asked !== this.#wanted) continue
+        const entries = isBoard ? this.#onBoard(found) : shown ? found.filter(({ id }) => isOn(id)) : found
+        if (!isBoard) view.shown = null
         sampled.values = new Map(entries.map(entry => [entry.id, entry.sample]))
         this.entries = entries.map(close)
         this.frame = frame
@@ -77,6 +86,21 @@ class Controls {
     } finally {
       this.#busy = false
     }
+  }
+  // The first entry is the layer that shows the board. The others get their places on it.
+  #onBoard([shown, ...inner]: Control[]): Control[] {
+    const back = shown && !shown.plane ? invert(shown.matrix as Matrix) : null
+    if (!back) return []
+    view.shown = { layer: shown!.id, matrix: shown!.matrix as Matrix }
+    const placed = (points: number[][]) => points.map(point => apply(back, point as Point))
+    return inner
+      .filter(({ plane }) => !plane)
+      .map(entry => ({
+        ...entry,
+        matrix: multiply(back, entry.matrix as Matrix),
+        points: placed(entry.points),
+        area: entry.area.map(placed),
+      }))
   }
   // Returns the layer that a click selects; a double-click selects a layer within a group. If layers overlap in space,
   // only the program knows which is in front, but it takes drawn shapes for rectangles that fill the picture.

@@ -67,12 +67,12 @@ class Drafts {
         this.path = { closed: false, points: line.map(pos => ({ pos })) }
       },
       async (kept, moved) => {
-        const closed = distance(line[0]!, line.at(-1)!) * view.rect.scale < close && line.length > 12
+        const closed = distance(line[0]!, line.at(-1)!) * view.scale < close && line.length > 12
         const { path } = this
         this.path = null
         if (!kept || !moved) return
         this.leaving = path
-        await add('pencil', smoothed(closed ? [...line.slice(0, -1), line[0]!] : line, 1.5 / view.rect.scale), closed)
+        await add('pencil', smoothed(closed ? [...line.slice(0, -1), line[0]!] : line, 1.5 / view.scale), closed)
         if (this.leaving === path) this.leaving = null
       },
       target,
@@ -88,7 +88,7 @@ class Drafts {
     const at = placer.snapped(view.at(event), event).map(Math.round) as Point
     placer.guides = { x: [], y: [] }
     const [first] = before?.points ?? []
-    const closing = first && before!.points.length > 1 && distance(first.pos, at) * view.rect.scale < close
+    const closing = first && before!.points.length > 1 && distance(first.pos, at) * view.scale < close
     if (!closing)
       this.path = { closed: false, points: [...(before?.points ?? []), { pos: at, in: [0, 0], out: [0, 0] }] }
     const round = masked && !before

@@ -163,7 +163,7 @@ class Placer {
       commands,
       next.flatMap(([id, placement]) => {
         const layer = film.layer(id)
-        return layer ? [{ id, matrix: multiply(parentOf(layer), ownMatrix(placement)) }] : []
+        return layer ? [{ id, matrix: multiply(view.board, multiply(parentOf(layer), ownMatrix(placement))) }] : []
       }),
     )
   }
@@ -211,7 +211,7 @@ class Placer {
   // Lines to which edges and centres snap: those of the film and of other layers.
   lines(axis: 'x' | 'y'): number[] {
     const [low, high] = axis === 'x' ? (['left', 'right'] as const) : (['top', 'bottom'] as const)
-    const size = axis === 'x' ? film.project.width : film.project.height
+    const size = axis === 'x' ? view.paper.width : view.paper.height
     const others = controls.entries
       .filter(({ id }) => !selection.set.has(id) && ![...parentsOf(id)].some(parent => selection.set.has(parent)))
       .slice(0, 60)
@@ -224,7 +224,7 @@ class Placer {
       this.guides = { x: [], y: [] }
       return [x, y]
     }
-    const reach = near / view.rect.scale
+    const reach = near / view.scale
     const [nearX, nearY] = [snapStep([x, x], this.lines('x'), reach), snapStep([y, y], this.lines('y'), reach)]
     this.guides = { x: nearX ? [nearX.line] : [], y: nearY ? [nearY.line] : [] }
     return [x + (nearX?.by ?? 0), y + (nearY?.by ?? 0)]
@@ -260,7 +260,7 @@ class Placer {
         if (event.shiftKey) Math.abs(dx) > Math.abs(dy) ? (dy = 0) : (dx = 0)
         this.guides = { x: [], y: [] }
         if (editor.snapping.value && !event.ctrlKey) {
-          const reach = near / view.rect.scale
+          const reach = near / view.scale
           const x = dx || !event.shiftKey ? snapStep([box.left + dx, box.right + dx], xs, reach) : null
           const y = dy || !event.shiftKey ? snapStep([box.top + dy, box.bottom + dy], ys, reach) : null
           // Edges of text are between pixels, but layers move in whole ones.
@@ -308,7 +308,7 @@ class Placer {
   align(label: string, axis: 'x' | 'y', mode: string) {
     const layers = this.#movable()
     if (!layers.length) return
-    const { width, height } = film.project
+    const { width, height } = view.paper
     const boxes = layers.map(({ layer }): [number, number] => {
       const { left, right, top, bottom } = bounds(outlineOf(layer)!)
       return axis === 'x' ? [left, right] : [top, bottom]
@@ -379,7 +379,7 @@ class Placer {
     this.#run(event, event.currentTarget as SVGElement, '기준점 옮기기', (at, event) => {
       const near =
         editor.snapping.value && !event.ctrlKey
-          ? places.find(place => Math.hypot(place[0] - at[0], place[1] - at[1]) * view.rect.scale < 8)
+          ? places.find(place => Math.hypot(place[0] - at[0], place[1] - at[1]) * view.scale < 8)
           : undefined
       const next = anchored(placement, frame.full, parent, near ?? at)
       this.told = `${numberText(next.anchorX, 0)}, ${numberText(next.anchorY, 0)}`
