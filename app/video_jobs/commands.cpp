@@ -94,7 +94,7 @@ Answer<void> video_set_domain(Caller&, const std::string& id, const std::string&
     Database database = TRY(open_main_db());
     if (!TRY(is_in_library(database, id))) return {};
     TRY(set_video_job_domain(database, id, domain));
-    TRY(put_video_enrich_data(database, id, guessed_domain_key, ""));
+    TRY(put_video_enrich_data(database, id, own_keys.guessed_domain, ""));
     TRY(note_changed_video(database, id));
     return {};
 }

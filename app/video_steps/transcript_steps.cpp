@@ -98,14 +98,14 @@ VideoAnswer<std::string> classify_video_content(const AiClient& client, const st
     domain = text_at(answer, {"domain"});
     if (domain == "auto" || !is_video_domain(domain)) domain = "other";
     Database database = TRY(open_main_db());
-    TRY(put_video_enrich_data(database, job, guessed_domain_key, domain));
+    TRY(put_video_enrich_data(database, job, own_keys.guessed_domain, domain));
     return settle_video_job_domain(database, job, domain);
 }
 
 VideoAnswer<void> forget_guessed_domain(const std::string& job) {
     Database database = TRY(open_main_db());
     const JsonValue learned = TRY(load_video_enrich(database, job));
-    if (text_at(learned, {"data", guessed_domain_key}) != TRY(load_video_job_domain(database, job)))
+    if (text_at(learned, {"data", own_keys.guessed_domain}) != TRY(load_video_job_domain(database, job)))
         return {};
     return set_video_job_domain(database, job, "auto");
 }

@@ -1,6 +1,8 @@
 #include "video_store/enrich_data.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 
 #include "base/json/member.h"
 #include "command/page_requests.h"
@@ -20,16 +22,9 @@ constexpr JsonColumn enrich_columns[] = {{"state"},
                                          {"data", ColumnKind::Object},
                                          {"updated_at", ColumnKind::Whole}};
 
-// When the knowledge about the video last changed. Copies that were made earlier are out of date.
-constexpr const char* changed_key = "changed_at";
-constexpr const char* corrected_key = "corrected";  // names of the records that a user has corrected
-// Other members for the program's own use.
-constexpr std::string_view own_keys[] = {corrected_key, "corrections", "frame_scan", guessed_domain_key,
-                                         "notes",       "put_away",    "skips",      "vector",
-                                         changed_key};
-
 JsonValue::Object taught_by(JsonValue::Object data) {
-    for (std::string_view key : own_keys) data.erase(key);
+    using Keys = std::array<std::string_view, sizeof(OwnKeys) / sizeof(std::string_view)>;
+    for (std::string_view key : std::bit_cast<Keys>(own_keys)) data.erase(key);
     return data;
 }
 
@@ -66,7 +61,7 @@ VideoAnswer<void> change_video_enrich_data(Database& database, const std::string
         auto& data = *stored.get<JsonValue::Object>();
         const JsonValue::Object before = taught_by(data);
         TRY(change(data));
-        if (taught_by(data) != before) data[changed_key] = unix_time_ms();
+        if (taught_by(data) != before) data[own_keys.changed] = unix_time_ms();
         TRY(query_videos(
             database,
             "INSERT INTO video_enrich (job_id, data, updated_at) VALUES (?1, ?2, ?3) "
@@ -87,7 +82,7 @@ VideoAnswer<void> put_video_enrich_data(Database& database, const std::string& i
 }
 
 VideoAnswer<void> note_changed_video(Database& database, const std::string& id) {
-    return put_video_enrich_data(database, id, changed_key, unix_time_ms());
+    return put_video_enrich_data(database, id, own_keys.changed, unix_time_ms());
 }
 
 // ---- The user's corrections
@@ -95,7 +90,7 @@ VideoAnswer<void> note_changed_video(Database& database, const std::string& id) 
 VideoAnswer<void> correct_video_record(Database& database, const std::string& id, std::string_view key,
                                        JsonValue record) {
     return change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
-        JsonValue& corrected = data[corrected_key];
+        JsonValue& corrected = data[own_keys.corrected];
         if (!corrected.get<JsonValue::Object>()) corrected = JsonValue::Object();
         corrected.get<JsonValue::Object>()->insert_or_assign(key, true);
         data.insert_or_assign(key, std::move(record));
@@ -106,12 +101,12 @@ VideoAnswer<void> correct_video_record(Database& database, const std::string& id
 VideoAnswer<std::optional<JsonValue>> find_corrected_record(Database& database, const std::string& id,
                                                             std::string_view key) {
     const JsonValue enrich = TRY(load_video_enrich(database, id));
-    if (!flag_at(enrich, {"data", corrected_key, key})) return std::nullopt;
+    if (!flag_at(enrich, {"data", own_keys.corrected, key})) return std::nullopt;
     return json_at(enrich, {"data", key});
 }
 
 JsonValue keep_learned_record(JsonValue::Object& data, std::string_view key, JsonValue record) {
-    const auto* corrected = data.get(corrected_key);
+    const auto* corrected = data.get(own_keys.corrected);
     if (!corrected || !flag_at(*corrected, {key})) data.insert_or_assign(key, std::move(record));
     return *data.get(key);
 }

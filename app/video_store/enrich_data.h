@@ -30,8 +30,21 @@ VideoAnswer<void> put_video_enrich_data(Database& database, const std::string& i
 // Call it after changing knowledge that is stored in the job's row, such as its tags.
 VideoAnswer<void> note_changed_video(Database& database, const std::string& id);
 
-// The kind that a model found for a video. It is missing if the user has chosen one.
-inline constexpr const char* guessed_domain_key = "guessed_domain";
+// The members of the data that are for the program's own use. A change of any other member makes earlier
+// copies of the video's knowledge out of date.
+struct OwnKeys {
+    std::string_view changed = "changed_at";       // when the knowledge last changed
+    std::string_view corrected = "corrected";      // names of the records that a user has corrected
+    std::string_view corrections = "corrections";  // of the transcript
+    std::string_view frame_scan = "frame_scan";
+    // The kind that a model found for a video. It is missing if the user has chosen one.
+    std::string_view guessed_domain = "guessed_domain";
+    std::string_view notes = "notes";
+    std::string_view put_away = "put_away";
+    std::string_view skips = "skips";
+    std::string_view upload = "vector";
+};
+inline constexpr OwnKeys own_keys;
 
 // Stores a record that a user has corrected. Later runs don't replace it.
 VideoAnswer<void> correct_video_record(Database& database, const std::string& id, std::string_view key,

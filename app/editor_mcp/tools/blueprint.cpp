@@ -33,7 +33,7 @@ EditorToolReply get_video_blueprint(App& app, const JsonValue& args) {
                           {"dataset_summary", json_at(learned, {"dataset", "summary"})},
                           {"motion_scenes", json_at(learned, {"motion"})},
                           {"video_analysis_blueprint", json_at(learned, {"video_analysis"})},
-                          {"frame_scan_count", list_at(learned, {"frame_scan", "frames"}).size()}},
+                          {"frame_scan_count", list_at(learned, {own_keys.frame_scan, "frames"}).size()}},
         fill("영상 역설계 블루프린트 조회 ({})", id));
 }
 

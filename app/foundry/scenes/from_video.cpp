@@ -158,7 +158,8 @@ std::string analysis_text(const JsonValue& learned) {
         told.erase("contact_sheets");  // these are sent as pictures
         return shortened(told, 24000);
     }
-    if (json_at<Object>(learned, {"frame_scan"})) return shortened(json_at(learned, {"frame_scan"}), 18000);
+    if (json_at<Object>(learned, {own_keys.frame_scan}))
+        return shortened(json_at(learned, {own_keys.frame_scan}), 18000);
     return shortened(json_at(learned, {"dataset"}), 10000);
 }
 

@@ -77,7 +77,7 @@ VideoAnswer<std::string> export_line(Database& database, const std::string& id) 
     JsonValue::Object line;
     copy_members(line, *job, of_job);
     for (const LearnedRecord& record : learned_records) line[record.key] = json_at(data, {record.key});
-    line["frame_scan"] = json_at(data, {"frame_scan"});
+    line[own_keys.frame_scan] = json_at(data, {own_keys.frame_scan});
     copy_members(line, dataset, of_dataset);
     const std::string_view domain = text_at(*job, {"domain"}), page = text_at(*job, {"webpage_url"});
     line["id"] = id;

@@ -33,7 +33,7 @@ std::string outdated() {
 
 std::vector<TranscriptLine> corrected_lines(const LearnedJob& video) {
     const std::vector<TranscriptLine> heard = collect_transcript_lines(video.job);
-    auto lines = apply_transcript_corrections(heard, list_at(video.data, {"corrections"}));
+    auto lines = apply_transcript_corrections(heard, list_at(video.data, {own_keys.corrections}));
     for (size_t i = 0; i < lines.size(); ++i) {
         if (lines[i].text.empty()) lines[i] = heard[i];
     }
@@ -128,7 +128,7 @@ VideoAnswer<size_t> mark_transcript_skips(App& app, const std::string& id, JobSt
     TRY(change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
         const LearnedJob now = TRY(load_learned_job(database, id, state));
         if (corrected_lines(now) != lines) return fail(outdated());
-        data["skips"] = skips_json(ranges, lines.size());
+        data[own_keys.skips] = skips_json(ranges, lines.size());
         return {};
     }));
     size_t marked = 0;

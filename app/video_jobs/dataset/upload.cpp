@@ -44,7 +44,7 @@ VideoAnswer<int64_t> upload_video(App& app, const std::string& id, JobState stat
     const JsonValue document = TRY(read_document(id, state));
     const auto answer = call_backend_json(app, "PUT", "/v1/video-data/videos/" + id, document);
     Database database = TRY(open_main_db());
-    const auto stored = put_video_enrich_data(database, id, "vector", upload_record(answer));
+    const auto stored = put_video_enrich_data(database, id, own_keys.upload, upload_record(answer));
     if (!answer) return fail(answer.error());
     TRY(stored);
     return whole_at(*answer, {"count"});

@@ -76,7 +76,7 @@ VideoAnswer<void> put_failed_videos_away(App& app, const std::vector<std::string
             remove_files(list_job_cleanup_files(*folder, {}));
             remove_unfinished_downloads(*folder);
         }
-        TRY(put_video_enrich_data(database, id, "put_away", true));
+        TRY(put_video_enrich_data(database, id, own_keys.put_away, true));
     }
     return {};
 }

@@ -145,9 +145,9 @@ VideoAnswer<void> store(const Analysis& run, const JsonValue& result) {
     Database database = TRY(open_main_db());
     TRY(store_video_result(database, result));
     return change_video_enrich_data(database, run.job.id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
-        data["corrections"] = run.corrections;
-        data.erase("skips");  // they refer to lines of the earlier transcript
-        data.erase("items");  // these refer to its moments
+        data[own_keys.corrections] = run.corrections;
+        data.erase(own_keys.skips);  // they refer to lines of the earlier transcript
+        data.erase("items");         // these refer to its moments
         return {};
     });
 }

@@ -147,7 +147,7 @@ struct EnrichStep {
 // After these steps, videos teach what is special to their kind (learned_records).
 constexpr EnrichStep first_steps[] = {
     {"", "vision", "", "1프레임씩 이미지 · 화면 자막 분석 중", scan_frames_with_ai,
-     "프레임별 이미지 분석 실패: {}", "frame_scan", &LearnedVideo::frame_scan},
+     "프레임별 이미지 분석 실패: {}", own_keys.frame_scan, &LearnedVideo::frame_scan},
     {"fashion", "", "", "", find_missed_moments, "장면을 고르지 못했어요: {}"},
     {"fashion", "terms", "브랜드와 패션 용어를 찾아 미국 · 일본 자료로 확인하는 중", "브랜드 · 용어 확인 중",
      learn_terms, "브랜드 · 용어 확인 실패: {}"},
@@ -155,7 +155,7 @@ constexpr EnrichStep first_steps[] = {
     {"fashion", "", "", "", find_product_pictures, ""},
     {"fashion", "verify", "상품 정보를 미국 · 일본 자료로 교차 확인하는 중", "상품 보강 중", learn_products,
      "상품 보강 실패: {}", "items", &LearnedVideo::record},
-    {"fashion", "", "", "", scan_frames_with_ai, "프레임별 이미지 분석 실패: {}", "frame_scan",
+    {"fashion", "", "", "", scan_frames_with_ai, "프레임별 이미지 분석 실패: {}", own_keys.frame_scan,
      &LearnedVideo::frame_scan},
 };
 constexpr EnrichStep last_steps[] = {
@@ -168,7 +168,7 @@ constexpr EnrichStep last_steps[] = {
 
 // Results with any other key would never be shown.
 constexpr bool is_shown(const EnrichStep& step) {
-    constexpr std::string_view keys[] = {"", "frame_scan", "items", "dataset"};
+    constexpr std::string_view keys[] = {"", own_keys.frame_scan, "items", "dataset"};
     return std::ranges::count(keys, step.key) > 0;
 }
 static_assert(std::ranges::all_of(first_steps, is_shown) && std::ranges::all_of(last_steps, is_shown),
@@ -229,7 +229,7 @@ VideoAnswer<JsonValue::Array> get_corrections(Enrichment& run, const std::string
     const std::vector<TranscriptLine>& lines = run.video.lines;
     if (run.corrections == Corrections::Stored || lines.empty()) {
         Database database = TRY(open_main_db());
-        return list_at(TRY(load_video_enrich(database, run.job.id)), {"data", "corrections"});
+        return list_at(TRY(load_video_enrich(database, run.job.id)), {"data", own_keys.corrections});
     }
     run.report("correct", "받아쓴 자막의 오타와 잘못 들은 말을 고치는 중", {});
     std::string domain;
@@ -240,7 +240,7 @@ VideoAnswer<JsonValue::Array> get_corrections(Enrichment& run, const std::string
     auto corrections = TRY(
         correct_transcript_with_ai(run.client, domain, {std::string(run.video.title()), description, lines}));
     TRY(run.change([&](JsonValue::Object& data) -> VideoAnswer<void> {
-        data["corrections"] = corrections;
+        data[own_keys.corrections] = corrections;
         return {};
     }));
     forget_notices(run.job, run.video.job, {{no_corrections_notice}});
@@ -262,8 +262,8 @@ VideoAnswer<void> prepare(Enrichment& run) {
         repair_transcript(run.job, run.report, run.video.job, run.video.lines)) {
         // These refer to lines by number, which have changed.
         TRY(run.change([](JsonValue::Object& data) -> VideoAnswer<void> {
-            data.erase("corrections");
-            data.erase("skips");
+            data.erase(own_keys.corrections);
+            data.erase(own_keys.skips);
             return {};
         }));
         TRY(forget_guessed_domain(run.job.id));
@@ -324,7 +324,7 @@ VideoAnswer<void> run_video_enrichment(const VideoJobContext& job, const AiClien
     for (const LearnedRecord& record : learned_records) TRY(learn_record(run, record));
     for (const EnrichStep& step : last_steps) TRY(carry_out(run, step, step.run));
     TRY(run.change([&](JsonValue::Object& data) -> VideoAnswer<void> {
-        data["notes"] = run.notes;
+        data[own_keys.notes] = run.notes;
         return {};
     }));
     TRY(run.set_state("done", "done", "정리가 끝났어요"));

@@ -27,7 +27,7 @@ VideoAnswer<FoundJob> find_job(const std::string& id) {
 
 VideoAnswer<void> store_scan(const std::string& id, const JsonValue& scan) {
     Database database = TRY(open_main_db());
-    return put_video_enrich_data(database, id, "frame_scan", scan);
+    return put_video_enrich_data(database, id, own_keys.frame_scan, scan);
 }
 
 }  // namespace
@@ -38,7 +38,7 @@ VideoAnswer<std::optional<JsonValue>> find_fuller_scan(const std::string& id, co
     if (is_all) return std::nullopt;
     Database database = TRY(open_main_db());
     const JsonValue known = TRY(load_video_enrich(database, id));
-    const JsonValue* scan = json_at(known, {"data"}).find("frame_scan");
+    const JsonValue* scan = json_at(known, {"data"}).find(own_keys.frame_scan);
     return scan && scan->get<JsonValue::Object>() ? std::optional(*scan) : std::nullopt;
 }
 
