@@ -3,13 +3,19 @@
 #include <atomic>
 #include <thread>
 
+#include "base/files.h"
 #include "base/message.h"
+#include "base/text/base64.h"
 #include "base/text/unicode.h"
 #include "command/page_requests.h"
+#include "files/asset_use.h"
 #include "media/derived.h"
 #include "media/frames.h"
+#include "media/kinds.h"
 #include "media/library.h"
 #include "media/server.h"
+#include "media/stills.h"
+#include "system/tools.h"
 
 namespace app {
 
@@ -107,6 +113,25 @@ Answer<PageBytes> editor_media_peaks(Caller&, const std::string& id) {
     return PageBytes{.head = std::move(peaks)};
 }
 
+// Returns a picture as an address that contains it, for frames that can't load files. Large ones become
+// smaller.
+Answer<std::string> editor_picture_data(Caller&, const std::string& path) {
+    constexpr double largest_side = 1280;
+    const auto address = [](std::string_view type, std::string_view bytes) {
+        return fill("data:{};base64,{}", type, base64_text(bytes));
+    };
+    const std::string name = file_name(path, "그림");
+    if (media_kind(path) != "image") return fail(Refusal(fill("지원하지 않는 파일이에요: {}", name)));
+    if (const std::string_view type = media_mime_type(path); type == "image/svg+xml") {
+        const auto drawing = read_file(path, 8 << 20);
+        if (drawing) return address(type, *drawing);
+    }
+    const RunLimiter::Place place = ffmpeg_extract_limiter().take();
+    if (const auto png = make_image_thumbnail_png(path, largest_side)) return address("image/png", *png);
+    return fail(Refusal(is_too_large_picture(path) ? fill("{}: {}", name, too_large_picture)
+                                                   : fill("읽을 수 없는 파일이에요: {}", name)));
+}
+
 constexpr CommandRow rows[] = {
     row<editor_media_origin>("editor_media_origin"),
     row<editor_playing_origin>("editor_playing_origin"),
@@ -115,6 +140,7 @@ constexpr CommandRow rows[] = {
     row<editor_media_remove, "id">("editor_media_remove"),
     row<editor_media_relink, "id", "path">("editor_media_relink"),
     row<editor_media_peaks, "id">("editor_media_peaks"),
+    row<editor_picture_data, "path">("editor_picture_data"),
 };
 
 }  // namespace

@@ -92,3 +92,13 @@ test('an agent fills in what it knows', async () => {
   assert.deepEqual(await cuts({ deck: own, island: own }), [false, true, true, false])
   assert.deepEqual(faults, [])
 })
+
+test('any photo that films take is shown in its place', async () => {
+  const photo = join(program.data, '사진.tiff')
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=red:size=64x64', '-frames:v', '1', photo])
+  await page.goto(new URL('/templates', page.url()).href)
+  await program.ask({ do: 'dialog', paths: [photo] })
+  await page.getByRole('button', { name: '바꾸기' }).first().click()
+  await page.getByText('사진.tiff').waitFor()
+  await page.locator('aside img[src^="data:image/png"]').first().waitFor()
+})

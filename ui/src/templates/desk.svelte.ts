@@ -20,8 +20,12 @@ const brand = new Pref<string | null>('template-brand', null) // null: the main 
 
 const pictureOf = (name: string, url: string): Media => ({ name, url, play_url: '', kind: 'image', missing: !url })
 
+type Values = Record<string, string> // by field
+const place = (id: string) => `template ${id}`
+const kept = templates.map(({ id }) => [id, readWritten<Values>(place(id)) ?? {}])
+
 class Desk {
-  values = $state.raw(readWritten<Record<string, Record<string, string>>>('templates') ?? {}) // by template and field
+  values = $state.raw<Record<string, Values>>(Object.fromEntries(kept)) // by template
   ratios = $state.raw<Record<string, Ratio>>({})
   // sample pictures and the user's own, in a form that this page can show
   pictures = $state.raw<Record<string, Media>>({})
@@ -54,7 +58,7 @@ class Desk {
   form = (ratio: Ratio) => (this.ratios = { ...this.ratios, [this.template.id]: ratio })
   write(slot: string, value: string, id = this.template.id) {
     this.values = { ...this.values, [id]: { ...this.values[id], [slot]: value } }
-    keepWritten('templates', this.values)
+    keepWritten(place(id), this.values[id])
   }
 
   // Frames that draw films can't load anything, so pictures are passed to them as data.
@@ -77,13 +81,18 @@ class Desk {
         if (slots[slot]?.kind === 'picture') await this.#show(path)
   }
   async #show(path: string) {
-    const found = await this.#read(path, async () => (await call('brand_logo', { path, copy: false })).url)
+    const found = await this.#read(path, () => call('editor_picture_data', { path }))
     this.pictures = { ...this.pictures, ...found }
   }
   // Another template may be selected before the picture is ready.
   async put(slot: string, path: string, { id }: Template) {
-    await this.#show(path)
-    this.write(slot, path, id)
+    try {
+      const url = await call('editor_picture_data', { path })
+      this.pictures = { ...this.pictures, [path]: pictureOf(path, url) }
+      this.write(slot, path, id)
+    } catch (failure) {
+      floating.complain(refusal(failure).message)
+    }
   }
 
   make = async () => {
@@ -91,7 +100,7 @@ class Desk {
     try {
       const { template, own: values, kit, ratio } = this
       const { id, said, faults } = await makeFilm(template, { values, kit: kit && readKit(kit), ratio, ...this.sounds })
-      keepWritten('templates', null) // the film has them
+      keepWritten(place(template.id), null) // the film has them
       router.go(`/editor?project=${id}`)
       if (faults.length) said.push(`소리 ${faults.length}개는 넣지 못했습니다`)
       if (said.length) floating.say(said.join('. '))
