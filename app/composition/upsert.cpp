@@ -241,6 +241,23 @@ std::optional<Object> find_ignored(const JsonValue& clip, const JsonValue& old, 
     return found;
 }
 
+// ---- Whole scenes
+
+// Adds the old scene's settings that the new one lacks.
+SceneAnswer<void> keep_settings(Object& scene, const JsonValue& old) {
+    // The ratio is only the name of a size, so neither is kept beside a new one of the other.
+    const bool has_size = scene.contains("width") || scene.contains("height");
+    const JsonValue* ratio = scene.get("aspect_ratio");
+    if (ratio && !has_size && *ratio != json_at(old, {"aspect_ratio"}))
+        return fail("aspect_ratio 만으로는 크기가 바뀌지 않아요. width 와 height 를 함께 적어 주세요");
+    const auto* settings = old.get<Object>();
+    if (!settings) return {};
+    for (const auto& [name, value] : *settings) {
+        if (!scene.contains(name) && !(has_size && name == "aspect_ratio")) scene[name] = value;
+    }
+    return {};
+}
+
 }  // namespace
 
 std::vector<std::string> element_keys(const JsonValue& args) {
@@ -313,18 +330,8 @@ EditAnswer replace_scene(EditorScene& scene, const JsonValue& args, const Array&
     if (!given) return fail("composition JSON 객체가 필요합니다");
     if (!json_at<Array>(*given, {"tracks"})) return fail("composition.tracks 배열이 필수입니다");
     JsonValue next = *given;
-    Object& members = *next.get<Object>();
-    if (const auto* old = scene.composition.get<Object>()) {
-        // The ratio is only the name of a size, so neither is kept beside a new one of the other.
-        const bool has_size = members.contains("width") || members.contains("height");
-        const JsonValue* ratio = members.get("aspect_ratio");
-        if (ratio && !has_size && *ratio != json_at(scene.composition, {"aspect_ratio"}))
-            return fail("aspect_ratio 만으로는 크기가 바뀌지 않아요. width 와 height 를 함께 적어 주세요");
-        for (const auto& [name, value] : *old) {
-            if (!members.contains(name) && !(has_size && name == "aspect_ratio")) members[name] = value;
-        }
-    }
-    Array& clips = *members["tracks"].get<Array>();
+    TRY(keep_settings(*next.get<Object>(), scene.composition));
+    Array& clips = made_member<Array>(next, "tracks");
     Array warnings;
     for (JsonValue& clip : clips) {
         if (!clip.get<Object>()) continue;
