@@ -87,9 +87,7 @@ TEST(Formats, ShowTheRightPictureAtEachTime) {
          "-vf scale=768:768:flags=neighbor:out_color_matrix=bt709:out_range=tv,format=yuv420p -qp 4 "
          "-colorspace bt709",
          1, true},
-        {"full.mp4",
-         "-vf scale=out_color_matrix=bt709:out_range=pc,format=yuv420p -qp 4 -colorspace bt709 -color_range "
-         "pc"},
+        {"full.mp4", "-vf scale=out_color_matrix=bt601:out_range=pc,format=yuv420p -qp 4 -color_range pc"},
         {"recorded.webm", "-pix_fmt yuv420p -c:v libvpx -b:v 4M -live 1"},
         {"new.mp4", "-pix_fmt yuv420p -c:v libsvtav1 -crf 10"},
         {"piece.mkv", "-pix_fmt yuv420p -qp 4 -output_ts_offset 4"},

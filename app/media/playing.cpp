@@ -138,13 +138,12 @@ bool plays_by_itself(const MediaProbe& probe) {
     // Matroska doesn't store how long a picture lasts. Seeking into a long one, as in screen recordings,
     // shows the next one instead.
     const bool stands_still = probe.format.starts_with("matroska") && probe.finest_fps > 4 * probe.fps;
-    // The web view stretches the contrast of these once more.
-    const bool looks_harsh = probe.is_full_range && probe.matrix != "bt601";
     return std::ranges::find(played_codecs, probe.codec) != std::end(played_codecs) &&
            std::ranges::any_of(played_formats, [&](auto name) { return probe.format.starts_with(name); }) &&
            probe.is_length_exact && std::abs(probe.start) < 0.01 && probe.transfer.empty() &&
            !probe.is_interlaced && !probe.is_in_pieces && !probe.is_mirrored && !looks_opaque &&
-           !looks_harsh && !stands_still;
+           !probe.is_full_range &&  // the web view would stretch their contrast once more
+           !stands_still;
 }
 
 std::optional<fs::path> find_stand_in(const MediaJob& job) {
