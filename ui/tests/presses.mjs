@@ -14,10 +14,11 @@ export function pressInPage() {
     key ??= options?.headers?.['x-key']
     const body = `${path}`.endsWith('/ipc/stage_document') ? JSON.parse(options.body) : {}
     const edit = edits.test(body.name) || `${path}`.includes('stage_import_batch')
-    const comesFirst = `${path}`.includes('stage_missing_letters')
+    const comesFirst = body.name === 'stage_try' || `${path}`.includes('stage_missing_letters')
     if (edit || comesFirst) ++open
     try {
       const answer = await ask(path, options)
+      if (comesFirst) await answer.clone().text()
       if (edit || body.name === 'stage_read' || body.name === 'stage_get') {
         const json = await answer.clone().json()
         if (edit) answers.push({ name: body.name, ok: answer.ok, json })
@@ -174,8 +175,7 @@ export function pressInPage() {
   const takenBack = () => answers.find(({ name }) => name === 'stage_undo')
 
   // Every finding needs a reason of its own in the page.
-  const ownWords = text =>
-    /[가-힣]/.test(text) && !/이렇게 바꾸면 영상을|지원하지 않|오류|한다$|\w_\w|\w-\w/.test(text)
+  const ownWords = text => /[가-힣]/.test(text) && !/이렇게 바꾸면 영상을|지원하지 않|오류|한다$|\w_\w|\w-\w/.test(text)
 
   window.presses = {
     async open(path) {

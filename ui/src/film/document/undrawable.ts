@@ -1,4 +1,5 @@
-// Why the program refuses a film, as users understand it. It describes that for agents, who see its documents.
+// Why the program refuses a film, as users understand it. It describes that for agents, who see its documents. A test
+// names findings without a reason here.
 import { Refusal } from '../../native/errors'
 
 interface Told {
@@ -23,8 +24,19 @@ const reasons: [finding: RegExp, reason: string][] = [
   [/면별 굵기는/, '면마다 굵기가 다른 선은 사각형에만 쓸 수 있습니다'],
   [/등록한 글꼴에서 찾지 못했다/, '글꼴에 없는 글자가 있습니다'],
   [/원본의 CPU 색/, '입자는 아직 레이어의 색을 쓸 수 없습니다'],
+  [/입자가 참조한 레이어/, '입자가 쓰는 레이어는 같은 그림판에 있는 다른 레이어여야 합니다'],
+  [/입자 조각을 읽을 텍스처/, '입자로 쓸 레이어를 먼저 고르세요'],
+  [/텍스처 입자/, '감마로 섞는 영상에서는 레이어를 입자로 쓸 수 없습니다'],
+  [/도형이 참조한|원본 ID 오류/, '도형이 쓰는 그림이 없습니다'],
+  [/식 오류|식에는/, '식이 잘못됐습니다'],
+  [/그림판 중첩은/, '그림판이 너무 여러 겹입니다'],
+  [/한 프레임의 레이어는/, '레이어가 너무 많습니다'],
+  [/배경색의 알파/, '영상의 바탕색은 투명할 수 없습니다'],
+  [/cloud 레이어|프로젝트 카메라|의 부품|시뮬레이션/, '아직 그릴 수 없는 것입니다'],
   [/마스크 .*경로가 열려/, '마스크는 닫혀 있어야 합니다'],
   [/고를 수 없다/, '여기서는 고를 수 없습니다'],
+  [/없는 대상이다/, '이미 지워졌습니다'],
+  [/레이어에는 .* 속성이 없다/, '이 레이어에는 없는 값입니다'],
   [/부모와 마스크가 섞인 순환/, '안에 있는 레이어로는 오릴 수 없습니다'],
   [/마스크 순환/, '서로를 오릴 수는 없습니다'],
   [/부모 순환/, '안에 있는 레이어는 부모가 될 수 없습니다'],
