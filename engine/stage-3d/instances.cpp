@@ -47,7 +47,7 @@ struct View {
 
 Result<void, ThreeDError> check_picture(uint32_t width, uint32_t height, size_t records, CloudBlend blend,
                                         const CloudLimits& limits) {
-    if (width == 0 || height == 0 || std::max(width, height) > std::min(limits.side, 8192u))
+    if (width == 0 || height == 0 || std::max(width, height) > std::min(limits.side, max_texture_side))
         return three_d_fail("3D 화면 크기가 범위를 벗어났다");
     if (blend == CloudBlend::Add && uint64_t(width) * height * 16 > limits.buffer)
         return three_d_fail("더하기 누적 버퍼가 GPU 한도를 넘었다");

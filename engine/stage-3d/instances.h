@@ -7,6 +7,7 @@
 #include "stage-3d/projection.h"
 #include "stage-3d/raw_vector.h"
 #include "stage-3d/renderer.h"
+#include "stage-core/limits.h"
 
 namespace stage {
 
@@ -35,8 +36,8 @@ struct CloudDrawList {
 
 // The limits of the device.
 struct CloudLimits {
-    uint32_t side = 8192;         // of a picture
-    uint64_t buffer = 128 << 20;  // bytes
+    uint32_t side = max_texture_side;  // of a picture
+    uint64_t buffer = 128 << 20;       // bytes
     uint64_t records() const { return buffer / sizeof(Instance); }
 };
 

@@ -16,7 +16,7 @@ CloudLimits limits_of(const StageGpu& gpu) {
 // The pieces of a picture are read texel by texel, so the shader must be able to bind it.
 Result<void, ThreeDError> check_source(const Picture& source) {
     if (source.representation() == PixelRepresentation::LinearPremul16F &&
-        std::max(source.width(), source.height()) <= 8192 && check_working(source))
+        std::max(source.width(), source.height()) <= max_texture_side && check_working(source))
         return {};
     return three_d_fail("입자 그림은 8192px 이하 단일 표본 LinearPremul16F 텍스처 한 장이어야 한다");
 }

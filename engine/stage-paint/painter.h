@@ -1,6 +1,7 @@
 // Draws lists of items: checks them, finds their glyphs and passes both to the renderer.
 #pragma once
 
+#include "stage-core/limits.h"
 #include "stage-core/pixels.h"
 #include "stage-paint/raster/raster.h"
 
@@ -24,7 +25,7 @@ class VectorPainter {
 
 // Draws over the existing pixels. After an error they are unchanged.
 Result<void, PaintError> paint_pixels(VectorPainter& painter, const DrawList& list, PixelTarget target,
-                                      uint32_t largest_side = 8192);
+                                      uint32_t largest_side = max_texture_side);
 
 // Returns memory for this many bytes, which doesn't have to be cleared.
 using PixelMemorySource = std::function<std::shared_ptr<uint8_t>(size_t bytes)>;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "stage-core/limits.h"
 #include "stage-engine/scene/node.h"
 
 namespace stage {
@@ -33,8 +34,7 @@ EffectRegions plan_effect_regions(const Stages& stages, const std::optional<Pixe
 PixelRect input_of_stages(const Stages& stages, const EffectRegions& regions, const PixelRect& content,
                           int64_t reach);
 inline bool fits_texture(const PixelRect& area) {
-    constexpr uint32_t sure_side = 8192;  // every device supports textures of this size
-    return std::max(area.width, area.height) <= sure_side;
+    return std::max(area.width, area.height) <= max_texture_side;
 }
 
 // How many of a layer's pixels each texel must cover on each side, so that the area fits into a texture.

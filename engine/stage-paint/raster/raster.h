@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 
+#include "stage-core/limits.h"
 #include "stage-core/pixels.h"
 #include "stage-paint/draw_list.h"
 
@@ -47,12 +48,12 @@ class VectorRenderer {
 
     // Draws the list over the existing pixels. After an error, the target is unchanged.
     Result<void, PaintError> draw(const DrawList& list, const GlyphShaper& shape_glyphs, PixelTarget target,
-                                  uint32_t largest_side = 8192);
+                                  uint32_t largest_side = max_texture_side);
     // Draws only the list, as far as it lies within `wanted`, into pixels for exactly the area that it can
     // touch. If there is no such area, no pixels are requested.
     Result<void, PaintError> draw_part(const DrawList& list, const GlyphShaper& shape_glyphs,
                                        const PixelRect& wanted, const PixelSource& give_pixels,
-                                       uint32_t largest_side = 8192);
+                                       uint32_t largest_side = max_texture_side);
 
   private:
     struct State;

@@ -1,6 +1,7 @@
 #include "stage-engine/scene/effects/simulate.h"
 
 #include "base/message.h"
+#include "stage-core/limits.h"
 #include "stage-engine/scene/evaluate.h"
 #include "stage-engine/support/support.h"
 #include "stage-sim/setup/build.h"
@@ -63,8 +64,7 @@ Result<std::shared_ptr<const EffectNode>, EngineError> build_particle_node(const
                                                                            const PartNode& part,
                                                                            FrameSize size) {
     // On a layer that no picture could hold, they are drawn smaller and then enlarged.
-    constexpr uint32_t max_side = 8192;
-    const uint32_t texel = (std::max(size.width, size.height) + max_side - 1) / max_side;
+    const uint32_t texel = (std::max(size.width, size.height) + max_texture_side - 1) / max_texture_side;
     const FrameSize canvas = {(size.width + texel - 1) / texel, (size.height + texel - 1) / texel};
     const double time = scope.moment.local;
     ParticlesConfig now = TRY(particles_at(part, canvas, time));
