@@ -153,8 +153,16 @@ test('what only turns out in a picture is taken back', { timeout: 60000 }, async
   await page.keyboard.type('-999999999')
   await page.keyboard.press('Enter')
   await page.getByRole('alert').getByText('값이 너무 크거나 작습니다').waitFor()
-  assert.equal(await page.locator('.hist [aria-current=true]').innerText(), '처음')
+  const first = page.locator('.hist [aria-current=true]', { hasText: /^처음$/ })
+  await first.waitFor()
   await page.locator('.note').waitFor({ state: 'detached' })
+  // The same happens when it is redone.
+  const revision = async () =>
+    (await program.ask({ do: 'call', name: 'stage_document', args: { name: 'stage_read', args: {} } })).revision
+  const before = await revision()
+  await page.keyboard.press('Control+Shift+z')
+  while ((await revision()) < before + 2) await page.waitForTimeout(20)
+  await first.waitFor()
 })
 
 test('an effect goes to those of the selected layers that can have it', { timeout: 60000 }, async () => {
