@@ -1,6 +1,7 @@
 // The conversation's own window. While it is open, only that window writes the chat. The main window tells it which
 // chat to show and what its page contains, and is informed if another chat is opened there.
 import { floating } from '../kit/floating/floating.svelte'
+import { store } from '../kit/prefs.svelte'
 import { router } from '../kit/router.svelte'
 import { refusal } from '../native/errors'
 import { call, host, on, shell } from '../native/native'
@@ -18,8 +19,7 @@ const send = (window: string, event: string, payload: unknown) =>
 
 const noted = (surface: ChatSurface) => `chat-${surface}`
 export const lastChat = (surface: ChatSurface) => localStorage.getItem(noted(surface))
-export const noteChat = (surface: ChatSurface, id: string | null) =>
-  id ? localStorage.setItem(noted(surface), id) : localStorage.removeItem(noted(surface))
+export const noteChat = (surface: ChatSurface, id: string | null) => store(noted(surface), id)
 
 class AgentWindow {
   open = $state(false)

@@ -197,8 +197,7 @@ class OpenDesign {
   }
   #name(file: string | null) {
     this.file = file
-    if (file) localStorage.setItem(remembered, file)
-    else localStorage.removeItem(remembered)
+    store(remembered, file)
   }
   create = (design = emptyDesign()) => this.#begin(design, null, null)
   #wanted = 0 // counts requests, so that the last of several quick ones wins

@@ -9,12 +9,15 @@ import { film } from './film.svelte'
 interface Typed {
   label: string
   commands: Command[]
-  place: string // the id of something that only this film has
+  film: string
+  place: string // the id of what is changed, which other films may have too
 }
 const name = 'film'
+// Recovered copies are the same film, and have the first characters of its name.
+const filmName = () => film.name.replace(/ 복구( \d+)?$/, '').slice(0, 50)
 
 export const keepTyped = (label: string, place: string, commands: Command[]) =>
-  keepWritten(name, { label, commands, place })
+  keepWritten(name, { label, commands, film: filmName(), place })
 export const forgetTyped = () => keepWritten(name, null)
 
 // New films have no fonts.
@@ -29,7 +32,7 @@ const isThere = (id: string) =>
 
 let left = readWritten<Typed>(name) // by the page before this one
 export async function enterLeft() {
-  if (!left || !isThere(left.place)) return
+  if (left?.film !== filmName() || !isThere(left.place)) return
   const { label, commands } = left
   left = null
   forgetTyped()

@@ -14,15 +14,16 @@ const delay = 700 // ms
 let changed = -Infinity
 export const onDisk = () => new Promise<void>(done => setTimeout(done, changed + delay - performance.now()))
 
-// Puts a text into the page's storage, or removes it. The storage only has room for a few million characters. What
-// doesn't fit is lost when the page ends, and nothing can be done about that while somebody types.
-export function store(name: string, text: string | null) {
+// Puts a text into the page's storage, or removes it. Returns false if there is no room, since the storage only takes a few
+// million characters. Nothing can be done about that while somebody types.
+export function store(name: string, text: string | null): boolean {
   changed = performance.now()
   try {
     if (text === null) localStorage.removeItem(name)
     else localStorage.setItem(name, text)
+    return true
   } catch {
-    // it is full, or there is none
+    return false
   }
 }
 const keep = (name: string, value: unknown) => store(name, JSON.stringify(value))
@@ -48,34 +49,42 @@ export class Pref<T> {
 
 // ---- Texts that aren't sent, saved or entered yet
 
-// They are there again when the page or the program has ended in the meantime, whatever the reason. What nobody has
-// continued for a month is dropped, and the oldest ones if there are too many.
+// They are there again when the page or the program has ended in the meantime, whatever the reason. The oldest make way if
+// the storage is full.
+//
+// A text has its own name for each thing that it is written for. Whoever sends, saves or discards it also forgets it here.
 const mark = 'written '
-const longest = 30 * 24 * 60 * 60_000 // ms
-const most = 1_000_000 // characters
 
 export function readWritten<T>(name: string): T | null {
   return read<{ value: T } | null>(mark + name, null)?.value ?? null
 }
 // Forgets the text if there is nothing left to keep.
 export function keepWritten(name: string, value: unknown) {
-  if (value !== null && value !== '') keep(mark + name, { value, at: Date.now() })
-  else if (globalThis.localStorage?.getItem(mark + name) !== null) store(mark + name, null)
+  if (value === null || value === '') {
+    if (globalThis.localStorage?.getItem(mark + name) !== null) store(mark + name, null)
+    return
+  }
+  const text = JSON.stringify({ value, at: Date.now() })
+  if (store(mark + name, text)) return
+  dropOldTexts()
+  store(mark + name, text)
 }
-export const writtenNames = (start: string): string[] =>
-  Object.keys(globalThis.localStorage ?? {}).flatMap(name =>
-    name.startsWith(mark + start) ? name.slice(mark.length) : [],
-  )
-
-export function dropOldTexts(now = Date.now()) {
-  const texts = writtenNames('').map(name => ({ name, at: read<{ at?: number } | null>(mark + name, null)?.at ?? 0 }))
-  let length = 0
-  for (const { name, at } of texts.sort((a, b) => b.at - a.at)) {
-    length += localStorage.getItem(mark + name)!.length
-    if (length > most || now - at > longest) keepWritten(name, null)
+// Leaves the newer half.
+function dropOldTexts() {
+  const names = Object.keys(globalThis.localStorage ?? {}).filter(name => name.startsWith(mark))
+  const texts = names.map(name => ({
+    name,
+    length: localStorage.getItem(name)!.length,
+    at: read<{ at?: number } | null>(name, null)?.at ?? 0,
+  }))
+  const all = texts.reduce((sum, { length }) => sum + length, 0)
+  let left = all
+  for (const { name, length } of texts.sort((a, b) => a.at - b.at)) {
+    left -= length
+    if (left < all / 2) break
+    store(name, null)
   }
 }
-if (globalThis.localStorage) dropOldTexts()
 
 export class Written {
   #value = $state('')

@@ -12,7 +12,7 @@ const storage = Object.create({
   removeItem: (name: string) => delete storage[name],
 })
 vi.stubGlobal('localStorage', storage)
-const { dropOldTexts, keepWritten, Pref, readWritten, Written } = await import('./prefs.svelte')
+const { keepWritten, Pref, readWritten, Written } = await import('./prefs.svelte')
 
 test('a text is there for the next page until it is sent', () => {
   const message = new Written('message')
@@ -22,24 +22,19 @@ test('a text is there for the next page until it is sent', () => {
   expect([new Written('message').value, Object.keys(storage)]).toEqual(['', []])
 })
 
-test('old texts make way, and a full storage disturbs nobody who types', () => {
-  const day = 24 * 60 * 60_000
-  const now = Date.now()
+test('the oldest texts make way in a full storage, which disturbs nobody who types', () => {
   vi.useFakeTimers()
-  const text = 'a'.repeat(400_000)
-  for (const [name, age] of [
-    ['old', 40],
-    ['first', 3],
-    ['second', 2],
-    ['third', 1],
-  ] as const) {
-    vi.setSystemTime(now - age * day)
-    keepWritten(name, name === 'old' ? 'short' : text.slice(name.length))
+  for (const [at, name] of ['first', 'second', 'third', 'fourth'].entries()) {
+    vi.setSystemTime(at)
+    keepWritten(name, 'a'.repeat(400_000))
   }
   vi.useRealTimers()
+  expect(['first', 'second', 'third', 'fourth'].filter(name => readWritten(name))).toEqual([
+    'second',
+    'third',
+    'fourth',
+  ])
   const long = new Pref('setting', '')
-  long.value = text
-  expect(long.value).toBe(text)
-  dropOldTexts()
-  expect(['old', 'first', 'second', 'third'].filter(name => readWritten(name))).toEqual(['second', 'third'])
+  long.value = 'a'.repeat(400_000)
+  expect([long.value.length, new Pref('setting', '').value]).toEqual([400_000, ''])
 })

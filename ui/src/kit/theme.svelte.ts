@@ -1,5 +1,6 @@
 // The light or dark theme, chosen by the user or the system. The page's first script sets it before anything is drawn.
 import { host, shell } from '../native/native'
+import { store } from './prefs.svelte'
 
 export type Theme = 'dark' | 'light' | 'system'
 const system = matchMedia('(prefers-color-scheme: light)')
@@ -18,7 +19,7 @@ class ThemeState {
   }
   set(theme: Theme) {
     this.chosen = theme
-    localStorage.setItem('theme', theme)
+    store('theme', theme)
     this.apply()
   }
   apply() {

@@ -1,5 +1,6 @@
 // Waveforms of the visible sounds. They are calculated from the files and stored for the next run.
 import { SvelteMap } from 'svelte/reactivity'
+import { store } from '../kit/prefs.svelte'
 import { call } from '../native/native'
 import type { Sound } from './sounds'
 import { packed, peaks, wavPeaks } from './wave'
@@ -45,10 +46,7 @@ class Waves {
     if (this.#known.has(idOf(sound))) return
     this.#known.set(idOf(sound), packed(await outline(bytes).catch(() => new Float32Array(400))))
     clearTimeout(this.#saving)
-    this.#saving = window.setTimeout(
-      () => localStorage.setItem('sound-waves', JSON.stringify([...this.#known].slice(-most))),
-      500,
-    )
+    this.#saving = window.setTimeout(() => store('sound-waves', JSON.stringify([...this.#known].slice(-most))), 500)
   }
 
   async #next() {

@@ -3,7 +3,7 @@ import type { EditorState } from '@codemirror/state'
 import type { Component, ComponentEvent } from '../../native/commands'
 import { call, closeChannel, openChannel } from '../../native/native'
 import { ComponentFrame } from '../../frames/frame'
-import { keepWritten, readWritten } from '../../kit/prefs.svelte'
+import { keepWritten, Pref, readWritten, store } from '../../kit/prefs.svelte'
 
 export type Source = Required<Component>
 export const newNumber = () => crypto.randomUUID().replaceAll('-', '')
@@ -55,8 +55,15 @@ export class Draft {
     const whole = complete(source)
     this.#saved = JSON.stringify(whole)
     this.#key = `component ${key}`
-    const kept = readWritten<Component>(this.#key)
+    const kept = readWritten<Component>(this.#key) ?? this.#keptBefore()
     this.source = kept ? complete(kept) : whole
+  }
+  // Earlier versions of this program kept it under another name.
+  #keptBefore(): Component | null {
+    const kept = new Pref<Component | null>(this.#key, null).value
+    if (kept) keepWritten(this.#key, kept)
+    store(this.#key, null)
+    return kept
   }
   set(change: Partial<Source>) {
     this.source = { ...this.source, ...change }

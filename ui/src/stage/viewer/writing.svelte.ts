@@ -117,7 +117,8 @@ class Writing {
     this.text = text
     const layer = this.it?.layer
     const made = draft.layer
-    if (layer) keepTyped('글 바꾸기', layer.id, setText(layer, text, samples.time(layer)))
+    if (!text.trim()) forgetTyped()
+    else if (layer) keepTyped('글 바꾸기', layer.id, setText(layer, text, samples.time(layer)))
     else if (made) keepTyped('글 쓰기', film.board(player.scene)?.id ?? '', this.#adding(made, text))
   }
   // Puts the text into the film while the user goes on with it.
@@ -139,7 +140,11 @@ class Writing {
     }
     it.layer = film.layer(id) ?? null
     if (!it.layer) this.#before = before
-    else if (this.it === it && !this.over) preview.show([setValue(it.layer, 'opacity', 0, samples.time(it.layer))])
+    else if (this.it === it && !this.over) {
+      preview.show([setValue(it.layer, 'opacity', 0, samples.time(it.layer))])
+      if (this.text === text) forgetTyped()
+      else this.type(this.text)
+    }
   }
 
   #ending = Promise.resolve()
