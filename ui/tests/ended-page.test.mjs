@@ -101,3 +101,29 @@ test('what is switched off is said everywhere, and left out only after asking', 
   await until(`!document.body.innerText.includes('다시 켜기')`)
   assert.deepEqual(await still('on'), whole)
 })
+
+test('a draft that ran when the page ended only runs again when somebody wants it', { timeout: 180000 }, async () => {
+  const wait = 'for (const end = Date.now() + 2000; Date.now() < end;);'
+  const draft = { sources: { html: box.html, css: '', js: wait, fields: '[]' }, track: null }
+  const drafts = JSON.stringify(JSON.stringify({ [box.id]: draft }))
+  const address = await run(
+    `localStorage.setItem('cut-drafts', ${drafts}), setTimeout(() => location.reload()), location.href`,
+  )
+  const runs = `document.body.innerText.includes('시험 실행 중입니다')`
+  const open = () => tool('edit_module_code', { action: 'open', module_id: box.id })
+  await sleep(1000)
+  await until(isOpen)
+  await open()
+  await until(runs)
+  endPage()
+  await sleep(1000)
+  await until(`!!document.querySelector('button')`)
+  await run(`setTimeout(() => location.assign('${address}')), 1`)
+  await until(isOpen)
+  await open()
+  await until(`document.body.innerText.includes('시험 실행하다가 편집기가 멈췄습니다')`)
+  await shot('ended-draft', 'main')
+  assert.equal(await run(runs), false)
+  await press('다시 실행')
+  await until(runs)
+})

@@ -21,6 +21,7 @@ export interface Trial {
 interface Kept {
   sources: Sources
   track: string | null
+  runs?: boolean // its code was running when this was written
 }
 const kept = new Pref<Record<string, Kept>>('cut-drafts', {})
 
@@ -38,9 +39,13 @@ export class Draft {
     readonly id: string,
     sources: Sources,
     track: string | null,
+    ended = false, // whether the page ended while the code ran, which counts as a trial
   ) {
     this.sources = sources
     this.track = track
+    const message = '이 코드를 시험 실행하다가 편집기가 멈췄습니다'
+    const problem: Problem = { pane: sources.html ? 'html' : 'js', phase: 'mount', line: null, message }
+    if (ended) this.trial = { sources, problems: [problem], warnings: [], checked_frames: [] }
   }
   readonly module = $derived(reel.modules.find(({ id }) => id === this.id))
   readonly clip = $derived.by(() => clipOf(this.id, this.track))
@@ -60,7 +65,9 @@ function clipOf(module: string, track: string | null): Clip | undefined {
 
 class Drafts {
   #all = $state.raw<ReadonlyMap<string, Draft>>(
-    new Map(Object.entries(kept.value).map(([id, { sources, track }]) => [id, new Draft(id, sources, track)])),
+    new Map(
+      Object.entries(kept.value).map(([id, { sources, track, runs }]) => [id, new Draft(id, sources, track, runs)]),
+    ),
   )
   of = (id: string | null): Draft | undefined => this.#all.get(id ?? '')
 
@@ -97,7 +104,8 @@ class Drafts {
     this.keep()
   }
   keep() {
-    kept.value = Object.fromEntries([...this.#all].map(([id, { sources, track }]) => [id, { sources, track }]))
+    const stored = ({ sources, track, running }: Draft): Kept => ({ sources, track, ...(running && { runs: true }) })
+    kept.value = Object.fromEntries([...this.#all].map(([id, draft]) => [id, stored(draft)]))
   }
 
   readonly open = $derived(ui.left === 'code' ? this.of(ui.code) : undefined)

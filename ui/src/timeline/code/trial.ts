@@ -5,7 +5,7 @@ import { newClip } from '../scene/edits/media'
 import type { TimelineModule } from '../scene/modules'
 import { reel } from '../scene/reel.svelte'
 import type { Clip, ClipKind, Scene } from '../scene/scene'
-import type { Draft } from './drafts.svelte'
+import { drafts, type Draft } from './drafts.svelte'
 import { withSources, type Sources } from './panes'
 import { timingWarnings } from './timing'
 
@@ -18,8 +18,16 @@ const lengthOf = (clip?: Clip) => (clip ? clip.end_frame - clip.start_frame : us
 export const trialFrames = ({ clip }: Draft) => spotsOf(lengthOf(clip))
 
 // If somebody goes on writing during the run, the newest code is run after it. All callers wait for that.
-export const tryOut = (draft: Draft): Promise<void> =>
-  (draft.running ??= run(draft).finally(() => (draft.running = null)))
+export function tryOut(draft: Draft): Promise<void> {
+  if (draft.running) return draft.running
+  const done = () => {
+    draft.running = null
+    drafts.keep()
+  }
+  draft.running = run(draft).finally(done)
+  drafts.keep() // also that it runs, in case that ends the page
+  return draft.running
+}
 
 async function run(draft: Draft) {
   do await runOnce(draft, draft.sources)
