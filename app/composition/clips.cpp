@@ -76,16 +76,23 @@ std::optional<std::string> unseen_keys(const JsonValue& clip, const Array& keys)
     return told.empty() ? std::nullopt : std::optional(join(told, "\n"));
 }
 
+// The sound of a film goes with its picture, as when a person deletes it.
 EditAnswer delete_clip(EditorScene& scene, const std::string& id) {
     Array& clips = made_member<Array>(scene.composition, "tracks");
-    if (!std::erase_if(clips, [&](const JsonValue& clip) {
-            const auto* own = json_at<std::string>(clip, {"id"});
-            return own && *own == id;
-        })) {
-        return fail(fill("삭제할 노드 '{}' 를 찾지 못했어요", id));
-    }
+    const JsonValue* deleted = find_by_id(clips, id);
+    if (!deleted) return fail(fill("삭제할 노드 '{}' 를 찾지 못했어요", id));
+    const std::string link(text_at(*deleted, {"kind"}) == "media" ? text_at(*deleted, {"link_id"}) : "");
+    Array sounds;
+    std::erase_if(clips, [&](const JsonValue& clip) {
+        const bool is_its_sound =
+            !link.empty() && text_at(clip, {"kind"}) == "audio" && text_at(clip, {"link_id"}) == link;
+        if (is_its_sound) sounds.push_back(json_at(clip, {"id"}));
+        return is_its_sound || json_at(clip, {"id"}) == JsonValue(id);
+    });
     if (scene.view.selected_track_id == id) scene.view.selected_track_id.reset();
-    return Object{{"ok", true}, {"deleted_track_id", id}};
+    Object answer = {{"ok", true}, {"deleted_track_id", id}};
+    if (!sounds.empty()) answer["deleted_sound_ids"] = std::move(sounds);
+    return answer;
 }
 
 EditAnswer duplicate_clip(EditorScene& scene, const std::string& id, uint64_t now) {

@@ -52,6 +52,15 @@ TEST(ClipEdits, CopiesAndDeletes) {
     EXPECT_EQ(delete_clip(open, "a").error(), "삭제할 노드 'a' 를 찾지 못했어요");
 }
 
+TEST(ClipEdits, TheSoundOfAFilmGoesWithItsPicture) {
+    EditorScene open = scene(R"([{"id":"film","kind":"media","link_id":"1"},
+        {"id":"sound","kind":"audio","link_id":"1"},{"id":"other","kind":"audio","link_id":"2"},
+        {"id":"music","kind":"audio"},{"id":"photo","kind":"media"}])");
+    EXPECT_EQ(text(delete_clip(open, "film"), "deleted_sound_ids"), R"(["sound"])");
+    ASSERT_TRUE(delete_clip(open, "photo"));
+    EXPECT_THAT(ids(open), ElementsAre("other", "music"));
+}
+
 TEST(ClipEdits, MergesKeysByFrameAndProperty) {
     const std::string_view clip =
         R"([{"id":"a","keyframes":[{"frame":30,"prop":"x","value":0.5,"bezier":[0,0,1,1]},{"frame":10,"prop":"y"}]}])";
