@@ -6,13 +6,18 @@
 #include <gdk/x11/gdkx.h>
 #include <glib-unix.h>
 
+#include <chrono>
 #include <clocale>
+#include <semaphore>
+#include <thread>
 
 #include "base/message.h"
 #include "platform/gtk/clipboard.h"
 #include "platform/gtk/page_memory.h"
 #include "platform/gtk/returned_keys.h"
 #include "platform/gtk/secrets.h"
+#include "platform/gtk/session.h"
+#include "platform/render_windows.h"
 #include "system/tools.h"
 
 namespace app {
@@ -39,6 +44,20 @@ bool has_graphics_card(GdkDisplay* display) {
            !is_named("Software Rasterizer");
 }
 
+// GTK, and much else, would wait for ever for a bus that accepts connections and never answers.
+void leave_silent_bus() {
+    GCancellable* patience = g_cancellable_new();
+    std::binary_semaphore answered(0);
+    std::thread watch([&] {
+        if (!answered.try_acquire_for(10s)) g_cancellable_cancel(patience);
+    });
+    g_bus_get_sync(G_BUS_TYPE_SESSION, patience, nullptr);  // stays open
+    answered.release();
+    watch.join();
+    if (g_cancellable_is_cancelled(patience)) setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", true);
+    g_object_unref(patience);
+}
+
 }  // namespace
 
 std::shared_ptr<Platform> create_gtk_platform() {
@@ -49,6 +68,7 @@ std::shared_ptr<Platform> create_gtk_platform() {
     // Desktops use this name to find the program's entry and icon.
     const std::string name(app_identifier);
     g_set_prgname(name.c_str());
+    leave_silent_bus();
     if (!gtk_init_check()) return nullptr;
     // GTK's inspector would open with Ctrl+Shift+D, which splits layers.
     GTK_WINDOW_CLASS(g_type_class_ref(GTK_TYPE_WINDOW))->enable_debugging =
@@ -86,6 +106,7 @@ int GtkPlatform::run(App& application, PageHost page_host) {
         return quit(), quit(), G_SOURCE_CONTINUE;
     };
     for (int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, on_signal, this);
+    if (!is_render_process()) follow_session(host.quit);
     follow_pages();
     watch_page_memory();
     host.start();
