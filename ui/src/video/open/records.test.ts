@@ -48,3 +48,28 @@ test('records show members that agents answer', () => {
     if (title) expect(schema.properties).toHaveProperty(title)
   }
 })
+
+// Returns the paths of all members that have no members of their own.
+function* leaves(schema: Schema, path: string[] = []): Generator<string> {
+  const { properties } = schema.items ?? schema
+  if (!properties) yield path.join('.')
+  for (const [key, member] of Object.entries(properties ?? {})) yield* leaves(member, [...path, key])
+}
+function* shown(parts: Part[], path: string[] = []): Generator<string> {
+  for (const { key, of, group, title = [], text, from, to, parts: inner = [] } of parts) {
+    const here = key ? [...path, key] : path
+    const members = [...Object.keys(of ?? {}), ...title, group, text, from, to].filter(member => member !== undefined)
+    if (!members.length && !inner.length) yield here.join('.')
+    for (const member of members) yield [...here, member].join('.')
+    yield* shown(inner, here)
+  }
+}
+
+test('people see all that agents answer, except for numbers and IDs that only programs need', () => {
+  const technical = /(^|[._])(slug|id|blueprint_version|z_index|\w+_60fps)$/
+  for (const { key, title, parts } of kinds) {
+    const seen = new Set([...shown(parts), title])
+    const unseen = [...leaves(schemaOf(key))].filter(path => !seen.has(path) && !technical.test(path))
+    expect(unseen, key).toEqual([])
+  }
+})
