@@ -190,6 +190,8 @@ TEST_F(Import, ConvertsWhatOthersCantRead) {
         EXPECT_EQ(fs::path(sound->path).extension(), extension);
         EXPECT_NEAR(sound->seconds, seconds, 0.1);
         EXPECT_TRUE(verify_asset_content(sound->path, AssetKind::Audio));
+        // Earlier versions kept the file as it was.
+        EXPECT_EQ(convert_sound(folder / name)->has_value(), fs::path(name).extension() != extension);
     }
 }
 

@@ -95,7 +95,9 @@ Answer<SoundEntry> sound_get(Caller&, const std::string& key, bool count) {
 }
 
 Answer<PageBytes> sound_bytes(Caller&, const std::string& key) {
-    std::string sound = TRY(read_file(TRY(make_builtin_sound(key)).path));
+    const std::filesystem::path path = TRY(make_builtin_sound(key)).path;
+    const auto converted = TRY(convert_sound(path));  // earlier versions kept every file as it was
+    std::string sound = TRY(read_file(converted ? converted->path() : path));
     return PageBytes{.head = std::move(sound)};
 }
 

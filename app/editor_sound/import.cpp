@@ -26,8 +26,13 @@ SoundAnswer<void> check_sound(const std::filesystem::path& path) {
     return {};
 }
 
-// Whatever uses sounds can read these formats. Of a film only the sound is kept.
-SoundAnswer<NewSoundFile> convert_sound(const std::filesystem::path& path, bool is_film) {
+}  // namespace
+
+SoundAnswer<std::optional<NewSoundFile>> convert_sound(const std::filesystem::path& path) {
+    const std::string extension = path.extension();
+    const FileKind* format = find_file_kind(extension.empty() ? ".wav" : extension);
+    if (format && format->kind == AssetKind::Audio && format->is_layered) return std::nullopt;
+    const bool is_film = format && format->kind == AssetKind::Video;
     NewSoundFile made = TRY(begin_sound_file(is_film ? "m4a" : "flac"));
     ChildCommand command = TRY(media_command(path, {"-v", "error", "-nostdin", "-y"}));
     command.add({"-map", "0:a:0", "-t", std::to_string(max_sound_seconds)});
@@ -42,31 +47,23 @@ SoundAnswer<NewSoundFile> convert_sound(const std::filesystem::path& path, bool 
     return made;
 }
 
-}  // namespace
-
 SoundAnswer<SoundEntry> import_sound(const std::filesystem::path& path, const std::string& kind) {
     const auto about_file = [&](const std::string& reason) {
         return fail(fill("{}: {}", to_utf8(path.native()), reason));
     };
-    const std::string extension = path.extension();
-    const FileKind* format = find_file_kind(extension.empty() ? ".wav" : extension);
-    const bool is_film = format && format->kind == AssetKind::Video;
-    const bool is_usual = format && format->kind == AssetKind::Audio && format->is_layered;
-    const std::string title = path.stem();
+    const std::string extension = lower_case(to_utf8(path.extension().native())), title = path.stem();
     if (const auto checked = check_sound(path); !checked) return about_file(checked.error());
-
-    NewSoundFile copy = TRY(begin_sound_file(std::string(is_usual ? format->extension : "wav")));
+    auto converted = convert_sound(path);
+    if (!converted) return about_file(converted.error());
+    const bool is_copied = !*converted;
+    NewSoundFile copy = is_copied ? TRY(begin_sound_file(extension.size() > 1 ? extension.substr(1) : "wav"))
+                                  : **std::move(converted);
     SoundAnswer<void> written;
     const auto digest = digest_file(path, [&](std::string_view piece) {
-        if (is_usual && written) written = write_sound(copy, piece);
+        if (is_copied && written) written = write_sound(copy, piece);
     });
     if (!digest) return about_file(digest.error());
     TRY(std::move(written));
-    if (!is_usual) {
-        auto converted = convert_sound(path, is_film);
-        if (!converted) return about_file(converted.error());
-        copy = *std::move(converted);
-    }
     const auto measured = detect_hit_point(copy.path());
     if (!measured) return about_file(measured.error());
     return add_sound({.key = "own:" + digest_hex(*digest).substr(0, 24),

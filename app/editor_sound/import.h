@@ -5,6 +5,10 @@
 
 namespace app {
 
+// Some formats would end the page that plays them, and films made of layers don't read them. Returns the
+// sound in another format, or nothing if the file is fine. Of a film, only the sound is kept.
+SoundAnswer<std::optional<NewSoundFile>> convert_sound(const std::filesystem::path& path);
+
 SoundAnswer<SoundEntry> import_sound(const std::filesystem::path& path, const std::string& kind);
 
 }  // namespace app
