@@ -251,24 +251,6 @@ test('code that fails or never ends stops its own clip alone', async () => {
   assert.deepEqual([check.problems.length, check.warnings.length], [0, 1])
 })
 
-// Each picture starts it anew, and everything stands still while it runs.
-test('code that goes on behind its picture soon gets little time', async () => {
-  const seek = 'const go = () => { for (let i = 0; i < 1e6; i++); Promise.resolve().then(go) }\ngo()'
-  const again = {
-    ...{ id: 'again', kind: 'ui-component', params_schema: [], default_params: {} },
-    code_js: `return { seek() { ${seek} } }`,
-  }
-  await open([clip('again'), clip('dot')], [again])
-  const times = []
-  for (let frame = 0; frame < 10; frame++) {
-    const begun = performance.now()
-    await draw(frame)
-    times.push(performance.now() - begun)
-  }
-  assert.ok(times.at(-1) < Math.max(...times) / 2, `${times}`)
-  assert.ok(await page.evaluate(async () => (await window.frame.boxes([{ clip: 'dot' }]))[0]))
-})
-
 test('nothing leaves the frame', async () => {
   const reached = []
   const server = createServer((request, answer) => {

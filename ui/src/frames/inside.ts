@@ -1,6 +1,7 @@
 // Runs in a sandboxed frame before any foreign script. It blocks connections that no policy can block, keeps functions
 // that scripts could replace, makes time and random numbers the same in every run, and stops endless loops.
 import type { Clock } from './clock'
+import { limitBy } from './limit'
 import { maxError, type Question, type Reply } from './protocol'
 
 const scope = window as unknown as Record<string, unknown>
@@ -99,30 +100,7 @@ document.addEventListener('securitypolicyviolation', event =>
 
 // ---- Stopping endless loops
 
-// Loops and functions call `goOn`. It checks the time at every call, or at every eighth while they are fast. Any of them may
-// suddenly take half a second.
-let until = 0,
-  looked = 0,
-  stride = 1,
-  left = 1
-let stopped = false // from then on every loop ends, even if the script catches the error
-// The share of the patience that scripts get. It shrinks whenever one is stopped, since it may begin anew with each picture.
-let trust = 1
-
-export function begin(patience: number) {
-  trust = stopped ? Math.max(trust / 2, 0.1) : Math.min(trust * 1.01, 1)
-  until = realNow() + patience * trust
-  stopped = false
-}
-export function goOn() {
-  if (!stopped && --left) return
-  const now = realNow()
-  left = stride = now - looked < 2 ? Math.min(stride * 2, 8) : 1
-  looked = now
-  stopped ||= now >= until
-  if (stopped) throw new Error('스크립트가 끝나지 않습니다')
-}
-export const ranTooLong = () => stopped
+export const { begin, goOn, ranTooLong } = limitBy(realNow)
 
 // ---- Time and random numbers
 

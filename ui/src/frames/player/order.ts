@@ -38,6 +38,9 @@ export const isOverAll = ({ kind }: Clip) => kind === 'transition'
 const fromBottom = (a: Clip, b: Clip) =>
   +isOverAll(a) - +isOverAll(b) || +isCaption(a) - +isCaption(b) || (a.layer ?? 1) - (b.layer ?? 1)
 
+// Returns the first frame of a transition that lasts some frames around a cut.
+export const firstOf = (cut: number, frames: number) => cut - Math.floor(frames / 2)
+
 // Two adjoining clips with a transition between them.
 interface Joint {
   leaves: Clip
@@ -91,7 +94,7 @@ export function seenAt(scene: Scene, frame: number, only?: readonly string[]): S
   const { clips, hasSolo, joints, open, closed } = arrange(scene),
     cuts = joints.flatMap(joint => {
       const { frames } = joint.transition,
-        begin = joint.arrives.start_frame - Math.floor(frames / 2),
+        begin = firstOf(joint.arrives.start_frame, frames),
         progress = (frame - begin + 0.5) / frames
       return frame >= begin && progress < 1 ? [{ ...joint, progress }] : []
     }),

@@ -1,7 +1,7 @@
 // Finds out which second of which recording is visible during playback, now and after each of the next cuts.
 import type { Clip, MediaParams, Scene } from '../../timeline/scene/scene'
 import { withoutCovered } from './covered'
-import { seenAt } from './order'
+import { firstOf, seenAt } from './order'
 import type { Media } from './protocol'
 import { sourceTime } from './source'
 
@@ -87,7 +87,7 @@ export function takesAt(scene: Scene, frame: number, media: Record<string, Media
 // Frames at which a clip may appear or disappear.
 const edgesOf = ({ start_frame, end_frame, fade_in = 0, fade_out = 0, transition_in }: Clip) => {
   const length = transition_in?.frames ?? 0,
-    begin = start_frame - Math.floor(length / 2)
+    begin = firstOf(start_frame, length)
   return [begin, begin + length, start_frame + fade_in, end_frame - fade_out, end_frame]
 }
 

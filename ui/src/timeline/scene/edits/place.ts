@@ -177,26 +177,26 @@ function raised(scene: Scene, { id }: Clip): Scene {
 }
 const layersOf = (clips: readonly Clip[]) => [...new Set(clips.map(({ layer }) => layer))].sort((a, b) => a - b)
 
-// Clips that an edit has left on top of others of their lane go to a lane above. Overlaps that were there before stay.
-// Clips that would begin before the film lose their beginning.
-export function withRoom(before: Scene, after: Scene): Scene {
+// Returns the clips that an edit has added, or moved in time or to another lane.
+function movedIn(before: Scene, after: Scene): Clip[] {
   const isOther = (tracks: readonly Clip[]) => (clip: Clip, at: number) => clip !== tracks[at]
   const changed = after.tracks.filter(isOther(before.tracks))
-  if (!changed.length) return after
+  if (!changed.length) return changed
   const old = new Map(before.tracks.filter(isOther(after.tracks)).map(clip => [clip.id, clip]))
-  const moved = changed.filter(({ id, start_frame, end_frame, layer }) => {
+  return changed.filter(({ id, start_frame, end_frame, layer }) => {
     const was = old.get(id)
     return was?.start_frame !== start_frame || was.end_frame !== end_frame || was.layer !== layer
   })
-  if (!moved.length) return after
-  const ids = new Set(moved.map(({ id }) => id))
-  const hasMoved = ({ id }: Clip) => ids.has(id)
-  const early = moved.some(clip => clip.start_frame < 0)
-  const tracks = early
-    ? after.tracks.flatMap(clip =>
-        clip.start_frame >= 0 ? clip : clip.end_frame > 0 ? withEnds(clip, 0, clip.end_frame, after.fps) : [],
-      )
-    : after.tracks
+}
+// Clips that would begin before the film lose their beginning.
+const withinFilm = ({ tracks, ...scene }: Scene): Scene => ({
+  ...scene,
+  tracks: tracks.flatMap(clip =>
+    clip.start_frame >= 0 ? clip : clip.end_frame > 0 ? withEnds(clip, 0, clip.end_frame, scene.fps) : [],
+  ),
+})
+// Returns the clips that lie on others of their lane because of those that have moved, the topmost first.
+function overOthers({ tracks }: Scene, moved: readonly Clip[]): Clip[] {
   const touched = new Set(moved.map(laneKey))
   const lanes = new Map<string, Clip[]>()
   for (const clip of tracks) {
@@ -206,8 +206,10 @@ export function withRoom(before: Scene, after: Scene): Scene {
     if (lane) lane.push(clip)
     else if (touched.has(key)) lanes.set(key, [clip])
   }
+  const ids = new Set(moved.map(({ id }) => id))
+  const hasMoved = ({ id }: Clip) => ids.has(id)
   const order = new Map(tracks.map((clip, at) => [clip, at])) // later ones are on top
-  const isAbove = (a: Clip, b: Clip) => order.get(a)! > order.get(b)!
+  const fromTop = (a: Clip, b: Clip) => order.get(b)! - order.get(a)!
   const off: Clip[] = []
   for (const clips of lanes.values()) {
     clips.sort((a, b) => a.start_frame - b.start_frame)
@@ -216,15 +218,21 @@ export function withRoom(before: Scene, after: Scene): Scene {
       const other = last && last.end_frame > clip.start_frame ? last : undefined
       if (!other || !(hasMoved(clip) || hasMoved(other))) {
         if (!last || clip.end_frame > last.end_frame) last = clip
-      } else if (hasMoved(clip) && (!hasMoved(other) || isAbove(clip, other))) off.push(clip)
+      } else if (hasMoved(clip) && (!hasMoved(other) || fromTop(clip, other) < 0)) off.push(clip)
       else {
         off.push(other)
         last = clip
       }
     }
   }
-  const scene = early ? { ...after, tracks } : after
-  return off.sort((a, b) => order.get(b)! - order.get(a)!).reduce(raised, scene)
+  return off.sort(fromTop)
+}
+// Clips that an edit has left on top of others of their lane go to a lane above. Overlaps that were there before stay.
+export function withRoom(before: Scene, after: Scene): Scene {
+  const moved = movedIn(before, after)
+  if (!moved.length) return after
+  const scene = moved.some(clip => clip.start_frame < 0) ? withinFilm(after) : after
+  return overOthers(scene, moved).reduce(raised, scene)
 }
 // Keeps the order of the clips, which decides which is on top.
 function inOrder({ tracks }: Scene, placed: Scene): Scene {
