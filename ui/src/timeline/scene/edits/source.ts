@@ -30,13 +30,12 @@ export function withEnds(clip: Clip, start_frame: number, end_frame: number, fps
   }
   const { ramp, reverse } = clip.params as MediaParams
   const [span, from] = [spanOf(clip, fps), clip.source_offset ?? 0]
-  const first = gone(clip, before)
-  // The source rarely ends exactly with a frame. An end that stays keeps its place in it, or reversed clips would shift.
-  const stays = end_frame === clip.end_frame && first < span
-  const last = stays ? span : gone(clip, (end_frame - clip.start_frame) / fps)
-  next.source_span = last - first
+  const [first, last] = [gone(clip, before), gone(clip, (end_frame - clip.start_frame) / fps)]
+  // Backwards, the last frame may reach beyond the beginning of the source.
   next.source_offset = Math.max(0, reverse ? from + span - last : from + first)
-  if (ramp?.length && span) next.params = { ...clip.params, ramp: rampFor(ramp, first / span, last / span) }
+  next.source_span = reverse ? from + span - first - next.source_offset : last - first
+  if (ramp?.length && span)
+    next.params = { ...clip.params, ramp: rampFor(ramp, first / span, (first + next.source_span) / span) }
   return next
 }
 

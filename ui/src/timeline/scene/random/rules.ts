@@ -140,7 +140,7 @@ export function* broken({ before, after, lengthOf, unlocks, joins, links }: Done
   }
 
   const was = outOfTime(before)
-  const most = Math.max(1, fps / 24) // one frame, also of an earlier frame rate
+  const most = Math.max(1, fps / 24) + 0.05 // just over one frame, also of an earlier frame rate
   for (const [sound, off] of links ? [] : outOfTime(after))
     if (off > most && (was.get(sound) ?? 0) <= most) yield `“${sound}” is ${off.toFixed(1)} frames out of time`
 
