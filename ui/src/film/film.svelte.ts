@@ -251,8 +251,9 @@ class Film {
   #batch(label: string, commands: Command[]): Promise<Outcome> {
     return this.turn(async revision => {
       const edit = { label, ...(await bringLetters(revision, commands)) }
-      if (commands.length <= most.stage_batch) return tool<Outcome>('stage_batch', edit)
-      if (commands.length <= most.stage_cursor_batch) return tool<Outcome>('stage_cursor_batch', edit)
+      const { length } = edit.commands
+      if (length <= most.stage_batch) return tool<Outcome>('stage_batch', edit)
+      if (length <= most.stage_cursor_batch) return tool<Outcome>('stage_cursor_batch', edit)
       return upload<Outcome>('stage_import_batch', parcel({ ...edit, files: [] }, []))
     })
   }
