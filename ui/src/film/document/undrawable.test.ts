@@ -9,6 +9,7 @@ test('users read refusals without names of commands, properties and checks', () 
   expect(told({ detail: { error: { finding: { message: '그룹 조정' } } } })).toBe('그룹은 조정 레이어가 될 수 없습니다')
   expect(told({ issues: [{ message: '부모 순환이다: a → b → a' }] })).toBe('안에 있는 레이어는 부모가 될 수 없습니다')
   expect(told({ issues: [{ message: '격리는 그룹에만 쓴다' }] })).toBe('격리는 그룹에만 쓴다')
+  expect(told({ message: 'sea: box이(가) 쓰고 있어 지울 수 없다' })).toBe('box에서 쓰고 있어 지울 수 없습니다')
   expect(told({ message: 'part-1: size.width: 0은(는) 범위 1~9를 벗어난다' })).toBe('0은(는) 범위 1~9를 벗어난다')
 })
 

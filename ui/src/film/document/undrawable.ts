@@ -53,6 +53,8 @@ export function forUsers(why: Refusal): Refusal {
   const detail = (why.detail ?? {}) as Found & { error?: Found }
   const { finding, issues } = detail.error ?? detail // a design's refusal contains that of the film
   const told = issues?.[0]?.message ?? why.message.replace(/^([a-z][\w.-]*: )+/, '')
-  const message = finding ? whyUndrawable(finding.message) : (ownWords(told) ?? told)
+  const message = finding
+    ? whyUndrawable(finding.message)
+    : (ownWords(told) ?? told.replace(/이\(가\) 쓰고 있어 지울 수 없다$/, '에서 쓰고 있어 지울 수 없습니다'))
   return new Refusal(why.code, message, why.hint, why.detail)
 }
