@@ -89,6 +89,7 @@ test('blocks', () => {
 test.each([
   ['*a **b** c* ***d***', '{em a {strong b} c} {em {strong d}}'],
   ['**크게**는 2 * 3 * 4, snake_case_name, *a**b*', '{strong 크게}는 2 * 3 * 4, snake_case_name, {em a**b}'],
+  ['**"달"**은 **별(Star)**을, 값은**(2)**로', '{strong "달"}은 {strong 별(Star)}을, 값은{strong (2)}로'],
   ['3~5초나 7~9초, ~~지움~~', '3~5초나 7~9초, {del 지움}'],
   ['`a*b*` ``c`d`` \\*e\\* `f', '{code a*b*} {code c`d} *e* `f'],
   ['[**한글** 문서](https://a.kr/b_(c) "제목"), [x], [y](', '{https://a.kr/b_(c) {strong 한글} 문서}, [x], [y]('],

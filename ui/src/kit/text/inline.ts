@@ -26,6 +26,8 @@ const special =
   /\\[!-/:-@[-`{-~\n]|`+|\*+|_+|~+|!?\[|\]|<https?:\/\/[^\s<>]+>|<\/?[a-z][^<>]*>|(?:https?:\/\/|www\.)(?=[a-z\d])|\n/gi
 const isBlank = (letter: string) => !letter || /\s/u.test(letter)
 const isSign = (letter: string) => /[\p{P}\p{S}]/u.test(letter)
+// Korean particles follow without a blank, as in '**"달"**은'.
+const separates = (letter: string) => isBlank(letter) || isSign(letter) || /\p{Script=Hangul}/u.test(letter)
 const letterBefore = (text: string, at: number) => [...text.slice(Math.max(0, at - 2), at)].at(-1) ?? ''
 const letterAt = (text: string, at: number) => [...text.slice(at, at + 2)][0] ?? ''
 const unescaped = (text: string) => text.replace(/\\([!-/:-@[-`{-~])/g, '$1')
@@ -95,8 +97,8 @@ export function inlineOf(text: string, links: Links = new Map()): Inline[] {
     const mark = run[0]!,
       before = letterBefore(text, at),
       after = letterAt(text, at + run.length)
-    const starts = !isBlank(after) && (!isSign(after) || isBlank(before) || isSign(before)),
-      stops = !isBlank(before) && (!isSign(before) || isBlank(after) || isSign(after))
+    const starts = !isBlank(after) && (!isSign(after) || separates(before)),
+      stops = !isBlank(before) && (!isSign(before) || separates(after))
     const mayOpen = starts && (mark !== '_' || !stops || isSign(before)),
       mayClose = stops && (mark !== '_' || !starts || isSign(after))
     // "*a**b*" is a single emphasis.
