@@ -50,7 +50,9 @@ struct SocketName {
 
 void limit_waiting(const OpenFile& socket) {
     const timeval patience = {0, 500'000};
-    setsockopt(socket.number(), SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
+    // Connecting counts as sending. It has to wait if the other program has stopped listening.
+    for (const int direction : {SO_RCVTIMEO, SO_SNDTIMEO})
+        setsockopt(socket.number(), SOL_SOCKET, direction, &patience, sizeof patience);
 }
 
 OpenFile new_socket() {
@@ -63,16 +65,20 @@ bool is_own_user(const OpenFile& socket) {
     return getsockopt(socket.number(), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == getuid();
 }
 
-// Returns false if nobody answers, because the other program has just started, is about to end, or was killed
-// a moment ago.
-bool call_other(const SocketName& name, const std::string& permission) {
+enum class Other : uint8_t {
+    Called,
+    Silent,  // has just started, is about to end, or was killed a moment ago
+    OfAnotherUser,
+};
+Other call_other(const SocketName& name, const std::string& permission) {
     const OpenFile other = new_socket();
     limit_waiting(other);
-    if (connect(other.number(), name.get(), name.size) != 0 || !is_own_user(other)) return false;
+    if (connect(other.number(), name.get(), name.size) != 0) return Other::Silent;
+    if (!is_own_user(other)) return Other::OfAnotherUser;
     send(other.number(), permission.data(), std::min(permission.size(), max_permission), MSG_NOSIGNAL);
     shutdown(other.number(), SHUT_WR);
     char heard = 0;
-    return recv(other.number(), &heard, 1, 0) == 1;
+    return recv(other.number(), &heard, 1, 0) == 1 ? Other::Called : Other::Silent;
 }
 
 void answer_others(const OpenFile& listener, const StartedAgain& again) {
@@ -108,9 +114,12 @@ bool become_only_instance(const fs::path& data, const std::string& permission, S
     const SocketName name(data);
     OpenFile listener = new_socket();
     const auto end = std::chrono::steady_clock::now() + 20s;
-    while (flock(lock, LOCK_EX | LOCK_NB) != 0 || bind(listener.number(), name.get(), name.size) != 0) {
-        if (call_other(name, permission) || std::chrono::steady_clock::now() > end) return close(lock), false;
-        std::this_thread::sleep_for(20ms);
+    for (;; std::this_thread::sleep_for(20ms)) {
+        const bool is_locked = flock(lock, LOCK_EX | LOCK_NB) == 0;
+        if (is_locked && bind(listener.number(), name.get(), name.size) == 0) break;
+        const Other other = call_other(name, permission);
+        if (is_locked && other == Other::OfAnotherUser) return true;  // who may keep the name for ever
+        if (other == Other::Called || std::chrono::steady_clock::now() > end) return close(lock), false;
     }
     is_leaving = false;
     if (listen(listener.number(), 8) != 0) return true;
