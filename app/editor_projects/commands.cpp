@@ -63,13 +63,14 @@ constexpr auto json_record(EditorProjectInfo*) {
 Answer<std::vector<EditorProjectInfo>> editor_project_list(Caller&, const std::optional<bool>& videos) {
     Database database = TRY(open_editor_versions_db());
     std::vector<EditorProjectInfo> projects;
-    for (const SqlRow& row : TRY(database.query(
-             "SELECT job_id, CASE WHEN json_valid(spec_json) THEN COALESCE(json_extract(spec_json, "
-             "'$.title'), "
-             "'') ELSE '열 수 없는 프로젝트' END, updated_at FROM foundry_compositions WHERE job_id = "
-             "'__blank__' OR job_id LIKE 'proj\\_%' ESCAPE '\\' OR (?1 AND json_valid(spec_json) AND "
-             "json_array_length(spec_json, '$.tracks') > 0) ORDER BY updated_at DESC",
-             {videos.value_or(false) ? 1 : 0}))) {
+    for (const SqlRow& row :
+         TRY(database.query("SELECT job_id, CASE WHEN json_valid(spec_json) "
+                            "THEN substr(COALESCE(json_extract(spec_json, '$.title'), ''), 1, 500) "
+                            "ELSE '열 수 없는 프로젝트' END, updated_at FROM foundry_compositions "
+                            "WHERE job_id = '__blank__' OR job_id LIKE 'proj\\_%' ESCAPE '\\' OR (?1 AND "
+                            "json_valid(spec_json) "
+                            "AND json_array_length(spec_json, '$.tracks') > 0) ORDER BY updated_at DESC",
+                            {videos.value_or(false) ? 1 : 0}))) {
         EditorProjectInfo project;
         if (read_columns(row, project.id, project.title, project.updated_at)) projects.push_back(project);
     }

@@ -39,15 +39,25 @@ export function ratioOf(width: number, height: number): string {
   return found ? found.join(':') : `${width}:${height}`
 }
 
-// Adds members that are missing in scenes from elsewhere, so that other code can rely on them.
+// Names are laid out whole, which takes seconds for a million letters.
+const short = <Name>(name: Name) => (typeof name === 'string' ? (name.slice(0, 500) as Name) : name)
+
+// Adds members that are missing in scenes from elsewhere, and shortens names, so that other code can rely on them.
 function complete(scene: Scene): Scene {
-  const whole = { ...blank(scene.title ?? '', scene.width, scene.height), ...scene }
+  const whole = { ...blank('', scene.width, scene.height), ...scene }
   const tracks = scene.tracks.map(clip =>
-    clip.params && clip.keyframes && typeof clip.muted === 'boolean'
+    clip.params && clip.keyframes && typeof clip.muted === 'boolean' && clip.label === short(clip.label)
       ? clip
-      : { ...clip, params: clip.params ?? {}, keyframes: clip.keyframes ?? [], muted: !!clip.muted },
+      : {
+          ...clip,
+          label: short(clip.label),
+          params: clip.params ?? {},
+          keyframes: clip.keyframes ?? [],
+          muted: !!clip.muted,
+        },
   )
-  return wholeLength({ ...whole, half_open: scene.half_open, screens: scene.screens ?? [], tracks })
+  const title = short(whole.title)
+  return wholeLength({ ...whole, title, half_open: scene.half_open, screens: scene.screens ?? [], tracks })
 }
 export const opened = (scene: Scene): Scene => halfOpen(complete(scene))
 

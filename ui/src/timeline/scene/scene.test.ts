@@ -56,6 +56,13 @@ test('a film is whole frames long, whoever made it', () => {
   expect(settled(before, { ...before, tracks: [clip('a', 0, 700.6)] }).total_frames).toBe(701)
 })
 
+test('names of any length are shortened, and whatever else is in their place stays', () => {
+  const long = 'a'.repeat(1e6)
+  const given = { ...scene({ ...clip('a'), label: long }, { ...clip('b'), label: 5 as any }), title: long }
+  for (const { title, tracks } of [opened(given), takenIn(given, scene())])
+    expect([title.length, tracks[0]!.label.length, tracks[1]!.label]).toEqual([500, 500, 5])
+})
+
 test('steady work is saved 2 s after its first change, and one save waits for the other', async () => {
   vi.useFakeTimers()
   const sent: string[] = []
