@@ -36,7 +36,7 @@ export function drawParticles(holder: HTMLElement, tracks: Record<string, Float3
     const at = once ? time : (time + (phase * length) / phases) % length
     if (at >= length) continue
     const shown = once ? 1 : Math.min(1, at * 5, (length - at) * 5)
-    drawMoment(pen, track, at, shown / (once ? 1 : 2), width / field, height / field)
+    drawMoment(pen, track, at, shown, width / field, height / field)
   }
 }
 
@@ -57,7 +57,7 @@ function drawMoment(
       track[from + member]! * (1 - share) + (track[to + member] ?? track[from + member]!) * share
     pen.globalAlpha = Math.max(0, Math.min(1, value(3) * shown))
     pen.beginPath()
-    pen.arc(value(0) * across, value(1) * down, Math.max(0.5, (value(2) * Math.min(across, down)) / 2), 0, Math.PI * 2)
+    pen.arc(value(0) * across, value(1) * down, Math.max(0.5, (value(2) * Math.max(across, down)) / 2), 0, Math.PI * 2)
     pen.fill()
   }
 }
