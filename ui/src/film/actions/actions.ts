@@ -60,7 +60,7 @@ async function remove() {
   const layers = free()
   if (!layers.length) return
   const board = film.layers.get(layers[0]!.id)!.board.layers
-  const { commands, gone } = removeLayers(board, layers, here)
+  const { commands, gone, stay } = removeLayers(board, layers, here)
   const name = `“${layers[0]!.name}”`
   const text =
     layers.length > 1
@@ -68,7 +68,8 @@ async function remove() {
       : gone.length > 1
         ? `${name} 그룹과 안에 있던 레이어 ${gone.length - 1}개를 지웠습니다`
         : `${name} 레이어를 지웠습니다`
-  if (await film.change('레이어 지우기', commands)) offerBack(text)
+  const rest = stay.length ? `. 딸려 있던 레이어 ${stay.length}개는 제자리에 남습니다` : ''
+  if (await film.change('레이어 지우기', commands)) offerBack(text + rest)
 }
 function duplicate() {
   const { ids, commands } = copyLayers(selection.layers)

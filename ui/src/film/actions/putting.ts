@@ -31,6 +31,15 @@ export function above(layers: Layer[]): Pick<Spot, 'index'> {
   const at = Math.max(-1, ...layers.map(layer => board.indexOf(layer)))
   return at < 0 ? {} : { index: at + 1 }
 }
+// Gives each new layer a name of its own.
+function namesOn(board: string) {
+  const taken = new Set(film.boards.get(board)?.layers.map(({ name }) => name))
+  return (wanted: string) => {
+    const name = freeName(wanted, taken)
+    taken.add(name)
+    return name
+  }
+}
 export async function putMedia(list: Media[], place: Partial<DropPlace> = {}, brought?: Brought, props: Props = {}) {
   const where = spot(place)
   if (!where || !list.length) return
@@ -54,7 +63,8 @@ export async function putMedia(list: Media[], place: Partial<DropPlace> = {}, br
       list.length > 1
         ? `${list.length}개 놓기`
         : `“${componentId(list[0]) ? components.name(list[0]!) : stemOf(fileTitle(list[0]!))}” 놓기`
-    const commands = made.map(([, command]) => command)
+    const names = namesOn(where.board)
+    const commands = made.map(([, command]) => ({ ...command, name: names(`${command.name}`) }))
     if (await (brought ? imports.join(brought, label, commands) : film.change(label, commands)))
       selection.all(made.map(([id]) => id))
   } catch (failure) {
@@ -67,7 +77,9 @@ export async function putSong(media: Media) {
 }
 export async function putBoard(board: Artboard, place: Partial<DropPlace> = {}) {
   const where = spot(place)
-  if (where) await film.change(`“${board.name}” 놓기`, [boardLayer(board, where, film.project)])
+  if (!where) return
+  const layer = boardLayer(board, where, film.project)
+  await film.change(`“${board.name}” 놓기`, [{ ...layer, name: namesOn(where.board)(board.name) }])
 }
 
 // Effects
@@ -164,7 +176,7 @@ export async function putAdjustment(kind?: string) {
       op: 'add_layer',
       id,
       artboard: where.board,
-      name: freeName('조정 레이어', new Set(film.boards.get(where.board)?.layers.map(({ name }) => name))),
+      name: namesOn(where.board)('조정 레이어'),
       kind: { type: 'solid' },
       adjustment: true,
       ...among(where),

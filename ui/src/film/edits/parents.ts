@@ -55,7 +55,11 @@ export function setParent(layer: Layer, parent: string | null, now: Now): Comman
 
 // Deletes layers. What is in a group goes with it, all others stay where they are when their parent goes. What they cut
 // is whole again.
-export function removeLayers(all: Layer[], gone: Layer[], now: Now): { commands: Command[]; gone: Layer[] } {
+export function removeLayers(
+  all: Layer[],
+  gone: Layer[],
+  now: Now,
+): { commands: Command[]; gone: Layer[]; stay: Layer[] } {
   const ids = new Set([...gone, ...membersOf(all, gone)].map(layer => layer.id))
   const left = (id: string | undefined): string | undefined => (id && ids.has(id) ? left(now.find(id)?.parent) : id)
   const orphans = all.filter(layer => !ids.has(layer.id) && layer.parent && ids.has(layer.parent))
@@ -66,6 +70,7 @@ export function removeLayers(all: Layer[], gone: Layer[], now: Now): { commands:
   ]
   return {
     gone: all.filter(layer => ids.has(layer.id)),
+    stay: orphans,
     commands: [
       ...unlocked(cut, cut.flatMap(whole)),
       ...unlocked(

@@ -89,7 +89,11 @@ export const endOf = ({ layers }: Pick<Artboard, 'layers'>): number | null =>
   layers.length ? Math.max(...layers.map(layer => layer.range.end)) : null
 
 // Adds an artboard to another one as a layer, as long as it has something to show.
-export const boardLayer = (inner: Artboard, spot: Spot, film: Pick<Project, 'width' | 'height'>): Command => ({
+export const boardLayer = (
+  inner: Artboard,
+  spot: Spot,
+  film: Pick<Project, 'width' | 'height'>,
+): Command<'add_layer'> => ({
   op: 'add_layer',
   artboard: spot.board,
   ...among(spot),
