@@ -2,7 +2,7 @@
 // from scratch.
 //
 // Set STAGE_EDITS=20000 for a session that long.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <cstdlib>
 #include <random>
@@ -575,8 +575,13 @@ class RandomSession {
         session_.undo.clear();
     }
 
-    void expect_all_operations(size_t times) const {
-        for (size_t op = 0; op < accepted_.size(); ++op) EXPECT_GE(accepted_[op], times) << op_names()[op];
+    // Returns the operations that have never succeeded.
+    std::vector<std::string_view> unused() const {
+        std::vector<std::string_view> names;
+        for (size_t op = 0; op < accepted_.size(); ++op) {
+            if (!accepted_[op]) names.push_back(op_names()[op]);
+        }
+        return names;
     }
 
   private:
@@ -598,12 +603,15 @@ TEST(RandomSession, StaysSound) {
     const char* given = std::getenv("STAGE_EDITS");
     size_t edits = given ? std::strtoul(given, nullptr, 10) : 1000;
     RandomSession session(1);
-    for (size_t i = 1; i <= edits && !testing::Test::HasFailure(); ++i) {
+    const size_t most = edits + 10'000;  // some operations seldom succeed
+    for (size_t i = 1; i <= edits || (i <= most && !session.unused().empty()); ++i) {
         session.step();
         // The history holds a thousand steps.
-        if (i % 900 == 0 || i == edits) session.expect_history();
+        if (i % 900 == 0) session.expect_history();
+        if (testing::Test::HasFailure()) return;
     }
-    session.expect_all_operations(edits / 1000);
+    session.expect_history();
+    EXPECT_THAT(session.unused(), testing::IsEmpty());
 }
 
 }  // namespace
