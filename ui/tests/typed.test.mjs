@@ -177,9 +177,9 @@ test('the code of a module can be undone, also after an agent has replaced it', 
   }
   await go(`/editor?project=${cut}`)
   const use = await useTools('edit_module_code')
-  await until(`document.querySelector('canvas')`)
+  await until(`document.querySelectorAll('iframe').length > 0`) // the film is open
   await use('save_custom_module', { id: module.id, html: html('theirs') })
-  await until(`!${found('button', '되돌리기')}?.disabled`)
+  await until(`!!${found('button', '되돌리기: 모듈 코드 바꾸기')}`)
   await keys('Control+z')
   await stored('mine')
   await keys('Control+Shift+z')
@@ -193,8 +193,8 @@ test('the code of a module can be undone, also after an agent has replaced it', 
   await use('edit_module_code', { action: 'open', module_id: module.id })
   await shows(html('theirs'))
   await press('.cm-content')
-  await keys('Home a b')
-  await shows(`ab${html('theirs')}`)
+  await keys('a b')
+  await shows(`${html('theirs')}ab`)
   await press('.seg button', 'CSS')
   await shows('')
   await press('.seg button', 'HTML')

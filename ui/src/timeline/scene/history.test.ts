@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newClip } from './edits/media'
-import { begun, modulesAt, moved, shownIn, stepped, withoutAi, type History } from './history'
+import { begun, isStill, modulesAt, moved, shownIn, stepped, withoutAi, type History } from './history'
 import type { TimelineModule } from './modules'
 import { blank } from './opening'
 import type { Clip, Scene } from './scene'
@@ -185,8 +185,13 @@ test('a module has the code of the shown step', () => {
   const replace = (history: History, before: TimelineModule, after: TimelineModule) =>
     stepped(history, { label: '', time: 0, ai: true, scene: shownIn(history), modules: [{ before, after }] })
   const history = replace(step(replace(begun(first, 0), one, two), add('c'), false), two, three)
-  const codes = [3, 2, 1, 0].map(to => modulesAt(history, to).map(({ code_js }) => code_js))
+  const codes = [3, 2, 1, 0].map(to => modulesAt(history, to).map(({ after }) => after.code_js))
   expect(codes).toEqual([[], ['2'], ['2'], ['1']])
-  expect(modulesAt(moved(history, -3), 3)).toEqual([three])
+  expect(modulesAt(moved(history, -3), 3)).toEqual([{ before: one, after: three }])
+  const [back] = modulesAt(history, 0)
+  expect([[three], [module('mine')], []].map(now => isStill(back!, now))).toEqual([true, false, false])
   expect(withoutAi(history)!.modules).toEqual([{ before: three, after: one }])
+  // The user has changed the code between two changes by the agent.
+  const mine = replace(replace(begun(first, 0), one, two), module('mine'), three)
+  expect(withoutAi(mine)!.modules).toEqual([{ before: three, after: module('mine') }])
 })

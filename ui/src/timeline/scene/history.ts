@@ -56,12 +56,27 @@ export function replacedIn(before: readonly TimelineModule[], after: readonly Ti
     return !was || was.is_builtin || same(codeOf(was), codeOf(module)) ? [] : { before: was, after: module }
   })
 }
-// Returns the modules that have other code at another step.
-export function modulesAt({ steps, at }: History, to: number): TimelineModule[] {
-  const passed = to < at ? steps.slice(to + 1, at + 1).reverse() : steps.slice(at + 1, to + 1)
-  const found = passed.flatMap(({ modules = [] }) => (to < at ? modules.toReversed() : modules))
-  return [...new Map(found.map(({ before, after }) => [after.id, to < at ? before : after])).values()]
+// Whether a module still has the code that is about to be replaced. Otherwise somebody has changed or deleted it since.
+export const isStill = ({ before }: Replaced, modules: readonly TimelineModule[]) =>
+  modules.some(module => module.id === before.id && same(codeOf(module), codeOf(before)))
+
+const takenBack = (steps: readonly Step[]): Replaced[] =>
+  steps.flatMap(({ modules = [] }) => modules.map(({ before, after }) => ({ before: after, after: before }))).reverse()
+// Replaces each module only once, and none with code from before a change by the user.
+function joined(modules: readonly Replaced[]): Replaced[] {
+  const all = new Map<string, Replaced>()
+  for (const { before, after } of modules) {
+    const last = all.get(after.id)
+    if (!last) all.set(after.id, { before, after })
+    else if (same(codeOf(last.after), codeOf(before))) all.set(after.id, { before: last.before, after })
+  }
+  return [...all.values()]
 }
+// Returns the modules that have other code at another step.
+export const modulesAt = ({ steps, at }: History, to: number): Replaced[] =>
+  joined(
+    to < at ? takenBack(steps.slice(to + 1, at + 1)) : steps.slice(at + 1, to + 1).flatMap(step => step.modules ?? []),
+  )
 
 // ---- The work of an AI
 
@@ -107,8 +122,6 @@ export function withoutAi({ steps, at }: History): Pick<Step, 'scene' | 'modules
     return merged({ mine, base, theirs })
   }, before)
 
-  const modules = new Map<string, Replaced>()
-  for (const { before, after } of undone.flatMap(({ modules = [] }) => modules))
-    modules.set(after.id, { before: after, after: modules.get(after.id)?.after ?? before })
-  return { scene: settled(before, scene), undone, ...(modules.size && { modules: [...modules.values()] }) }
+  const modules = joined(takenBack(undone))
+  return { scene: settled(before, scene), undone, ...(modules.length && { modules }) }
 }

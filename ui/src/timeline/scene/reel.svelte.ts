@@ -20,7 +20,8 @@ import { isTyping } from '../../kit/keys'
 import { quoted } from '../../kit/korean'
 import { router } from '../../kit/router.svelte'
 import { settled } from './edits/length'
-import { begun, modulesAt, moved, replacedIn, shownIn, stepped, withoutAi, type History, type Step } from './history'
+import { begun, isStill, modulesAt, moved, replacedIn, shownIn, stepped, withoutAi } from './history'
+import type { History, Replaced, Step } from './history'
 import { same } from './merge'
 import { listModules, type TimelineModule } from './modules'
 import { blank, opened } from './opening'
@@ -174,11 +175,11 @@ class Reel {
     })
   #last = Promise.resolve()
   #inTurn = (run: () => Promise<void>) => (this.#last = this.#last.then(run, run))
-  // Stores modules as they were at another step.
-  #putModules(modules: readonly TimelineModule[]) {
+  // Stores modules as they were at another step, except those that the user has changed since.
+  #putModules(modules: readonly Replaced[] = []) {
     if (!modules.length) return
     void this.#inTurn(async () => {
-      for (const module of modules)
+      for (const { after: module } of modules.filter(module => isStill(module, this.modules)))
         await call('foundry_save_module', { module }).catch(failure => floating.complain(refusal(failure).message))
       await this.readModules()
     })
@@ -275,10 +276,8 @@ class Reel {
     this.preview(null)
     const without = withoutAi(this.#history)
     if (!without) return false
-    // A module that the user has changed since then stays.
-    const modules = without.modules?.filter(({ before }) => !replacedIn([before], this.modules).length)
-    this.#step({ label: 'AI 작업 되돌리기', ai: false, ...without, modules })
-    this.#putModules(modules?.map(({ after }) => after) ?? [])
+    this.#step({ label: 'AI 작업 되돌리기', ai: false, ...without })
+    this.#putModules(without.modules)
     return true
   }
 }
