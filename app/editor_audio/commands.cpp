@@ -1,5 +1,7 @@
 #include "editor_audio/commands.h"
 
+#include <cstdlib>
+
 #include "editor_audio/device/sound_server.h"
 #include "editor_audio/stats.h"
 #include "system/workers.h"
@@ -90,12 +92,24 @@ constexpr CommandRow rows[] = {
     row<sound_output_answers>("sound_output_answers"),
 };
 
+// The web view opens a sound output for each film that it shows. It would stand still until a silent server
+// answers, but goes on without one. There is no sound then until the program is started again.
+void leave_silent_server() {
+    if (!does_sound_server_answer()) ::setenv("PULSE_SERVER", "unix:/dev/null", 1);
+}
+
+Result<void, std::string> start(App&) {
+    leave_silent_server();
+    return {};
+}
+
 void end_engine(App& app) {
     if (const auto engine = running_engine(app)) stop_audio(*engine);
 }
 
 // Stops the sound of a page that has closed, since the user no longer can.
 void end_page(App& app, const std::string& window) {
+    leave_silent_server();  // which may be why it ended
     const auto engine = running_engine(app);
     if (!engine) return;
     {
@@ -108,7 +122,7 @@ void end_page(App& app, const std::string& window) {
 }  // namespace
 
 const std::span<const CommandRow> editor_audio_commands = rows;
-const FolderLife editor_audio_life = {.quitting = end_engine, .page_ended = end_page};
+const FolderLife editor_audio_life = {.start = start, .quitting = end_engine, .page_ended = end_page};
 
 std::string audio_stats_text(App& app) {
     const auto engine = running_engine(app);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "base/message.h"
+#include "editor_audio/commands.h"
 #include "editor_audio/device/sound_server.h"
 #include "editor_audio/stats.h"
 #include "files/test_folder.h"
@@ -57,6 +58,10 @@ TEST_F(Server, IsNotWaitedForIfItNeverAnswers) {
     server.handle()->signal(SIGSTOP);
     EXPECT_FALSE(does_sound_server_answer());
     EXPECT_EQ(sound_server().find().error(), "소리 장치가 없어요");
+    // Nor do pages wait for it.
+    App app;
+    ASSERT_TRUE(editor_audio_life.start(app));
+    EXPECT_TRUE(does_sound_server_answer());
 }
 
 TEST_F(Server, PlaysClipsAtTheirPlaces) {
