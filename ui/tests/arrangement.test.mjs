@@ -73,7 +73,7 @@ function away(color, others) {
 }
 
 const near = 7 // levels of 255 that a compressed picture may differ by
-const atEdges = 40 // where an edge moves over a point
+const atEdges = 60 // where an edge moves over a point: films store one hue for four pixels
 function faultsOf(scene, frames) {
   const cuts = cutsOf(scene),
     faults = []
@@ -100,9 +100,9 @@ function faultsOf(scene, frames) {
         const wanted = mix(leaves, arrives, share)
         if (distance(now, wanted) > near) tell(wanted, kind)
       } else if (!kind.startsWith('dip')) {
-        const moves = /push|slide|zoom/.test(kind)
-        if (away(now, [leaves, arrives, ...(moves ? [neither, by('moved', false), by(false, 'moved')] : [])]) > atEdges)
-          tell(leaves, `${kind} of other colours`)
+        const moved = /push|slide|zoom/.test(kind) ? [neither, by('moved', false), by(false, 'moved')] : []
+        if (kind.startsWith('zoom')) moved.push(by('moved', 'moved')) // they overlap
+        if (away(now, [leaves, arrives, ...moved]) > atEdges) tell(leaves, `${kind} of other colours`)
       }
       if (frame === begin && distance(now, leaves) > step + near) tell(leaves, `the first of ${kind}`)
       if (frame === end - 1 && distance(now, arrives) > step + near) tell(arrives, `the last of ${kind}`)

@@ -30,12 +30,14 @@ export function withEnds(clip: Clip, start_frame: number, end_frame: number, fps
   }
   const { ramp, reverse } = clip.params as MediaParams
   const [span, from] = [spanOf(clip, fps), clip.source_offset ?? 0]
-  const [first, last] = [gone(clip, before), gone(clip, (end_frame - clip.start_frame) / fps)]
-  // Backwards, the last frame may reach beyond the beginning of the source.
+  const placeAt = (frame: number) => gone(clip, (frame - clip.start_frame) / fps)
+  let [first, last] = [placeAt(start_frame), placeAt(end_frame)]
+  // Backwards, the beginning of the source may lie within the last frame. All pictures would shift by what is missing.
+  const missing = reverse ? last - span - from : 0
+  if (missing > 0 && missing <= (last - placeAt(end_frame - 1)) / 2) last -= missing
+  next.source_span = last - first
   next.source_offset = Math.max(0, reverse ? from + span - last : from + first)
-  next.source_span = reverse ? from + span - first - next.source_offset : last - first
-  if (ramp?.length && span)
-    next.params = { ...clip.params, ramp: rampFor(ramp, first / span, (first + next.source_span) / span) }
+  if (ramp?.length && span) next.params = { ...clip.params, ramp: rampFor(ramp, first / span, last / span) }
   return next
 }
 
