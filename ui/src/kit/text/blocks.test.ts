@@ -114,7 +114,7 @@ test('only so much is shown at once', () => {
   expect([text, 'a\n'.repeat(3000), 'a'.repeat(150_000)].map(each => endOfPages(each, 1))).toEqual([
     text.length,
     4000,
-    100_000,
+    40_000,
   ])
   expect(endOfPages('a\n'.repeat(3000), 2)).toBe(6000)
 })

@@ -56,91 +56,82 @@ const isTable = (line: string, next = '') =>
   /^\|?:?-+:?(?:\|:?-+:?)*\|?$/.test(next.replace(/\s/g, '')) &&
   cells(line).length === cells(next).length
 
-// Reads the block at `lines[at]`, which isn't empty. Returns it with the line after it.
-function readBlock(lines: string[], at: number, depth: number): [block: Block, next: number] {
-  const line = lines[at]!
-  let next = at + 1
-  const takeWhile = (goesOn: (line: string, at: number) => boolean) => {
-    while (next < lines.length && goesOn(lines[next]!, next)) next++
-    return lines.slice(at, next)
-  }
+type Read = [block: Block, next: number]
 
-  const marks = line.match(fence)?.[1]
-  if (marks) {
-    const end = new RegExp(`^ {0,3}${marks[0]}{${Math.min(marks.length, 999)},}\\s*$`),
-      indent = new RegExp(`^ {0,${indentOf(line)}}`)
-    const [, ...code] = takeWhile(each => !end.test(each))
-    return [{ type: 'code', text: code.map(each => each.replace(indent, '')).join('\n') }, next + 1]
-  }
-  if (indented.test(line)) {
-    const code = takeWhile(each => isBlank(each) || indented.test(each))
-    return [
-      {
-        type: 'code',
-        text: code
-          .map(each => each.replace(indented, ''))
-          .join('\n')
-          .trimEnd(),
-      },
-      next,
-    ]
-  }
-  if (heading.test(line))
-    return [
-      {
-        type: 'heading',
-        text: line
-          .replace(heading, '')
-          .trim()
-          .replace(/(^|\s)#{1,99}$/, ''),
-      },
-      next,
-    ]
-  if (rule.test(line)) return [{ type: 'line' }, next]
-  if (depth < maxDepth && quote.test(line)) {
-    const inner = takeWhile(each => quote.test(each) || !(isBlank(each) || interrupts(each)))
-    return [
-      {
-        type: 'quote',
-        blocks: readAll(
-          inner.map(each => each.replace(quote, '')),
-          depth + 1,
-        ),
-      },
-      next,
-    ]
-  }
-  if (depth < maxDepth && bullet.test(line)) return readList(lines, at, depth)
-  if (line.trimStart().startsWith('<!--')) {
-    const comment = line.includes('-->') ? [line] : takeWhile((_, i) => !lines[i - 1]!.includes('-->'))
-    return [{ type: 'html', text: comment.join('\n') }, next]
-  }
-  if (markup.test(line)) return [{ type: 'html', text: takeWhile(each => !isBlank(each)).join('\n') }, next]
-  const [, name, href] = line.match(named) ?? []
-  if (name && href) return [{ type: 'address', name: linkName(name), href }, next]
-  if (isTable(line, lines[next])) {
-    const [header, , ...rows] = takeWhile(each => !isBlank(each) && !interrupts(each)).map(cells)
-    const missing = header!.slice(0, maxMissing).fill('')
-    return [
-      {
-        type: 'table',
-        header: header!,
-        rows: rows.map(row => [...row, ...missing.slice(row.length)].slice(0, header!.length)),
-      },
-      next,
-    ]
-  }
-  const text = takeWhile(
-    (each, i) => !isBlank(each) && !underline.test(each) && !interrupts(each) && !isTable(each, lines[i + 1]),
-  )
-  const isHeading = underline.test(lines[next] ?? '')
-  return [
-    { type: isHeading ? 'heading' : 'paragraph', text: text.map(each => each.trim()).join('\n') },
-    isHeading ? next + 1 : next,
-  ]
+// Returns the line at `at` with those after it that belong to it, and where the next one is.
+function take(lines: string[], at: number, goesOn: (line: string, at: number) => boolean): [string[], number] {
+  let next = at + 1
+  while (next < lines.length && goesOn(lines[next]!, next)) next++
+  return [lines.slice(at, next), next]
 }
 
-function readList(lines: string[], at: number, depth: number): [list: Block, next: number] {
+function readFence(lines: string[], at: number, marks: string): Read {
+  const end = new RegExp(`^ {0,3}${marks[0]}{${Math.min(marks.length, 999)},}\\s*$`),
+    indent = new RegExp(`^ {0,${indentOf(lines[at]!)}}`)
+  const [[, ...code], next] = take(lines, at, each => !end.test(each))
+  return [{ type: 'code', text: code.map(each => each.replace(indent, '')).join('\n') }, next + 1]
+}
+
+function readIndented(lines: string[], at: number): Read {
+  const [code, next] = take(lines, at, each => isBlank(each) || indented.test(each))
+  const text = code.map(each => each.replace(indented, '')).join('\n')
+  return [{ type: 'code', text: text.trimEnd() }, next]
+}
+
+function readQuote(lines: string[], at: number, depth: number): Read {
+  const [inner, next] = take(lines, at, each => quote.test(each) || !(isBlank(each) || interrupts(each)))
+  const blocks = readAll(
+    inner.map(each => each.replace(quote, '')),
+    depth + 1,
+  )
+  return [{ type: 'quote', blocks }, next]
+}
+
+function readMarkup(lines: string[], at: number): Read {
+  const isComment = lines[at]!.trimStart().startsWith('<!--')
+  const [text, next] = take(lines, at, (each, i) => (isComment ? !lines[i - 1]!.includes('-->') : !isBlank(each)))
+  return [{ type: 'html', text: text.join('\n') }, next]
+}
+
+function readTable(lines: string[], at: number): Read {
+  const [taken, next] = take(lines, at, each => !isBlank(each) && !interrupts(each))
+  const [header = [], , ...rows] = taken.map(cells)
+  const missing = header.slice(0, maxMissing).fill('')
+  const whole = rows.map(row => [...row, ...missing.slice(row.length)].slice(0, header.length))
+  return [{ type: 'table', header, rows: whole }, next]
+}
+
+function readParagraph(lines: string[], at: number): Read {
+  const [taken, next] = take(
+    lines,
+    at,
+    (each, i) => !isBlank(each) && !underline.test(each) && !interrupts(each) && !isTable(each, lines[i + 1]),
+  )
+  const text = taken.map(each => each.trim()).join('\n')
+  return underline.test(lines[next] ?? '') ? [{ type: 'heading', text }, next + 1] : [{ type: 'paragraph', text }, next]
+}
+
+// Reads the block at `lines[at]`, which isn't empty. Returns it with the line after it.
+function readBlock(lines: string[], at: number, depth: number): Read {
+  const line = lines[at]!,
+    next = at + 1
+  const marks = line.match(fence)?.[1]
+  if (marks) return readFence(lines, at, marks)
+  if (indented.test(line)) return readIndented(lines, at)
+  if (heading.test(line)) {
+    const text = line.replace(heading, '').trim()
+    return [{ type: 'heading', text: text.replace(/(^|\s)#{1,99}$/, '') }, next]
+  }
+  if (rule.test(line)) return [{ type: 'line' }, next]
+  if (depth < maxDepth && quote.test(line)) return readQuote(lines, at, depth)
+  if (depth < maxDepth && bullet.test(line)) return readList(lines, at, depth)
+  if (markup.test(line)) return readMarkup(lines, at)
+  const [, name, href] = line.match(named) ?? []
+  if (name && href) return [{ type: 'address', name: linkName(name), href }, next]
+  return isTable(line, lines[next]) ? readTable(lines, at) : readParagraph(lines, at)
+}
+
+function readList(lines: string[], at: number, depth: number): Read {
   const [, , first] = lines[at]!.match(bullet)!,
     kind = first!.at(-1)
   const items: Block[][] = []
@@ -180,7 +171,7 @@ function readAll(lines: string[], depth: number, onBlock?: (block: Block, next: 
   return blocks
 }
 
-const pageLetters = 100_000,
+const pageLetters = 40_000,
   pageLines = 2000 // The time for layout grows with their square.
 
 // Returns where so many pages of a text end, each far longer than any usual answer.
