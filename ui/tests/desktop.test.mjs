@@ -3,12 +3,13 @@
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { call, program, run, startWindow, until } from './program.mjs'
-import { startDisplay } from './start.mjs'
+import { startDisplay, startProgram } from './start.mjs'
 
 const larger = 1.25
 const large = await startDisplay('1600x1000')
@@ -122,3 +123,18 @@ test('a window outlives its monitor', { timeout: 30000 }, async () => {
     await until('window.hear && 1', window)
   }
 })
+
+test(
+  'the program starts although the session bus accepts connections and never answers',
+  { timeout: 90000 },
+  async () => {
+    const bus = createServer(() => {}).listen(join(program.data, 'bus'))
+    const own = await startProgram(process.env.APP_DRIVER, [], {
+      ...large.env,
+      DBUS_SESSION_BUS_ADDRESS: `unix:path=${join(program.data, 'bus')}`,
+    })
+    assert.ok((await own.ask({ do: 'info' })).windows.includes('main'))
+    own.stop()
+    bus.close()
+  },
+)
