@@ -49,7 +49,7 @@ struct SocketName {
 };
 
 void limit_waiting(const OpenFile& socket) {
-    const timeval patience = {0, 500'000};
+    const timeval patience = {2, 0};  // the other program may be busy
     // Connecting counts as sending. It has to wait if the other program has stopped listening.
     for (const int direction : {SO_RCVTIMEO, SO_SNDTIMEO})
         setsockopt(socket.number(), SOL_SOCKET, direction, &patience, sizeof patience);
