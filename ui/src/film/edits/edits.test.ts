@@ -115,6 +115,10 @@ test('moving a bar moves the keys of its parts and letters too', () => {
   expect(moved[2]).toMatchObject({ path: { prop: 'offset.y', sub: { start: 0, end: 1 } }, keys: [{ time: 2.5 }] })
   expect(moved[3]).toMatchObject({ path: { target: 'glow', prop: 'size' }, keys: [{ time: 3.5 }] })
 })
+test('a layer that was trimmed after its first keys can begin at 0', () => {
+  const trimmed = layer({ range: { start: 2, end: 5 }, channels: { rotation: { keys: [key(0), key(1), key(3)] } } })
+  expect((moveLayer(trimmed, -2)[1]!.keys as Key[]).map(key => key.time)).toEqual([0, 1])
+})
 test('trimming a film skips its beginning', () => {
   const film = layer({ kind: { type: 'media', media: 'm' }, props: { 'media.source_in': 2, 'media.speed': 2 } })
   expect(trimLayer(film, { start: 2, end: 4 })[1]).toMatchObject({ path: { prop: 'media.source_in' }, value: 4 })

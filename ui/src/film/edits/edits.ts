@@ -16,6 +16,7 @@ import { clockOf, fromKeyTime } from '../document/clocks'
 import { asCommand, type Command } from '../document/command'
 import { lettersAlong } from './letters'
 import { needs } from './needs'
+import { keysFrom } from '../keys/curves'
 import { isTimed, played, setProp, setStart, sourceOf } from '../document/source'
 
 const near = 1e-6
@@ -98,7 +99,9 @@ export function toggleKey(owner: Owner, prop: string, value: Value, time: number
   return keys.length > 1 ? [{ op: 'remove_key', path, time: here.time }] : holdStill(owner, prop, value)
 }
 
-const shifted = (keys: Key[], by: number) => keys.map(key => ({ ...key, time: Math.max(0, key.time + by) }))
+// No key can be before 0, where only trimmed layers have any.
+const shifted = (keys: Key[], by: number) =>
+  (keys[0]!.time + by < 0 ? keysFrom(keys, -by) : keys).map(key => ({ ...key, time: Math.max(0, key.time + by) }))
 
 // Moves a layer alone, with all of its keys and those of its parts.
 export function moveLayer(layer: Layer, by: number): Command[] {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { between, handlesOf, interpOf, interps, newInterp, valueAt } from './curves'
+import { between, handlesOf, interpOf, interps, keysFrom, newInterp, valueAt } from './curves'
 import type { Interp, Key } from '../document/document'
 
 const key = (time: number, value: number, interp: Interp = { type: 'linear' }): Key => ({ time, value, interp })
@@ -33,3 +33,13 @@ test('handles keep their curve', () => {
   expect(curve.interp.type).toBe('value_curve')
   for (const u of [0.1, 0.5, 0.8]) expect(between(curve, to, u)).toBeCloseTo(between(from, to, u), 4)
 })
+test.each(['hold', 'linear', 'smooth', 'bezier', 'value_curve'] as const)(
+  'a curve without its start goes on: %s',
+  type => {
+    const to = key(3, 50)
+    const all = [key(0, 0), { ...key(1, 10), interp: newInterp(type, key(1, 10), to) }, to, key(4, 20)]
+    const left = keysFrom(all, 1.7)
+    expect(left.map(({ time }) => time)).toEqual([1.7, 3, 4])
+    for (const time of [1.7, 2, 2.6, 3, 3.5]) expect(valueAt(left, time)).toBeCloseTo(valueAt(all, time), 2)
+  },
+)

@@ -146,6 +146,30 @@ export function interpOf(from: Key, to: Key, handles: { out: Handle; in: Handle 
     : { type: 'value_curve', x1, dv1: tidy(handles.out.value), x2, dv2: tidy(handles.in.value) }
 }
 
+// Returns a key that continues the curve between two others from a time on.
+function keyBetween(from: Key, to: Key, time: number): Key {
+  const value = between(from, to, (time - from.time) / (to.time - from.time))
+  const key = { ...from, time, value }
+  const handles = from.interp.type === 'linear' ? null : handlesOf(from, to)
+  if (!handles) return key
+  const [start, end] = [from, to].map(({ time, value }) => ({ time, value: value as number })) as [Handle, Handle]
+  const add = (a: Handle, b: Handle, by = 1) => ({ time: a.time + by * b.time, value: a.value + by * b.value })
+  const mix = (a: Handle, b: Handle) => add(a, add(b, a, -1), s)
+  const length = to.time - from.time
+  const s = solve(handles.out.time / length, 1 + handles.in.time / length, (time - from.time) / length)
+  const [first, second] = [add(start, handles.out), add(end, handles.in)]
+  const last = mix(second, end)
+  const next = mix(mix(first, second), last)
+  return { ...key, interp: interpOf(key, to, { out: add(next, { time, value }, -1), in: add(last, end, -1) }) }
+}
+// Leaves out what comes before a time. The curve after it stays as it is.
+export function keysFrom(keys: Key[], time: number): Key[] {
+  const index = keyBefore(keys, time)
+  const [from, to] = [keys[index], keys[index + 1]]
+  if (!from || from.time === time) return keys.slice(Math.max(0, index))
+  return [to && isNumeric(keys) ? keyBetween(from, to, time) : { ...from, time }, ...keys.slice(index + 1)]
+}
+
 // The initial settings for each kind of easing. A curve keeps its present shape.
 export const interps = ['hold', 'linear', 'smooth', 'bezier', 'value_curve', 'elastic', 'spring', 'spring_fit'] as const
 export type InterpType = (typeof interps)[number]
