@@ -92,6 +92,16 @@ test('layers take over how their group comes in', () => {
     ),
   ).toEqual({ 'position.x': [100, 300], 'scale.x': [0, 1], 'scale.y': [0, 1] })
 })
+test('a locked layer leaves its group too, and stays locked', () => {
+  const commands = ungroup(layer('g', { 'position.x': 40 }), layer('c', {}, { locked: true }))!
+  expect(commands.map(({ op, locked }) => (op === 'set_locked' ? locked : op))).toEqual([
+    false,
+    'set_prop',
+    'set_parent',
+    true,
+    'remove_layer',
+  ])
+})
 test('movements that differ are added frame by frame', () => {
   const steady = (time: number, value: number): Key => ({ time, value, interp: { type: 'linear' } })
   const moving = (end: number, to: number) => ({ 'position.x': { keys: [steady(0, 0), steady(end, to)] } })

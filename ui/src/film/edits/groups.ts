@@ -3,6 +3,7 @@ import { matrixValues, multiply, ownMatrix, type Matrix, type Placement, type Po
 import { clockOf } from '../document/clocks'
 import type { Artboard, Layer } from '../document/document'
 import { asCommand, type Command } from '../document/command'
+import { unlocked } from './edits'
 import { setParent, type Now } from './parents'
 import { isSame, moves, product, scaled, setTracks, sum, tidy, tracksOf, type Track, type Tracks } from './tracks'
 
@@ -92,11 +93,14 @@ export function ungroupLayer(board: Artboard, group: Layer, frame: number): Comm
       // If a layer has its own time, keys from the group would be at the wrong moments.
       if (!next || Object.values(next).includes(null) || (clockOf(layer, layer) && Object.values(outer).some(moves)))
         return null
-      return [
-        ...setTracks(layer, next),
-        ...(group.visible ? [] : [asCommand({ op: 'set_layer', layer: layer.id, visible: false })]),
-        { op: 'set_parent', layer: layer.id, parent: group.parent ?? null },
-      ]
+      return unlocked(
+        [layer],
+        [
+          ...setTracks(layer, next),
+          ...(group.visible ? [] : [asCommand({ op: 'set_layer', layer: layer.id, visible: false })]),
+          { op: 'set_parent', layer: layer.id, parent: group.parent ?? null },
+        ],
+      )
     })
   return commands.includes(null) ? null : [...commands.flatMap(list => list!), { op: 'remove_layer', layer: group.id }]
 }
