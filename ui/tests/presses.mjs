@@ -5,29 +5,35 @@ export function pressInPage() {
 
   // ---- What the page and the program tell each other
   const edits = /^stage_(batch|cursor_batch|undo|redo)$/
-  let open = 0 // unanswered edits
+  const others = /^stage_(try|read|get)$/ // the page may ask this before it sends an edit
+  let open = 0 // requests whose answers the page hasn't read yet
   let answers = []
   let seen = -1 // the latest revision that the page has read
   const ask = window.fetch.bind(window)
   let key
   window.fetch = async (path, options) => {
     key ??= options?.headers?.['x-key']
-    const body = `${path}`.endsWith('/ipc/stage_document') ? JSON.parse(options.body) : {}
-    const edit = edits.test(body.name) || `${path}`.includes('stage_import_batch')
-    const comesFirst = body.name === 'stage_try' || `${path}`.includes('stage_missing_letters')
-    if (edit || comesFirst) ++open
-    try {
-      const answer = await ask(path, options)
-      if (comesFirst) await answer.clone().text()
-      if (edit || body.name === 'stage_read' || body.name === 'stage_get') {
-        const json = await answer.clone().json()
-        if (edit) answers.push({ name: body.name, ok: answer.ok, json })
-        else if (answer.ok) setTimeout(() => (seen = Math.max(seen, json.revision)))
+    const { name } = `${path}`.endsWith('/ipc/stage_document') ? JSON.parse(options.body) : {}
+    const edit = edits.test(name) || `${path}`.includes('stage_import_batch')
+    if (!edit && !others.test(name) && !/stage_missing_letters|stage_put_font|fonts_list/.test(path))
+      return ask(path, options)
+    ++open
+    const answer = await ask(path, options)
+    // On a busy machine, much can happen before the page has read an answer. Only then does it go on, perhaps with
+    // another request.
+    for (const way of ['json', 'text', 'arrayBuffer']) {
+      const read = answer[way].bind(answer)
+      answer[way] = async () => {
+        const json = await read()
+        if (edit) answers.push({ name, ok: answer.ok, json })
+        setTimeout(() => {
+          if (!edit && answer.ok) seen = Math.max(seen, json?.revision ?? -1)
+          --open
+        })
+        return json
       }
-      return answer
-    } finally {
-      if (edit || comesFirst) --open
     }
+    return answer
   }
   const call = async (name, args) => {
     const answer = await ask(`/ipc/${name}`, {
@@ -198,7 +204,7 @@ export function pressInPage() {
           list.push({ fault, press: `${setting ? `${setting.told}, then ` : ''}${result.told}` })
         try {
           result = await press(numbers[index], numbers[index + 1])
-          if (!result.told) continue
+          if (!result.told && !result.steps) continue
           ++found.presses
           let why = result.bad && fault(result.bad)
           if (result.steps) {
