@@ -1,8 +1,8 @@
 # Defines how libraries, their tests and the benchmarks are built.
 
-# Warnings are errors in tests, but warnings of other compilers never stop a build.
-option(STAGE_STRICT "With GCC 12, warnings are errors" ON)
-if(STAGE_STRICT AND CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION MATCHES "^12\\.")
+# Warnings are errors with GCC 12, which builds without any. Warnings of other compilers never stop a build. Programs and
+# tests have the same flags, so that neither builds the other's files again.
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION MATCHES "^12\\.")
   set(errors -Werror)
 endif()
 

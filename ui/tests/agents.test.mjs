@@ -230,11 +230,11 @@ test(
   { skip: process.getuid() !== 0 && 'only root can be somebody else' },
   async () => {
     const { execFileSync } = await import('node:child_process')
-    const script = `fetch('${address}/health').then(answer => console.log(answer.status))`
-    assert.equal(
-      execFileSync(process.execPath, ['-e', script], { uid: 65534, gid: 65534, cwd: '/' }).toString(),
-      '403\n',
-    )
+    const { host, port } = new URL(address)
+    // Node may lie in a folder that other users can't enter, but all can run this shell.
+    const script = `exec 3<>/dev/tcp/127.0.0.1/${port}; printf 'GET /health HTTP/1.1\\r\\nHost: ${host}\\r\\n\\r\\n' >&3; head -n 1 <&3`
+    const answer = execFileSync('/bin/bash', ['-c', script], { uid: 65534, gid: 65534, cwd: '/' })
+    assert.match(answer.toString(), /^HTTP\/1.1 403/)
   },
 )
 
