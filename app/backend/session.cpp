@@ -21,7 +21,12 @@ BackendAnswer<HttpReply> send(App& app, HttpRequest request, const std::string& 
     // owner mustn't get this token.
     request.url = std::string(text_at(*session, {"address"})) + path;
     request.secrets = {{"Authorization", "Bearer " + std::string(text_at(*session, {"token"}))}};
-    return send_to_backend(std::move(request));
+    HttpReply reply = TRY(send_to_backend(std::move(request)));
+    if (reply.status != 401) return reply;
+    // Any work may be the first to notice. Pages then offer the login.
+    const std::string ended = "Mivex 로그인이 풀렸어요. 다시 로그인해 주세요";
+    app.events.emit("login-ended", json_text(JsonValue(ended)));
+    return fail(ended);
 }
 
 }  // namespace
@@ -77,7 +82,6 @@ BackendAnswer<HttpReply> send_backend_request(App& app, const std::string& metho
 BackendAnswer<JsonValue> check_backend_response(const HttpReply& reply) {
     auto body = parse_json(reply.body);
     if (reply.is_good()) return body ? *std::move(body) : JsonValue(JsonValue::Object());
-    if (reply.status == 401) return fail(std::string("Mivex 로그인이 풀렸어요. 다시 로그인해 주세요"));
     const auto* message = body ? json_at<std::string>(*body, {"error", "message"}) : nullptr;
     if (message) return fail(*message);
     if (reply.status == 404) return fail(std::string("서버에 아직 없는 기능이에요"));

@@ -82,10 +82,13 @@ TEST_F(Backend, SaysWhatIsWrong) {
         {{599, "{}"}, "Mivex API 오류 599 <unknown status code>"},
         {{422, R"({"error":{"message":""}})"}, ""},
     };
+    std::vector<std::string> ended;  // tells pages to offer the login
+    app.events.listen("login-ended", [&](const std::string& json) { ended.push_back(json); });
     for (const auto& c : cases) {
         service.answer("GET /v1/me", c.answer);
         EXPECT_EQ(ask(), c.text);
     }
+    EXPECT_THAT(ended, ElementsAre("\"Mivex 로그인이 풀렸어요. 다시 로그인해 주세요\""));
     service.answer("GET /v1/me", {.body = "{", .missing = 9});
     EXPECT_THAT(ask(), HasSubstr("Mivex API에 연결하지 못했어요: "));
     log_in(R"({"token":"a\nHost: b"})");

@@ -60,10 +60,11 @@ RenderResult draw_cover(const Workshop& shop) {
     question.max_side = std::max(size.width, size.height);
     question.frames = {*spec.cover_frame};
     question.optics = spec.optics;
-    const auto pictures = TRY(render_stills(shop.entry.app, std::move(question), shop.entry.cancel.get()));
-    if (pictures.empty()) return fail(std::string("표지를 그리지 못했어요"));
+    const auto pictures = render_stills(shop.entry.app, std::move(question), shop.entry.cancel.get());
+    if (!pictures) return fail(pictures.error().text);
+    if (pictures->empty()) return fail(std::string("표지를 그리지 못했어요"));
     std::string jpeg;
-    TRY(append_jpeg(jpeg, pictures.back().size, pictures.back().pixels, 92));
+    TRY(append_jpeg(jpeg, pictures->back().size, pictures->back().pixels, 92));
     const auto written = write_file(shop.cover.native(), jpeg);
     return written ? RenderResult() : fail(fill("표지를 저장하지 못했어요: {}", written.error()));
 }

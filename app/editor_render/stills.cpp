@@ -26,7 +26,7 @@ constexpr auto max_silence = 40s;      // between two pictures
 constexpr auto max_loading = 10s;      // of a page; after that its process must have ended
 constexpr auto max_idle = 240s;        // after that the window closes
 constexpr auto look_interval = 500ms;  // how often to check for a silent window
-constexpr std::string_view silent_text = "화면을 그리는 창이 응답하지 않아요";
+const Fault silent_window("화면을 그리는 창이 응답하지 않아요", silent_window_code);
 
 using FinishedStill = Result<StillPicture, std::string>;
 
@@ -44,7 +44,7 @@ struct StillRequest {
     uint32_t sample = 0;
     std::optional<SubframeAccumulator> sums = {};
     std::vector<std::future<FinishedStill>> pictures = {};
-    std::optional<Result<void, std::string>> end = {};
+    std::optional<Result<void, Fault>> end = {};
     std::optional<Clock::time_point> heard = {};  // set once the request is the first in line
 };
 using StillRequestPtr = std::shared_ptr<StillRequest>;
@@ -111,7 +111,7 @@ class StillService : public RenderWorker, public std::enable_shared_from_this<St
     };
 
     void open_still_window();
-    void forget(StillRequestPtr request, Result<void, std::string> end);
+    void forget(StillRequestPtr request, Result<void, Fault> end);
     bool is_ours(const std::string& label) const { return window_ && window_->label == label; }
     bool is_gone() const { return window_->lost && Clock::now() - *window_->lost > max_loading; }
     std::optional<WorkerTask> task_of_first();
@@ -129,18 +129,18 @@ class StillService : public RenderWorker, public std::enable_shared_from_this<St
 StillPictures StillService::render(StillQuestion question, const CancelToken* cancel) {
     const auto request = std::make_shared<StillRequest>(std::move(question));
     std::unique_lock guard(lock_);
-    if (closed_) return stage::fail(std::string(silent_text));
+    if (closed_) return stage::fail(silent_window);
     requests_.push_back(request);
     changed_.notify_all();
     while (!request->end) {
         if (cancel && cancel->cancelled()) {
-            forget(request, stage::fail(std::string(silent_text)));
+            forget(request, stage::fail(silent_window));
             break;
         }
         if (requests_.front() == request) {
             if (!request->heard) request->heard = Clock::now();
             if (Clock::now() - *request->heard > max_silence) {
-                forget(request, stage::fail(std::string(silent_text)));
+                forget(request, stage::fail(silent_window));
                 const std::string label = window_ ? std::exchange(window_, std::nullopt)->label : "";
                 guard.unlock();
                 render_workers(app_)->close_render_window(app_, label);
@@ -156,7 +156,7 @@ StillPictures StillService::render(StillQuestion question, const CancelToken* ca
         }
         changed_.wait_for(guard, look_interval);
     }
-    const Result<void, std::string> end = *request->end;
+    const Result<void, Fault> end = *request->end;
     auto pictures = std::move(request->pictures);
     guard.unlock();
     TRY(end);
@@ -169,7 +169,7 @@ void StillService::close() {
     std::lock_guard guard(lock_);
     closed_ = true;
     window_.reset();
-    while (!requests_.empty()) forget(requests_.front(), stage::fail(std::string(silent_text)));
+    while (!requests_.empty()) forget(requests_.front(), stage::fail(silent_window));
     changed_.notify_all();
 }
 
@@ -196,7 +196,7 @@ void StillService::open_still_window() {
     render_workers(app_)->close_render_window(app_, label);
 }
 
-void StillService::forget(StillRequestPtr request, Result<void, std::string> end) {
+void StillService::forget(StillRequestPtr request, Result<void, Fault> end) {
     std::erase(requests_, request);
     request->end = std::move(end);
     changed_.notify_all();

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "base/process/process.h"
-#include "command/command.h"
+#include "command/fault.h"
 #include "editor_optics/optics.h"
 #include "platform/render_windows.h"
 #include "stage-core/pixels.h"
@@ -30,8 +30,9 @@ struct StillPicture {
     std::vector<uint8_t> pixels = {};  // RGBA, opaque
 };
 // Returns a picture for each frame, in the given order. It waits for them, so it must not run on the main
-// thread. The error is a text for users.
-using StillPictures = stage::Result<std::vector<StillPicture>, std::string>;
+// thread. If its window ends again and again, or blocks, the fault has this code.
+inline constexpr std::string_view silent_window_code = "silent_window";
+using StillPictures = stage::Result<std::vector<StillPicture>, Fault>;
 StillPictures render_stills(App& app, StillQuestion question, const stage::CancelToken* cancel = nullptr);
 // Ends all requests and refuses new ones.
 void close_stills(App& app);

@@ -46,7 +46,7 @@ TEST_F(Builtin, EffectsHitWhereTheySay) {
     stage::parallel_for(one_shots.size(), [&](size_t i) {
         const OneShotSpec& spec = one_shots[i];
         const auto entry = make_builtin_sound("sfx:" + std::string(spec.id));
-        ASSERT_TRUE(entry) << entry.error();
+        ASSERT_TRUE(entry) << entry.error().text;
         EXPECT_EQ(entry->title, spec.title);
         const auto measured = detect_hit_point(entry->path);
         ASSERT_TRUE(measured) << spec.id << measured.error();
@@ -59,7 +59,7 @@ TEST_F(Builtin, EffectsHitWhereTheySay) {
 TEST_F(Builtin, MusicIsAsLoudAsItsNeighbours) {
     for (const MoodSpec& mood : moods) {
         const auto entry = make_builtin_sound(fill("bgm:{}:10", mood.id));
-        ASSERT_TRUE(entry) << entry.error();
+        ASSERT_TRUE(entry) << entry.error().text;
         EXPECT_EQ(entry->title, fill("{} 10초", mood.title));
         EXPECT_EQ(fs::file_size(entry->path), 44u + 10 * 48000 * 4);
         EXPECT_NEAR(heard_loudness(entry->path), -16, 0.5) << mood.id;
@@ -85,15 +85,15 @@ TEST_F(Builtin, Keys) {
     };
     for (const auto& [key, title, seconds] : lengths) {
         const auto entry = make_builtin_sound(key);
-        ASSERT_TRUE(entry) << entry.error();
+        ASSERT_TRUE(entry) << entry.error().text;
         EXPECT_EQ(entry->title, title) << key;
         EXPECT_EQ(entry->seconds, seconds) << key;
         EXPECT_EQ(entry->key, key);
         EXPECT_EQ(entry->hit, 0);
     }
-    EXPECT_EQ(make_builtin_sound("bgm:tech:NaN").error(), "소리를 만들지 못했어요");
+    EXPECT_EQ(make_builtin_sound("bgm:tech:NaN").error().text, "소리를 만들지 못했어요");
     for (const char* key : {"SFX:pop", "sfx:Pop", "bgm:jazz", "sfx", "", "bgm::30", "own:1"}) {
-        EXPECT_EQ(make_builtin_sound(key).error(), "소리를 찾지 못했어요") << key;
+        EXPECT_EQ(make_builtin_sound(key).error().text, "소리를 찾지 못했어요") << key;
     }
     // An existing file is used unchanged. If it is missing, the same one is made again.
     const auto entry = make_builtin_sound("sfx:pop");
@@ -158,7 +158,7 @@ TEST_F(Import, TakesWhatSounds) {
     fs::copy_file(file, copy);
 
     const auto first = import_sound(file, "sfx");
-    ASSERT_TRUE(first) << first.error();
+    ASSERT_TRUE(first) << first.error().text;
     EXPECT_EQ(first->title, "Drum Hit");
     EXPECT_EQ(fs::path(first->path).filename(), "Drum Hit.wav");
     EXPECT_EQ(first->hit, 0.5);
@@ -186,7 +186,7 @@ TEST_F(Import, ConvertsWhatOthersCantRead) {
         command.add({(folder / name).native()});
         ASSERT_TRUE(stage::run_child(std::move(command))->exit.succeeded());
         const auto sound = import_sound(folder / name, "sfx");
-        ASSERT_TRUE(sound) << sound.error();
+        ASSERT_TRUE(sound) << sound.error().text;
         EXPECT_EQ(fs::path(sound->path).extension(), extension);
         EXPECT_NEAR(sound->seconds, seconds, 0.1);
         EXPECT_TRUE(verify_asset_content(sound->path, AssetKind::Audio));
@@ -201,7 +201,7 @@ TEST_F(Import, RefusesWhatDoesnt) {
     ASSERT_TRUE(stage::write_file(list, fill("#EXTM3U\n#EXTINF:1,\n{}\n#EXT-X-ENDLIST\n", secret.native())));
     ASSERT_TRUE(stage::write_file(text, "no sound"));
     // Copying any of these would take minutes, or never end.
-    const fs::path huge = folder / "huge.wav", zeros = folder / "zeros.wav", pipe = folder / "pipe.wav";
+    const fs::path huge = folder / "huge.wav", zeros = folder / "zeros.wav", pipe = folder / "pipe.mp4";
     for (const auto& [path, size] : {std::pair(huge, uintmax_t(200) << 30), {zeros, uintmax_t(3) << 30}}) {
         ASSERT_TRUE(stage::write_file(path, ""));
         fs::resize_file(path, size);
@@ -218,9 +218,9 @@ TEST_F(Import, RefusesWhatDoesnt) {
         {folder / "missing.wav", "No such file or directory"},
     };
     for (const auto& [path, reason] : refusals) {
-        EXPECT_EQ(import_sound(path, "sfx").error(), fill("{}: {}", path.native(), reason));
+        EXPECT_EQ(import_sound(path, "sfx").error().text, fill("{}: {}", path.native(), reason));
     }
-    EXPECT_TRUE(fs::is_empty(folder / "sounds"));
+    EXPECT_FALSE(fs::exists(folder / "sounds"));
 }
 
 TEST(HitPoint, IsWhereItFirstGetsLoud) {

@@ -29,9 +29,10 @@ std::string detail_of(const std::string& body) {
     return std::string(text_at(read, {"detail", "message"}, text_at(read, {"detail"}, of_first)));
 }
 
-std::string refusal_of(const HttpReply& reply) {
+Fault refusal_of(const HttpReply& reply) {
     const std::string detail = detail_of(reply.body);
-    if (reply.status == 401) return fill("ElevenLabs 키가 맞지 않거나 권한이 없어요. {}", detail);
+    if (reply.status == 401)
+        return {fill("ElevenLabs 키가 맞지 않거나 권한이 없어요. {}", detail), voice_key_code};
     if (reply.status == 402 || reply.status == 429) {
         return fill("ElevenLabs 크레딧이나 한도를 다 썼어요. {}", detail);
     }
@@ -45,7 +46,7 @@ bool has_voice_service_key() {
 }
 
 SoundAnswer<std::string> voice_service_key(App& app) {
-    const std::string none = "ElevenLabs 키가 없어요. 소리 화면의 '연결' 에서 넣어 주세요";
+    const Fault none("ElevenLabs 키가 없어요. 소리 화면의 '연결' 에서 넣어 주세요", voice_key_code);
     TRY(app_data_dir());
     if (!has_voice_service_key()) return fail(none);
     auto key = TRY(secrets_of(app).read(key_account));

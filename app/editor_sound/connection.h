@@ -1,5 +1,5 @@
 // The user's connections for making and sharing sounds: the key of the voice service, and the setting for the
-// cloud. Errors are texts for users.
+// cloud.
 #pragma once
 
 #include "backend/http.h"
@@ -7,6 +7,9 @@
 #include "editor_sound/store.h"
 
 namespace app {
+
+// The code of faults that the user mends by entering another key.
+inline constexpr std::string_view voice_key_code = "voice_key";
 
 bool has_voice_service_key();
 SoundAnswer<std::string> voice_service_key(App& app);

@@ -14,11 +14,17 @@ namespace {
 
 constexpr uint64_t max_file = uint64_t(4) << 30;  // six hours as WAV
 
-// Copying comes later, because it may take minutes. What can't be opened is left to it.
+// Only their sound is kept, so they may be of any size.
+bool is_film(const std::filesystem::path& path) {
+    const FileKind* format = find_file_kind(path.extension().native());
+    return format && format->kind == AssetKind::Video;
+}
+
+// Copying comes later, because it may take minutes.
 SoundAnswer<void> check_sound(const std::filesystem::path& path) {
     std::error_code error;
-    if (!std::filesystem::is_regular_file(path, error)) return {};
-    if (std::filesystem::file_size(path, error) > max_file && !error)
+    if (!std::filesystem::is_regular_file(path, error)) TRY(digest_file(path));  // says what it is
+    if (!is_film(path) && std::filesystem::file_size(path, error) > max_file && !error)
         return fail(std::string("파일이 너무 커요. 4GB까지 넣을 수 있어요"));
     const auto probe = probe_media_file(path);
     if (!probe || !probe->has_audio) return fail(std::string("소리가 없는 파일이에요"));
@@ -32,11 +38,10 @@ SoundAnswer<std::optional<NewSoundFile>> convert_sound(const std::filesystem::pa
     const std::string extension = path.extension();
     const FileKind* format = find_file_kind(extension.empty() ? ".wav" : extension);
     if (format && format->kind == AssetKind::Audio && format->is_layered) return std::nullopt;
-    const bool is_film = format && format->kind == AssetKind::Video;
-    NewSoundFile made = TRY(begin_sound_file(is_film ? "m4a" : "flac"));
+    NewSoundFile made = TRY(begin_sound_file(is_film(path) ? "m4a" : "flac"));
     ChildCommand command = TRY(media_command(path, {"-v", "error", "-nostdin", "-y"}));
     command.add({"-map", "0:a:0", "-t", std::to_string(max_sound_seconds)});
-    if (is_film) {
+    if (is_film(path)) {
         command.add({"-c:a", "aac", "-b:a", "256k", "-f", "ipod"});
     } else {
         command.add({"-c:a", "flac", "-f", "flac"});
@@ -52,9 +57,9 @@ SoundAnswer<SoundEntry> import_sound(const std::filesystem::path& path, const st
         return fail(fill("{}: {}", to_utf8(path.native()), reason));
     };
     const std::string extension = lower_case(to_utf8(path.extension().native())), title = path.stem();
-    if (const auto checked = check_sound(path); !checked) return about_file(checked.error());
+    if (const auto checked = check_sound(path); !checked) return about_file(checked.error().text);
     auto converted = convert_sound(path);
-    if (!converted) return about_file(converted.error());
+    if (!converted) return about_file(converted.error().text);
     const bool is_copied = !*converted;
     NewSoundFile copy = is_copied ? TRY(begin_sound_file(extension.size() > 1 ? extension.substr(1) : "wav"))
                                   : **std::move(converted);
@@ -62,7 +67,7 @@ SoundAnswer<SoundEntry> import_sound(const std::filesystem::path& path, const st
     const auto digest = digest_file(path, [&](std::string_view piece) {
         if (is_copied && written) written = write_sound(copy, piece);
     });
-    if (!digest) return about_file(digest.error());
+    if (!digest) return about_file(digest.error().text);
     TRY(std::move(written));
     const auto measured = detect_hit_point(copy.path());
     if (!measured) return about_file(measured.error());

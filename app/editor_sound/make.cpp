@@ -224,7 +224,7 @@ SoundAnswer<MadeSound> make_sound(App& app, const SoundAsk& wanted) {
     if (is_shared && !ask.fresh && sound_cloud_enabled()) {
         auto found = take_from_pool(app, key, ask);
         if (found && *found) return MadeSound{**std::move(found), true};
-        if (!found) tell("소리 풀을 찾아보지 못했어요: {}\n", found.error());
+        if (!found) tell("소리 풀을 찾아보지 못했어요: {}\n", found.error().text);
     }
     SoundEntry made = TRY(make_new(app, key, ask));
     if (is_shared && sound_cloud_enabled()) run_on_worker([&app, made] { upload_made_sound(app, made); });

@@ -64,7 +64,7 @@ class MakeSound : public TestLibrary {
     }
     std::string fault(const SoundAsk& ask) {
         const auto made = make_sound(app, ask);
-        return made ? "made" : made.error();
+        return made ? "made" : made.error().text;
     }
     // Waits for requests that are made in the background.
     std::vector<StandInService::Asked> wait_for_pool(size_t count) {
@@ -83,8 +83,8 @@ class MakeSound : public TestLibrary {
 
 TEST_F(MakeSound, TheKeyIsCheckedAndKeptInTheKeyring) {
     EXPECT_EQ(fault({.kind = "sfx", .text = "종"}), no_key);
-    EXPECT_EQ(save_voice_service_key(app, " \n").error(), "키를 적어 주세요");
-    EXPECT_THAT(save_voice_service_key(app, "secret\nline").error(),
+    EXPECT_EQ(save_voice_service_key(app, " \n").error().text, "키를 적어 주세요");
+    EXPECT_THAT(save_voice_service_key(app, "secret\nline").error().text,
                 AllOf(HasSubstr("ElevenLabs 에 연결하지 못했어요: "), Not(HasSubstr("secret"))));
     EXPECT_THAT(service.requests(), IsEmpty());
 
@@ -97,7 +97,7 @@ TEST_F(MakeSound, TheKeyIsCheckedAndKeptInTheKeyring) {
     };
     for (const auto& [answer, text] : refusals) {
         service.answer(voices_request, answer);
-        EXPECT_EQ(save_voice_service_key(app, "key-1").error(), text);
+        EXPECT_EQ(save_voice_service_key(app, "key-1").error().text, text);
     }
     EXPECT_THAT(pool.requests(), IsEmpty());  // redirects don't get the key
     EXPECT_FALSE(has_voice_service_key());
@@ -107,7 +107,7 @@ TEST_F(MakeSound, TheKeyIsCheckedAndKeptInTheKeyring) {
     EXPECT_EQ(secrets->read("elevenlabs_api_key"), "key-1");
     EXPECT_EQ(std::filesystem::file_size(folder / "elevenlabs.saved"), 0);
     EXPECT_TRUE(forget_voice_service_key(app) && forget_voice_service_key(app));
-    EXPECT_EQ(voice_service_key(app).error(), no_key);
+    EXPECT_EQ(voice_service_key(app).error().text, no_key);
 }
 
 TEST_F(MakeSound, TheSameSoundIsMadeOnce) {
@@ -181,7 +181,7 @@ TEST_F(MakeSound, RequestsAsTheServiceKnowsThem) {
         EXPECT_EQ(stage::json_text(request->body), c.body);
     }
     for (const char* voice : {"", "eleven:", "eleven:a-b", "eleven:../x", "macos:ko"}) {
-        EXPECT_EQ(build_voice_service_request({.kind = "voice", .text = "t", .voice = voice}).error(),
+        EXPECT_EQ(build_voice_service_request({.kind = "voice", .text = "t", .voice = voice}).error().text,
                   "성우를 골라 주세요");
     }
     const auto key = [](double speed) { return cache_key({.kind = "voice", .text = "t", .speed = speed}); };
@@ -191,10 +191,10 @@ TEST_F(MakeSound, RequestsAsTheServiceKnowsThem) {
     std::string long_text;
     for (int i = 0; i < 4000; ++i) long_text += "가";
     EXPECT_TRUE(check_ask({.kind = "sfx", .text = long_text}));
-    EXPECT_EQ(check_ask({.kind = "?", .text = long_text + "가"}).error(),
+    EXPECT_EQ(check_ask({.kind = "?", .text = long_text + "가"}).error().text,
               "글이 너무 길어요. 4000자 안으로 나눠 주세요");
-    EXPECT_EQ(check_ask({.kind = "?", .text = " \n"}).error(), "무엇을 만들지 적어 주세요");
-    EXPECT_EQ(check_ask({.kind = "SFX", .text = "t"}).error(), "kind 는 sfx · bgm · voice 중 하나예요");
+    EXPECT_EQ(check_ask({.kind = "?", .text = " \n"}).error().text, "무엇을 만들지 적어 주세요");
+    EXPECT_EQ(check_ask({.kind = "SFX", .text = "t"}).error().text, "kind 는 sfx · bgm · voice 중 하나예요");
 }
 
 TEST_F(MakeSound, OthersMayHaveMadeItAlready) {
@@ -312,7 +312,8 @@ TEST_F(MakeSound, ListsTheVoicesOfBoth) {
         HasSubstr(R"({"about":"차분함","id":"eleven:v1","lang":"en,ko","name":"서연","source":"elevenlabs"},)"
                   R"({"about":null,"id":"eleven:","lang":"","name":null,"source":"elevenlabs"}])"));
     service.answer("GET /v2/voices?page_size=100", {.status = 401});
-    EXPECT_EQ(ask("sound_voices", "{}"), R"(refused "ElevenLabs 키가 맞지 않거나 권한이 없어요. ")");
+    EXPECT_EQ(ask("sound_voices", "{}"),
+              R"(refused {"code":"voice_key","message":"ElevenLabs 키가 맞지 않거나 권한이 없어요. "})");
 
     EXPECT_EQ(
         ask("sound_learn", R"({"items":[["t","a",0.6],{"trigger_id":"t","sound_key":"b","gain":1,"x":1}]})"),

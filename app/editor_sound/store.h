@@ -1,5 +1,5 @@
 // The sound library. Each sound that the user imported or had made has a row, and its file is in a folder of
-// its own. Built-in sounds only have files. Errors are texts for users.
+// its own. Built-in sounds only have files.
 #pragma once
 
 #include <functional>
@@ -10,6 +10,7 @@
 
 #include "base/json/record.h"
 #include "base/sha256.h"
+#include "command/fault.h"
 #include "files/open_file.h"
 #include "stage-media/temp_dir.h"
 #include "system/database.h"
@@ -17,7 +18,7 @@
 namespace app {
 
 template <class T>
-using SoundAnswer = stage::Result<T, std::string>;
+using SoundAnswer = stage::Result<T, Fault>;
 
 inline constexpr std::string_view sound_kinds[] = {"sfx", "bgm", "voice"};
 bool is_sound_kind(std::string_view kind);

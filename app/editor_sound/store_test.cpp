@@ -22,7 +22,7 @@ class SoundStore : public TestLibrary {
         auto file = begin_sound_file("mp3");
         EXPECT_TRUE(file && write_sound(*file, bytes));
         auto added = add_sound(std::move(entry), *std::move(file));
-        EXPECT_TRUE(added) << added.error();
+        EXPECT_TRUE(added) << added.error().text;
         return *added;
     }
     std::vector<std::string> files_of(const SoundEntry& entry) {
@@ -58,7 +58,7 @@ TEST_F(SoundStore, KeepsWhatItIsGiven) {
 
     ASSERT_TRUE(rename_sound("own:1", "  가랑비 "));
     EXPECT_EQ((*get_sound_entry(database, "own:1"))->title, "가랑비");
-    EXPECT_EQ(rename_sound("own:1", " \n").error(), "이름을 적어 주세요");
+    EXPECT_EQ(rename_sound("own:1", " \n").error().text, "이름을 적어 주세요");
 
     // Without its file, the sound doesn't exist any more.
     fs::remove(rain.path);

@@ -5,7 +5,6 @@ test.each([
   ['시각이 유한한 수가 아니다', '', '시각이 유한한 수가 아니다', false],
   ['{"error":{"code":"busy","message":"바쁩니다"},"hint":"기다리세요"}', 'busy', '바쁩니다', false],
   ['{not json', '', '{not json', false],
-  ['문서가 변경되었습니다', '', '문서가 변경되었습니다', true],
   [
     { error: { code: 'stale_revision', message: '개정이 다릅니다', actual: 4 }, hint: '' },
     'stale_revision',

@@ -12,7 +12,7 @@ export class Refusal extends Error {
   }
   // Somebody else has changed the film meanwhile. Read it and try again.
   get stale() {
-    return this.code === 'stale_revision' || this.message.startsWith('문서가 변경되었습니다')
+    return this.code === 'stale_revision'
   }
 }
 

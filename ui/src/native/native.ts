@@ -50,10 +50,7 @@ async function ask(path: string, body: BodyInit, headers: Record<string, string>
   }
   const json = answer.headers.get('content-type')?.startsWith('application/json')
   if (answer.ok) return json ? answer.json() : answer.arrayBuffer()
-  const failure = refusal(json ? await answer.json() : await answer.text())
-  // Any command may find that the login at the product's own server has expired.
-  if (failure.message.includes('Mivex 로그인이 풀렸어요')) tell('login-ended', failure.message)
-  throw failure
+  throw refusal(json ? await answer.json() : await answer.text())
 }
 
 const json = { 'content-type': 'application/json' }

@@ -65,16 +65,16 @@ class Library {
     const change = (part: Partial<Job>) =>
       (this.jobs = this.jobs.map(job => (job.id === id ? { ...job, ...part } : job)))
     const again = async () => {
-      change({ since: Date.now(), fault: '' })
+      change({ since: Date.now(), fault: null })
       try {
         await run()
         await this.read()
         this.drop(id)
       } catch (failure) {
-        change({ fault: refusal(failure).message })
+        change({ fault: refusal(failure) })
       }
     }
-    this.jobs = [{ ...about, id, since: Date.now(), fault: '', again }, ...this.jobs]
+    this.jobs = [{ ...about, id, since: Date.now(), fault: null, again }, ...this.jobs]
     await again()
   }
   drop(id: number) {

@@ -1,5 +1,6 @@
 // Prepares sounds for their pages: searching, grouping, and drawing to scale.
 import type { SoundEntry, SoundList } from '../native/commands'
+import type { Refusal } from '../native/errors'
 
 export type Kind = 'sfx' | 'bgm' | 'voice'
 export const kindNames: Record<Kind, string> = { sfx: '효과음', bgm: '음악', voice: '목소리' }
@@ -166,7 +167,7 @@ export interface Job {
   about: string // shown while it is running
   failed: string // the reason if it failed
   since: number
-  fault: string
+  fault: Refusal | null
   again?: () => void
 }
 

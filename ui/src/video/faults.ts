@@ -9,11 +9,9 @@ export interface Fault {
   details: string // empty: the sentence is sufficient
 }
 
-const noAgent = 'AI CLI('
-export const lacksAgent = (text: string) => text.startsWith(noAgent)
 // Missing programs, and how to install them on Debian.
 const missing: [string, string][] = [
-  [noAgent, '영상을 읽을 에이전트가 없습니다. 하나를 설치하고 로그인하세요'],
+  ['AI CLI(', '영상을 읽을 에이전트가 없습니다. 하나를 설치하고 로그인하세요'],
   ['yt-dlp가 없어요', '주소로 영상을 받으려면 yt-dlp가 있어야 합니다. 터미널에서 pipx install yt-dlp 로 갖추세요'],
   ['ffmpeg가 없어요', '영상을 읽으려면 ffmpeg가 있어야 합니다. 터미널에서 sudo apt install ffmpeg 로 갖추세요'],
 ]

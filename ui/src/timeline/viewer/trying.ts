@@ -7,8 +7,6 @@ import { toDraw } from '../export/drawing'
 import { reel } from '../scene/reel.svelte'
 import { stopped, type Run } from './stopped.svelte'
 
-const silent = '화면을 그리는 창이 응답하지 않아요' // the program's words if the window ends again and again, or blocks
-
 async function isFaulty({ module, frame }: Run): Promise<boolean> {
   const { scene, modules } = reel
   const tracks = scene.tracks.filter(({ module_id }) => module_id === module)
@@ -17,7 +15,7 @@ async function isFaulty({ module, frame }: Run): Promise<boolean> {
   const { width, height } = scene
   return call('editor_stills', { scene: alone, frames: [frame], width, height, maxSize: 16 }).then(
     () => false,
-    failure => refusal(failure).message.includes(silent),
+    failure => refusal(failure).code === 'silent_window',
   )
 }
 
