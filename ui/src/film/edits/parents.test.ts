@@ -66,6 +66,13 @@ test.each([
   expect(next.parent ?? null).toBe(parent)
   corners(next, now).forEach((value, index) => expect(value).toBeCloseTo(corners(moved, now)[index]!, 2))
 })
+test('a layer that leaves a mirrored parent has its old rotation again', () => {
+  const mirrored = layer('mirrored', { rotation: 30, 'scale.x': -1.5 })
+  const moved = layer('a', { rotation: 12 })
+  const inside = after(moved, setParent(moved, 'mirrored', nowOf([mirrored, moved])))
+  const back = after(inside, setParent(inside, null, nowOf([mirrored, inside])))
+  expect(back.props!.rotation).toBeCloseTo(12, 4)
+})
 test('a parent that is about to grow counts with its full size, and one that changes nothing changes no values', () => {
   const moved = layer('a', { 'position.x': 100 })
   expect(setParent(moved, 'growing', nowOf([growing, moved]))).toEqual([

@@ -38,7 +38,11 @@ export function setParent(layer: Layer, parent: string | null, now: Now): Comman
   const place = (axis: 'x' | 'y', alongX: number, alongY: number, plus: number): Track =>
     sum(scaled(own.x, alongX, plus), scaled(own.y, alongY)) ??
     scaled(own[axis], 1, alongX * old.x + alongY * old.y + plus - old[axis])
-  const turned = (member: 'rotation' | 'skewX' | 'skewY') => scaled(own[member], 1, shape[member] - old[member])
+  // Full turns would add up each time that the parent changes.
+  const turned = (member: 'rotation' | 'skewX' | 'skewY') => {
+    const by = shape[member] - old[member]
+    return scaled(own[member], 1, by - 360 * Math.round(by / 360))
+  }
   return [
     ...setTracks(layer, {
       x: place('x', a, c, e),
