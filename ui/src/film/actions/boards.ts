@@ -13,7 +13,7 @@ function go(inside: readonly string[]) {
   editor.timeline?.fit()
 }
 export function openBoard(layer: Layer) {
-  if (!canOpen(layer)) return void floating.say('빠르기가 바뀐 그림판은 열 수 없습니다. 빠르기를 100%로 두고 여세요')
+  if (!canOpen(layer)) return void floating.say('반복을 끄고 빠르기를 100%로 두면 그림판을 열 수 있습니다')
   const isHere = film.layers.get(layer.id)?.board.id === player.scene?.artboard
   go([...(isHere && player.isInside ? player.inside : []), layer.id])
   // The picture shows the board while it is open.
