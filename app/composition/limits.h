@@ -1,5 +1,4 @@
-// The limits of a cut film. The pages have the same ones in ui/src/timeline/scene/limits.ts, whose test
-// compares them.
+// The limits of a cut film. Pages get them with their types.
 #pragma once
 
 #include <cstdint>

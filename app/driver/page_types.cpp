@@ -3,10 +3,15 @@
 #include <map>
 
 #include "base/message.h"
+#include "composition/limits.h"
 #include "editor_mcp/catalogue.h"
 #include "files/file_kinds.h"
 #include "stage-doc/command/op_table.h"
 #include "stage-kinds/registry.h"
+#include "stage_bridge/preview.h"
+#include "stage_mcp/tools/session.h"
+#include "stage_output/options.h"
+#include "stage_session/batch.h"
 
 namespace app {
 
@@ -153,6 +158,16 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
             kinds += stage::fill("{}'{}'", kinds.empty() ? "" : ", ", kind);
         effects += stage::fill("  { name: '{}', kinds: [{}] },\n", group.name, kinds);
     }
+    const std::pair<std::string_view, double> limits[] = {
+        {"tool_commands", max_tool_commands},     {"cursor_commands", max_cursor_commands},
+        {"import_commands", max_import_commands}, {"preview_commands", max_preview_commands},
+        {"max_output_side", max_output_side},     {"max_output_pixels", max_output_pixels},
+        {"min_film_side", min_film_side},         {"max_film_side", max_film_side},
+        {"min_film_rate", min_film_rate},         {"max_film_rate", max_film_rate},
+        {"max_film_frames", max_film_frames},
+    };
+    std::string numbers;
+    for (const auto& [name, value] : limits) numbers += stage::fill("  {}: {},\n", name, value);
     return stage::fill(
         "// Written by `app-driver --page-types` while building.\n{}\n"
         "export interface Commands {\n{}}\n\n"
@@ -163,8 +178,10 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
         "// The types of files that can be imported. Films made of layers only take some of them.\n"
         "export const fileKinds: { extension: string; kind: string; layered: boolean }[] = [\n{}]\n\n"
         "// The effects for layers, in the groups in which lists show them.\n"
-        "export const effectGroups: { name: string; kinds: string[] }[] = [\n{}]\n",
-        types.interfaces() + film.interfaces(), rows, edits, names, files, effects);
+        "export const effectGroups: { name: string; kinds: string[] }[] = [\n{}]\n\n"
+        "// What the program refuses to exceed. Its headers have the reasons.\n"
+        "export const limits = {\n{}}\n",
+        types.interfaces() + film.interfaces(), rows, edits, names, files, effects, numbers);
 }
 
 }  // namespace app

@@ -36,7 +36,6 @@ struct RenderPreset {
 };
 constexpr RenderPreset presets[] = {{"preview", 28}, {"standard", 18}, {"high", 14}};
 
-constexpr uint32_t max_output_side = 8192, max_output_pixels = 33'554'432;
 constexpr uint8_t max_crf = 51;
 
 constexpr JsonMember option_members[] = {

@@ -23,6 +23,9 @@ ToolResult<RenderOptions> read_render_options(const stage::JsonValue& args);
 ToolResult<StageOutputSettings> check_render_options(const RenderOptions& options,
                                                      const stage::Project& project);
 
+// H.264 has no level for much larger pictures.
+constexpr uint32_t max_output_side = 8192, max_output_pixels = 33'554'432;
+
 stage::JsonValue render_presets_json();
 stage::JsonValue output_status_json(StageOutputStatus& status);
 

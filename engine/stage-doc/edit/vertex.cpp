@@ -4,14 +4,13 @@
 
 #include "base/match.h"
 #include "base/message.h"
+#include "curve/flatten.h"
 
 namespace stage {
 namespace {
 
 using Points = std::vector<PathPoint>;
 using Edited = Result<void, std::string>;  // the error is the text to show
-
-constexpr size_t max_points = 1'000'000;
 
 auto refuse(std::string_view what) {
     return fail(fill("도형 입력 오류: {}", what));
@@ -22,7 +21,8 @@ bool is_finite_vertex(const PathPoint& point) {
 }
 
 Edited check_points(const Points& points) {
-    if (points.size() >= 2 && points.size() <= max_points && std::ranges::all_of(points, is_finite_vertex))
+    if (points.size() >= 2 && points.size() <= max_path_elements &&
+        std::ranges::all_of(points, is_finite_vertex))
         return {};
     return refuse("편집할 경로의 정점 수 또는 좌표");
 }
@@ -43,7 +43,7 @@ Result<Segment, std::string> find_segment(PathValue& path, uint64_t index, doubl
 
 Edited edit_path(PathValue& path, const vertex_edit::Insert& edit) {
     auto [from, to] = TRY(find_segment(path, edit.index, edit.t));
-    if (path.points.size() == max_points) return refuse("정점 수 초과");
+    if (path.points.size() == max_path_elements) return refuse("정점 수 초과");
     PathPoint made;
     if (Segment{from, to}.is_straight()) {
         made.pos = lerp(from.pos, to.pos, edit.t);

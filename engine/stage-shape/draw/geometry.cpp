@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/match.h"
+#include "curve/flatten.h"
 #include "stage-core/limits.h"
 #include "stage-shape/draw/items.h"
 #include "stage-shape/draw/paint.h"
@@ -12,7 +13,6 @@ namespace stage {
 
 namespace {
 
-constexpr size_t max_geometry_size = 1'000'000;
 constexpr double least_tolerance = 0.64 / (1 << 19);
 
 Result<std::vector<Path>, ShapeError> build_source_paths(std::span<const PathSource> sources) {
@@ -22,7 +22,7 @@ Result<std::vector<Path>, ShapeError> build_source_paths(std::span<const PathSou
     for (const PathSource& source : sources) {
         paths.push_back(TRY(build_shape_source_path(source)));
         size += paths.back().verbs.size() + 1;
-        if (size > max_geometry_size) return fail("경로 수 초과");
+        if (size > max_path_elements) return fail("경로 수 초과");
     }
     return paths;
 }
@@ -66,7 +66,7 @@ Result<void, ShapeError> apply_ops(Geometry& geometry, std::span<const PathOp> o
                 return check_flat_size(path, item.tolerance);
             }));
         TRY(apply_path_op(geometry, op));
-        if (geometry_size(geometry) > max_geometry_size) return fail("연산 결과가 너무 크다");
+        if (geometry_size(geometry) > max_path_elements) return fail("연산 결과가 너무 크다");
         for (const GeometryItem& item : geometry)
             if (!is_finite(item.transform)) return fail("복제 행렬 범위 초과");
         TRY(check_paths(geometry,

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/match.h"
+#include "curve/flatten.h"
 #include "curve/rect.h"
 #include "stage-shape/draw/paint.h"
 #include "stage-shape/mesh/mesh.h"
@@ -26,7 +27,6 @@ Result<void, ShapeError> draw_mesh_item(ShapeDrawOutput& output, const MeshSpec&
 
 namespace {
 
-constexpr size_t max_points = 1'000'000;
 constexpr double max_width = 10'000'000;
 
 // Places the picture under the stroke so that its source point is at the stroke's first point.
@@ -62,7 +62,7 @@ Result<Path, ShapeError> freehand_path(const FreehandSpec& spec, PaintSpec& pain
 Result<void, ShapeError> draw_freehand_item(ShapeDrawOutput& output, const FreehandSpec& spec,
                                             const Affine& transform) {
     const std::vector<Point>& points = spec.points;
-    if (points.empty() || points.size() > max_points || !(spec.width > 0 && spec.width <= max_width) ||
+    if (points.empty() || points.size() > max_path_elements || !(spec.width > 0 && spec.width <= max_width) ||
         !std::ranges::all_of(points, [](Point p) { return is_finite(p); }))
         return fail("자유 획의 점 또는 굵기");
     using Paint = Result<PaintSpec, ShapeError>;

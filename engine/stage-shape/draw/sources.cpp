@@ -1,5 +1,6 @@
 // Turns sources into paths.
 #include "base/match.h"
+#include "curve/flatten.h"
 #include "stage-shape/draw/primitives.h"
 #include "stage-shape/geometry.h"
 
@@ -10,7 +11,6 @@ namespace {
 using Built = Result<Path, ShapeError>;
 
 constexpr double radians = std::numbers::pi / 180;
-constexpr size_t max_points = 1'000'000;
 
 // Checks for positive and finite numbers; a plain comparison would let NaN pass.
 bool is_size(double value) {
@@ -85,7 +85,8 @@ Built build(const PathValue& value) {
     const bool finite = std::ranges::all_of(points, [](const PathPoint& point) {
         return is_finite(point.pos) && is_finite(point.handle_in) && is_finite(point.handle_out);
     });
-    if (points.size() < 2 || points.size() > max_points || !finite) return fail("베지어 정점 수 또는 핸들");
+    if (points.size() < 2 || points.size() > max_path_elements || !finite)
+        return fail("베지어 정점 수 또는 핸들");
     Path path;
     path.move_to(points[0].pos);
     for (size_t i = 1; i < points.size(); ++i) append_vertex_curve(path, points[i - 1], points[i]);

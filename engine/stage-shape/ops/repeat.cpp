@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <numbers>
 
+#include "curve/flatten.h"
 #include "stage-shape/ops/operators.h"
 
 namespace stage {
@@ -9,7 +10,6 @@ namespace stage {
 namespace {
 
 constexpr double max_copies = 4096;
-constexpr double max_size = 1'000'000;
 
 bool is_valid(const path_op::Repeat& op) {
     return std::isfinite(op.start_opacity) && std::isfinite(op.end_opacity) && std::isfinite(op.offset) &&
@@ -37,7 +37,8 @@ float copy_opacity(const path_op::Repeat& op, size_t index, size_t count) {
 Result<void, ShapeError> apply(Geometry& geometry, const path_op::Repeat& op) {
     if (!is_valid(op)) return fail("리피터 값");
     const size_t count = size_t(std::ceil(op.copies));
-    if (double(geometry_size(geometry)) * double(count) > max_size) return fail("복사한 경로 수 초과");
+    if (double(geometry_size(geometry)) * double(count) > max_path_elements)
+        return fail("복사한 경로 수 초과");
     Geometry copies;
     copies.reserve(geometry.size() * count);
     for (size_t i = 0; i < count; ++i) {

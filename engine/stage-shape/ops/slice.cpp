@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "curve/flatten.h"
 #include "stage-shape/ops/operators.h"
 
 namespace stage {
@@ -9,7 +10,6 @@ namespace stage {
 namespace {
 
 constexpr size_t max_guides = 4096;
-constexpr size_t max_points = 1'000'000;
 
 bool before(const SliceGuide& guide, double value) {
     return guide.source < value;
@@ -40,7 +40,7 @@ class Slicer {
             std::sort(crossings_.begin(), crossings_.end());
             crossings_.erase(std::unique(crossings_.begin(), crossings_.end()), crossings_.end());
             count_ += crossings_.size() + 1;
-            if (count_ > max_points) return fail("분할 확대 결과 크기 초과");
+            if (count_ > max_path_elements) return fail("분할 확대 결과 크기 초과");
             for (const double t : crossings_) out.line_to(map(lerp(from, to, t)));
             out.line_to(map(to));
         }

@@ -1,6 +1,7 @@
 // Turns points around a centre; the farther away they are, the less they turn.
 #include <algorithm>
 
+#include "curve/flatten.h"
 #include "curve/measure.h"
 #include "stage-shape/ops/operators.h"
 #include "stage-shape/ops/points.h"
@@ -8,8 +9,6 @@
 namespace stage {
 
 namespace {
-
-constexpr size_t max_points = 1'000'000;  // in one subpath
 
 // Long segments, small radii and strong twists need more steps.
 size_t steps_for(const PathSegment& segment, const path_op::Twist& op) {
@@ -31,7 +30,7 @@ Result<void, ShapeError> apply(Geometry& geometry, const path_op::Twist& op) {
             Point end = subpath.points.front();
             for (const PathSegment& segment : segments(subpath)) {
                 const size_t steps = steps_for(segment, op);
-                if (points.size() + steps > max_points) return fail("트위스트 분할 수 초과");
+                if (points.size() + steps > max_path_elements) return fail("트위스트 분할 수 초과");
                 for (size_t i = 0; i < steps; ++i)
                     points.push_back(twist_point(op, evaluate(segment, double(i) / double(steps))));
                 end = segment.end();

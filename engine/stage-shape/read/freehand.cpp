@@ -1,14 +1,13 @@
 // Reads freehand strokes, which paint, clone from a picture or erase.
+#include "curve/flatten.h"
 #include "stage-shape/read/reader.h"
 
 namespace stage {
 
 namespace {
 
-constexpr size_t max_points = 1'000'000;
-
 bool is_point_list(const PathValue& path) {
-    return !path.closed && !path.points.empty() && path.points.size() <= max_points &&
+    return !path.closed && !path.points.empty() && path.points.size() <= max_path_elements &&
            std::ranges::all_of(path.points, [](const PathPoint& point) {
                return point.handle_in == Point{} && point.handle_out == Point{};
            });

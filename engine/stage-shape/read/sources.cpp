@@ -1,11 +1,11 @@
 // Reads the parts that paths come from.
+#include "curve/flatten.h"
 #include "stage-shape/read/reader.h"
 
 namespace stage {
 
 namespace {
 
-constexpr size_t max_points = 1'000'000;
 constexpr uint32_t max_samples = 65536;
 
 using Geometry = decltype(PathSource::geometry);
@@ -55,7 +55,7 @@ Read read_star(const PartResources&, const PartNode& part) {
 
 Read read_bezier(const PartResources&, const PartNode& part) {
     const PathValue& path = *TRY(part_prop_path(part));
-    if (path.points.size() < 2 || path.points.size() > max_points)
+    if (path.points.size() < 2 || path.points.size() > max_path_elements)
         return fail(fmt_part_issue(part, "베지어 정점 수"));
     return path;
 }

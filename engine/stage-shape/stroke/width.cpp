@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "curve/flatten.h"
 #include "curve/stroke/side.h"
 #include "stage-shape/ops/corners.h"
 #include "stage-shape/stroke/dashes.h"
@@ -13,7 +14,6 @@ namespace {
 
 constexpr double walk_tolerance = 0.001;
 constexpr size_t max_samples = 999'999;
-constexpr size_t max_elements = 1'000'000;
 
 struct WidthSample {
     double length;  // from the start of the subpath
@@ -107,7 +107,7 @@ class PieceOutliner {
         Joint before = corner_before(0);
         if (!closed) TRY(add_cap(samples[0], -before.out));
         for (size_t i = 0; i < edges; ++i) {
-            if (out_.points.size() + out_.size() >= max_elements) return fail("테이퍼 경로 크기 초과");
+            if (out_.points.size() + out_.size() >= max_path_elements) return fail("테이퍼 경로 크기 초과");
             const Joint after = !closed && i + 1 == edges ? Joint{before.out, before.out, left_of(before.out)}
                                                           : corner_before(i + 1);
             if (right_.empty()) add_side(samples[i], before.shared.value_or(left_of(before.out)));
@@ -157,7 +157,7 @@ class PieceOutliner {
 
     Result<double, ShapeError> arc_steps(double angle, double radius) const {
         const double steps = std::ceil(std::abs(angle) * std::sqrt(radius / (8 * tolerance_)));
-        if (!(steps <= double(max_elements))) return fail("둥근 끝 또는 이음 분할 수 초과");
+        if (!(steps <= double(max_path_elements))) return fail("둥근 끝 또는 이음 분할 수 초과");
         return steps;
     }
 
@@ -170,7 +170,7 @@ class PieceOutliner {
         if (style_.join == Join::Round) {
             const double least = std::ceil(2 * std::abs(turn) * std::sqrt(radius));
             const double steps = std::max({TRY(arc_steps(turn, radius)), least, 1.0});
-            if (double(out_.points.size() + out_.size()) + steps + 3 > double(max_elements))
+            if (double(out_.points.size() + out_.size()) + steps + 3 > double(max_path_elements))
                 return fail("둥근 이음 경로 크기 초과");
             for (double i = 1; i < steps; ++i)
                 wedge.push_back(sample.at + Affine::rotate(turn * i / steps).turn(from));
@@ -195,7 +195,7 @@ class PieceOutliner {
         }
         const double steps =
             std::max({TRY(arc_steps(2 * std::numbers::pi, radius)), std::ceil(10 * std::sqrt(radius)), 8.0});
-        if (double(out_.points.size() + out_.size()) + steps >= double(max_elements))
+        if (double(out_.points.size() + out_.size()) + steps >= double(max_path_elements))
             return fail("둥근 끝 경로 크기 초과");
         std::vector<Point> circle;
         for (double i = 0; i < steps; ++i)

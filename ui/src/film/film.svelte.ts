@@ -1,5 +1,6 @@
 // The open film in the page. Only the program's answers change it: panels send edits and wait for the resulting event.
 import { untrack } from 'svelte'
+import { limits } from '../native/commands'
 import { call, on, upload } from '../native/native'
 import { refusal } from '../native/errors'
 import { parcel } from '../native/parcel'
@@ -57,10 +58,6 @@ const empty: Project = {
   scenes: [],
   artboards: [],
 }
-// The number of commands that each request accepts. Longer edits are sent as an import without files, which is a single
-// undo step as well.
-const most = { stage_batch: 128, stage_cursor_batch: 1026 }
-
 const fileName = (path: string | null) => path?.slice(path.lastIndexOf('/') + 1) ?? null
 export const stem = (file: string) => file.replace(/\.stage\.json$/, '')
 
@@ -250,10 +247,11 @@ class Film {
 
   #batch(label: string, commands: Command[]): Promise<Outcome> {
     return this.turn(async revision => {
-      const edit = { label, ...(await bringLetters(revision, commands)) }
+      const edit = { label, ...(await bringLetters(this.project.fonts, revision, commands)) }
       const { length } = edit.commands
-      if (length <= most.stage_batch) return tool<Outcome>('stage_batch', edit)
-      if (length <= most.stage_cursor_batch) return tool<Outcome>('stage_cursor_batch', edit)
+      if (length <= limits.tool_commands) return tool<Outcome>('stage_batch', edit)
+      if (length <= limits.cursor_commands) return tool<Outcome>('stage_cursor_batch', edit)
+      // An import without files takes more, and is a single undo step as well.
       return upload<Outcome>('stage_import_batch', parcel({ ...edit, files: [] }, []))
     })
   }

@@ -1,5 +1,5 @@
 // Shows the result of an edit during a drag. There is one request at a time; the newest replaces any that wait.
-import type { PreviewTransform } from '../native/commands'
+import { limits, type PreviewTransform } from '../native/commands'
 import { call } from '../native/native'
 import type { Command } from './document/command'
 import { draft } from './draft.svelte'
@@ -16,7 +16,12 @@ class Preview {
 
   show(commands: Command[], transforms: PreviewTransform[] = []) {
     if (draft.takes(commands)) return draft.show(commands)
-    if (player.playing || commands.length > 512 || !commands.every(command => previewable.has(command.op))) return
+    if (
+      player.playing ||
+      commands.length > limits.preview_commands ||
+      !commands.every(command => previewable.has(command.op))
+    )
+      return
     this.#next = { commands, transforms }
     if (!this.#busy) this.#work()
   }

@@ -1,6 +1,7 @@
 // Sends nodes to the open film. It can first show what would change, and then does it in one step.
 import { complete, endOf, type Artboard, type Project, type Range, type Stored } from '../../film/document/document'
 import { asCommand, type Command } from '../../film/document/command'
+import { limits } from '../../native/commands'
 import { refusal, Refusal } from '../../native/errors'
 import { call, upload } from '../../native/native'
 import { parcel } from '../../native/parcel'
@@ -19,7 +20,6 @@ export interface Sent extends Omit<Merged, 'commands'> {
   pictures: { node: string; title: string; reason: Reason }[]
   lost: Lost[]
 }
-const max_commands = 16_384 // in one step
 const max_tries = 3 // in case others edit the film at the same time
 
 const readFilm = async () => {
@@ -93,7 +93,7 @@ async function sendOnce(design: Design, sending: Sending): Promise<Sent> {
   const wanted = convert({ design, fps: film.fps, board, homes: homesIn(board, design.id), ...gathered }, nodeIds)
   const { commands, ...merged } = merge(film, board, range, design.id, wanted, choices)
   const all = [...before, ...gathered.commands, ...commands]
-  if (all.length > max_commands)
+  if (all.length > limits.import_commands)
     throw new Refusal('limit', '한 번에 보내기에는 너무 많습니다. 프레임을 나누어 보내세요.', hints.list)
   if (!dryRun && all.length)
     await upload(

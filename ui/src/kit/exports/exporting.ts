@@ -1,4 +1,6 @@
 // The sizes and names that every export dialog offers.
+import { limits } from '../../native/commands'
+
 const even = (value: number) => Math.max(2, 2 * Math.round(value / 2))
 
 // Returns the size at which the shorter side is `side`.
@@ -12,7 +14,8 @@ export function sizes(film: { width: number; height: number }): [number, number]
   const { width, height } = film
   const others = [480, 720, 1080, 1440, 2160]
     .map(side => sizeOf(film, side))
-    .filter(([w, h]) => (w !== even(width) || h !== even(height)) && w <= 8192 && h <= 8192 && w * h <= 33554432)
+    .filter(([w, h]) => w !== even(width) || h !== even(height))
+    .filter(([w, h]) => Math.max(w, h) <= limits.max_output_side && w * h <= limits.max_output_pixels)
   return [[even(width), even(height)], ...others]
 }
 

@@ -1,9 +1,13 @@
-// The limits of a cut film. The program has the same ones, with their reasons, in app/composition/limits.h.
-export const minSide = 16
-export const maxSide = 8192
-export const minRate = 1
-export const maxRate = 240
-export const maxFrames = 2_000_000
+// The limits of a cut film, whose reasons are in app/composition/limits.h.
+import { limits } from '../../native/commands'
+
+export const {
+  min_film_side: minSide,
+  max_film_side: maxSide,
+  min_film_rate: minRate,
+  max_film_rate: maxRate,
+  max_film_frames: maxFrames,
+} = limits
 
 // The nearest side that a film can have: encoders only take even ones.
 export const filmSide = (value: number): number => Math.max(minSide, Math.min(maxSide, 2 * Math.round(value / 2)))
