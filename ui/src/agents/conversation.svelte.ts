@@ -7,7 +7,7 @@ import { refusal } from '../native/errors'
 import { call, on } from '../native/native'
 import { beforeQuitting } from '../native/requests'
 import { accounts } from './accounts/accounts.svelte'
-import { guidance } from './guidance'
+import { guidance, type ChatSurface } from './guidance'
 import {
   historyOf,
   titleOf,
@@ -21,7 +21,6 @@ import {
 import { smaller } from './pictures'
 import { ended, grouped, take, type ChatEvent, type Part } from './transcript'
 
-export type ChatSurface = 'app' | 'stage' | 'design' | 'html'
 // Information that the page adds to a message: what is open, and what "this" means.
 export interface Context {
   prompt: string

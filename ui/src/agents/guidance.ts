@@ -1,5 +1,5 @@
 // Instructions for agents, depending on where the conversation takes place.
-import type { ChatSurface } from './conversation.svelte'
+export type ChatSurface = 'app' | 'stage' | 'design' | 'html'
 
 const common = `너는 영상 편집 프로그램 안에서 사용자를 돕는 에이전트다.
 - 사용자가 쓰는 말로, 한국어면 공손하고 짧게 답한다. 느낌표와 사과, 도구나 코드 이름은 쓰지 않는다.

@@ -1,5 +1,5 @@
 // Suggestions for a conversation that hasn't begun.
-import type { ChatSurface } from './conversation.svelte'
+import type { ChatSurface } from './guidance'
 
 export const ideas: Record<ChatSurface, readonly string[]> = {
   app: [

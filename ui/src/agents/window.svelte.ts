@@ -5,7 +5,8 @@ import { store } from '../kit/prefs.svelte'
 import { router } from '../kit/router.svelte'
 import { refusal } from '../native/errors'
 import { call, host, on, shell } from '../native/native'
-import type { ChatSurface, Context } from './conversation.svelte'
+import type { Context } from './conversation.svelte'
+import type { ChatSurface } from './guidance'
 
 export interface Told {
   surface: ChatSurface

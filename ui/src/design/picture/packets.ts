@@ -4,7 +4,8 @@ import { host } from '../../native/native'
 import type { Design } from '../document/schema'
 import { fonts } from '../text/fonts'
 import type { SeenPart } from './fit'
-import { type Area, max_pixels, paint, Scene } from './scene'
+import type { Area } from './regions'
+import { max_pixels, paint, Scene } from './scene'
 
 // The canvas point (x, y) is at the element's top left corner. Sizes are in px of the element, each of which takes
 // `pixels` of the screen.

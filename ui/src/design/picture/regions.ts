@@ -1,11 +1,30 @@
 // Finds the parts of a picture that changed since the last one, so that only these are sent back.
-import { multiply } from '../../kit/picture/geometry'
+import { type Matrix, multiply } from '../../kit/picture/geometry'
+import type { Design } from '../document/schema'
+import type { Color } from './colors'
 import { mapBox } from './effects'
+import type { SeenPart } from './fit'
 import type { Edges } from './path'
 import type { Item } from './records'
-import type { Shot } from './scene'
 
 const max_changed = 20 // items; if more change, most of the picture is new anyway
+
+export type Area = [x: number, y: number, width: number, height: number, pageWidth: number, pageHeight: number]
+export interface Shot {
+  width: number
+  height: number
+  view: Matrix
+  sight: SeenPart
+  time?: number
+  moving?: boolean
+  background?: Color
+  held?: boolean // whether something is being dragged
+  tile?: number // side length of the tiles that the program keeps
+  once?: boolean // whether the program should keep nothing
+  source?: Design // where to find repeated nodes, if not in the design itself
+  whole?: boolean // whether all pixels are needed, not only new ones
+  display?: Area // shown beneath the page, so no pixels come back
+}
 
 export type Region = [x: number, y: number, width: number, height: number]
 // `dx` and `dy` tell how far the last picture is moved first.

@@ -5,34 +5,17 @@ import { call } from '../../native/native'
 import type { Design } from '../document/schema'
 import { arrange, max_items, nothing, type Order } from './arrange'
 import type { Color } from './colors'
-import { fit, isPlain, type SeenPart } from './fit'
+import { fit, isPlain } from './fit'
 import { type Flat, flatten } from './flatten'
 import { Pictures } from './images'
 import type { Item } from './records'
 import type { Edges } from './path'
-import { type News, newsOf } from './regions'
+import { type News, newsOf, type Shot } from './regions'
 
 const blank = { scopes: [], ellipse: false, matrix: [1, 0, 0, 1, 0, 0], size: [1, 1], color: [0, 0, 0, 0], parts: [] }
 const clear: Color = [0, 0, 0, 0]
 const subpixels = 4096 // the program rounds positions to this fraction of a pixel
 export const max_pixels = 12_000_000
-
-export type Area = [x: number, y: number, width: number, height: number, pageWidth: number, pageHeight: number]
-export interface Shot {
-  width: number
-  height: number
-  view: Matrix
-  sight: SeenPart
-  time?: number
-  moving?: boolean
-  background?: Color
-  held?: boolean // whether something is being dragged
-  tile?: number // side length of the tiles that the program keeps
-  once?: boolean // whether the program should keep nothing
-  source?: Design // where to find repeated nodes, if not in the design itself
-  whole?: boolean // whether all pixels are needed, not only new ones
-  display?: Area // shown beneath the page, so no pixels come back
-}
 
 export interface Drawn {
   reply: ArrayBuffer

@@ -8,7 +8,6 @@ const has: Record<string, string> = {
   'design-fonts/Noto-COLRv1.ttf': '🎉',
 }
 const film = vi.hoisted(() => ({ project: { fonts: [] as unknown[] }, put: [] as string[], asked: 0 }))
-vi.mock('../film.svelte', () => ({ film }))
 vi.mock('../../native/native', () => ({
   call: async (name: string, args: { text: string; bundled: string; baseRevision: number; args: typeof edit }) => {
     if (name === 'design_fonts_list') return []
@@ -28,7 +27,11 @@ vi.mock('../../native/native', () => ({
 const { bringLetters } = await import('./letters')
 const edit = { base_revision: 0, commands: [{ path: '' }] }
 const write = async (text: string) =>
-  (await bringLetters(7, [{ op: 'set_prop', path: { target: 'a', prop: 'text' }, value: { text } }])).base_revision
+  (
+    await bringLetters(film.project.fonts, 7, [
+      { op: 'set_prop', path: { target: 'a', prop: 'text' }, value: { text } },
+    ])
+  ).base_revision
 
 beforeEach(() => Object.assign(film, { project: { fonts: [{}] }, put: [], asked: 0 }))
 
@@ -42,7 +45,7 @@ test('fonts come for the letters that the film lacks', async () => {
     asCommand({ op: 'set_prop', path: { target: text, prop: 'text' }, value: { text } }),
   )
   const boxes = { op: 'set_prop', path: { target: '가ส', prop: 'text.missing' }, value: { text: 'notdef' } }
-  expect((await bringLetters(7, [text!, plain!])).commands).toEqual([text, boxes, plain])
+  expect((await bringLetters(film.project.fonts, 7, [text!, plain!])).commands).toEqual([text, boxes, plain])
 })
 
 test('emoji never become the font of all texts', async () => {
@@ -51,10 +54,13 @@ test('emoji never become the font of all texts', async () => {
   const text = { op: 'add_layer', props: { text: { text: 'ab🎉' } } } as unknown as Command
   for (const _ of ['a film', 'the next one, without fonts as well']) {
     film.put = []
-    expect(await bringLetters(7, [font, text])).toEqual({ base_revision: 9, commands: [text] })
+    expect(await bringLetters(film.project.fonts, 7, [font, text])).toEqual({ base_revision: 9, commands: [text] })
     expect(film.put).toEqual(['design-fonts/PretendardVariable.ttf', 'design-fonts/Noto-COLRv1.ttf'])
   }
   film.put = []
   const plain = { op: 'add_layer', props: { text: { text: 'ab' } } } as unknown as Command
-  expect(await bringLetters(7, [font, plain])).toEqual({ base_revision: 7, commands: [font, plain] })
+  expect(await bringLetters(film.project.fonts, 7, [font, plain])).toEqual({
+    base_revision: 7,
+    commands: [font, plain],
+  })
 })

@@ -4,7 +4,6 @@ import { call } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
 import type { Command } from '../document/command'
 import type { PropPath } from '../document/document'
-import { film } from '../film.svelte'
 
 type Font = { bundled: string } | { fontId: string }
 
@@ -52,12 +51,12 @@ const boxed = (commands: Command[], missing: string): Command[] =>
 let known = new Set<string>() // letters that the film's fonts contain
 let knownFor: unknown // the fonts to which this applies
 
-// Returns the film's revision after adding fonts, and the remaining commands.
+// `fonts` are those of the film. Returns its revision after adding others, and the remaining commands.
 export async function bringLetters(
+  fonts: readonly unknown[] | undefined,
   revision: number,
   commands: Command[],
 ): Promise<{ base_revision: number; commands: Command[] }> {
-  const { fonts } = film.project
   if (knownFor !== fonts) [known, knownFor] = [new Set(), fonts]
   const wanted = [...lettersOf(commands)].filter(letter => !known.has(letter))
   if (!wanted.length) return { base_revision: revision, commands }

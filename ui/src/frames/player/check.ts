@@ -1,7 +1,7 @@
 // Tries a module out at a few frames, without showing it, and reports errors and code that has no effect.
 import type { Clip, Scene } from '../../timeline/scene/scene'
 import { failed, forgetFailure, wait } from '../inside'
-import type { Host } from './host'
+import type { Host } from './played'
 import { threeOf } from './layer'
 import { libsFor } from './libs'
 import { Picture } from './picture'

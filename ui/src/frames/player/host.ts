@@ -1,27 +1,11 @@
-// The objects that modules written in code get, and how they are run.
+// Makes the objects that modules written in code get, and runs them.
 import * as THREE from 'three'
 import { compile, lineOf } from '../inside'
 import { cover } from './camera'
 import { libsFor } from './libs'
+import type { Host, Played } from './played'
 
 export { compile, lineOf }
-
-export interface Host {
-  domLayer: HTMLElement
-  threeScene: THREE.Scene
-  camera: THREE.PerspectiveCamera
-  width: number
-  height: number
-  fps: number
-  cover(pose: unknown): number
-}
-
-export interface Played {
-  update(params: Record<string, unknown>): void
-  seek(frame: number, progress: number): void
-  camera?(frame: number, progress: number, span: number, fps: number): unknown
-  dispose(): void
-}
 
 export function makeHost(domLayer: HTMLElement, width: number, height: number, fps: number): Host {
   const camera = new THREE.PerspectiveCamera(50, width / height, 0.05, 2000)

@@ -6,8 +6,8 @@ import type * as THREE from 'three'
 import type { Clip, Look, Scene, Transform } from '../../timeline/scene/scene'
 import type { ValueSet } from './curves'
 import type { CutLook } from './cut'
-import type { Host, Played } from './host'
 import type { MediaPicture } from './media'
+import type { Host, Played } from './played'
 import type { Problem } from './protocol'
 
 export interface Layer {

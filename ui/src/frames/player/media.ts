@@ -2,7 +2,6 @@
 // from those that films.ts plays, if possible.
 import type { Clip, MediaParams } from '../../timeline/scene/scene'
 import { wait } from '../inside'
-import type { Area } from './places'
 import type { Media } from './protocol'
 import { sourceTime } from './source'
 import { hasPictures } from './takes'
@@ -17,6 +16,13 @@ function hash(text: string): number {
 // Web views finish loading pictures that nobody needs any more. The media server stops working on those of earlier turns.
 const page = Math.random().toString(36).slice(2)
 let turn = 0
+
+export interface Area {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
 
 export class MediaPicture {
   #shown: HTMLImageElement | HTMLCanvasElement = document.createElement('img')

@@ -4,14 +4,9 @@
 import * as THREE from 'three'
 import { findPart, idOf, type Part } from './parts'
 import { threeOf, type Layer } from './layer'
+import type { Area } from './media'
 import type { Box, Pick, Point, Spot } from './protocol'
 
-export interface Area {
-  left: number
-  top: number
-  right: number
-  bottom: number
-}
 interface Painted {
   element: Element
   area: Area

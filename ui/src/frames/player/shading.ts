@@ -1,7 +1,8 @@
 // Other ways to show a scene: as boxes with their sizes, or as outlines.
+import type { Scene } from '../../timeline/scene/scene'
 import type { Layer } from './layer'
-import type { Picture } from './picture'
 import { boxOf } from './places'
+import type { Shading } from './protocol'
 
 const wires = new CSSStyleSheet()
 wires.replaceSync(`.layer *, .layer img { background: none !important; border-color: #7dd3fc !important;
@@ -13,8 +14,12 @@ const plan = document.createElement('canvas')
 plan.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; z-index: 100000'
 
 // `size` is the number of display pixels per pixel of the scene.
-export function shade(picture: Picture, shown: Set<Layer>, size = 1) {
-  const { shading, scene } = picture
+interface Shown {
+  scene: Scene
+  stage: HTMLElement
+  shading: Shading
+}
+export function shade({ scene, stage, shading }: Shown, shown: Set<Layer>, size = 1) {
   for (const { root, clip } of shown) {
     const tree = root.getRootNode() as ShadowRoot,
       lined = shading === 'wireframe' || clip.force_wireframe,
@@ -23,7 +28,7 @@ export function shade(picture: Picture, shown: Set<Layer>, size = 1) {
       tree.adoptedStyleSheets = lined ? [...others, wires] : others
   }
   if (shading === 'render') return plan.remove()
-  picture.stage.append(plan)
+  stage.append(plan)
   Object.assign(plan, { width: scene.width, height: scene.height })
   drawPlan(plan.getContext('2d')!, shown, Math.max(Math.min(scene.width, scene.height) / 100, readable / size))
 }

@@ -2,14 +2,7 @@
 import { RangeSet, StateEffect, StateField, type EditorState } from '@codemirror/state'
 import { Decoration, EditorView, GutterMarker, gutterLineClass, WidgetType, type DecorationSet } from '@codemirror/view'
 import { mount, unmount } from 'svelte'
-import Note from './Note.svelte'
-
-export interface LineNote {
-  line: number
-  text: string
-  bad: boolean // an error; otherwise a warning
-  fix?: () => void // lets an AI fix it
-}
+import Note, { type LineNote } from './Note.svelte'
 
 class NoteWidget extends WidgetType {
   #shown = new WeakMap<HTMLElement, object>()

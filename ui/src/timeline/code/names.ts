@@ -1,5 +1,5 @@
 // The names that a module's code can use, for each pane.
-import type { Host } from '../../frames/player/host'
+import type { Host } from '../../frames/player/played'
 import type { libsFor } from '../../frames/player/libs'
 import type { Field, Module } from '../../frames/player/protocol'
 import type { PaneId } from './panes'

@@ -5,8 +5,8 @@ import { call, on, shell } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
 import { extensionsOf } from '../../kit/files'
 import { quoted } from '../../kit/korean'
-import { carried } from './carrying.svelte'
-import { placeRuns, type How } from './edits/place'
+import { carried, type Spot } from './carrying.svelte'
+import { placeRuns } from './edits/place'
 import { clipsOf } from './edits/media'
 import { removeFile } from './edits/remove'
 import { filmLane, seenEnd } from './edits/ripple'
@@ -15,12 +15,6 @@ import { here, musicHere, playhead } from './playhead.svelte'
 import { reel } from './reel.svelte'
 import type { Clip } from './scene'
 import { selection } from './selection.svelte'
-
-export interface Spot {
-  at?: number // a frame, or else the playhead
-  layer?: number // for films and pictures. Sounds go where there is room
-  how?: How
-}
 
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 

@@ -1,6 +1,6 @@
 // Light effects and bent cards for modules. `update` sets all values of a part, and `dispose` frees its memory.
 import * as THREE from 'three'
-import type { Host } from '../host'
+import type { Host } from '../played'
 
 type Values = Record<string, any>
 interface Part {

@@ -1,6 +1,6 @@
 // The libraries for modules written in code.
 import * as THREE from 'three'
-import type { Host } from '../host'
+import type { Host } from '../played'
 import { drawnEase, type Ease } from './eases'
 import { flipFor } from './flip'
 import { fx } from './fx'

@@ -1,7 +1,8 @@
 // Runs modules that consist of markup, styles, and a script that is called for each picture.
 import { fxFor } from '../libs/fx'
 import { mark } from '../parts'
-import { compile, type Host, type Played } from '../host'
+import { compile } from '../host'
+import type { Host, Played } from '../played'
 import type { Field, Media, Module, Warning } from '../protocol'
 import { build, namesIn, type Built, type Making } from './build'
 import { cleanMarkup, cleanSheet } from './clean'
