@@ -16,6 +16,7 @@ constexpr const char* description = R"(<node><interface name="org.gnome.SessionM
 </interface></node>)";
 
 std::set<std::string> heard;
+int asked = 0;  // how often
 
 void on_call(GDBusConnection*, const char*, const char*, const char*, const char* method, GVariant*,
              GDBusMethodInvocation* call, gpointer) {
@@ -26,6 +27,7 @@ void on_call(GDBusConnection*, const char*, const char*, const char*, const char
 
 // The desktop asks again and again, since nobody knows when the program begins to listen.
 gboolean log_out(gpointer desktop) {
+    ++asked;
     g_dbus_connection_emit_signal(G_DBUS_CONNECTION(desktop), nullptr, "/client",
                                   "org.gnome.SessionManager.ClientPrivate",
                                   heard.contains("EndSessionResponse") ? "EndSession" : "QueryEndSession",
@@ -59,7 +61,8 @@ TEST(Session, LoggingOutQuitsTheProgram) {
 
     follow_session([] { heard.insert("quit"); });
     const guint asking = g_timeout_add(20, log_out, desktop);
-    while (!heard.contains("quit")) g_main_context_iteration(nullptr, true);
+    // Gives up after half a minute, as a test that waits for ever would also leave its bus behind.
+    while (!heard.contains("quit") && asked < 1500) g_main_context_iteration(nullptr, true);
     g_source_remove(asking);
     EXPECT_EQ(heard, std::set<std::string>({"RegisterClient", "EndSessionResponse", "quit"}));
     g_dbus_node_info_unref(node);
