@@ -175,7 +175,10 @@ TEST_F(Import, TakesWhatSounds) {
 TEST_F(Import, ConvertsWhatOthersCantRead) {
     const fs::path wav = folder / "pop.wav";
     ASSERT_TRUE(stage::write_file(wav, encode_wav(render_one_shot("pop"))));
-    const double seconds = import_sound(wav, "sfx")->seconds;
+    fs::create_symlink(wav, folder / "link.wav");
+    const auto usual = import_sound(folder / "link.wav", "sfx");
+    EXPECT_EQ(fs::path(usual->path).extension(), ".wav");
+    const double seconds = usual->seconds;
     for (const auto& [name, extension] : {std::pair("a.wma", ".flac"),
                                           {"a.aiff", ".flac"},
                                           {"a.mkv", ".m4a"},
@@ -193,6 +196,10 @@ TEST_F(Import, ConvertsWhatOthersCantRead) {
         // Earlier versions kept the file as it was.
         EXPECT_EQ(convert_sound(folder / name)->has_value(), fs::path(name).extension() != extension);
     }
+    auto command = *media_command(wav, {"-v", "error", "-y"});
+    command.add({"-af", "volume=0.5", "-f", "aiff", (folder / "misnamed.wav").native()});
+    ASSERT_TRUE(stage::run_child(std::move(command))->exit.succeeded());
+    EXPECT_EQ(fs::path(import_sound(folder / "misnamed.wav", "sfx")->path).extension(), ".flac");
 }
 
 TEST_F(Import, RefusesWhatDoesnt) {

@@ -3,6 +3,7 @@
 #include "base/message.h"
 #include "base/text/unicode.h"
 #include "editor_sound/hit_point.h"
+#include "files/asset_probe.h"
 #include "files/file_kinds.h"
 #include "media/probe.h"
 
@@ -34,10 +35,12 @@ SoundAnswer<void> check_sound(const std::filesystem::path& path) {
 
 }  // namespace
 
-SoundAnswer<std::optional<NewSoundFile>> convert_sound(const std::filesystem::path& path) {
+SoundAnswer<std::optional<NewSoundFile>> convert_sound(const std::filesystem::path& path,
+                                                       bool is_named_right) {
     const std::string extension = path.extension();
     const FileKind* format = find_file_kind(extension.empty() ? ".wav" : extension);
-    if (format && format->kind == AssetKind::Audio && format->is_layered) return std::nullopt;
+    if (is_named_right && format && format->kind == AssetKind::Audio && format->is_layered)
+        return std::nullopt;
     NewSoundFile made = TRY(begin_sound_file(is_film(path) ? "m4a" : "flac"));
     ChildCommand command = TRY(media_command(path, {"-v", "error", "-nostdin", "-y"}));
     command.add({"-map", "0:a:0", "-t", std::to_string(max_sound_seconds)});
@@ -58,7 +61,10 @@ SoundAnswer<SoundEntry> import_sound(const std::filesystem::path& path, const st
     };
     const std::string extension = lower_case(to_utf8(path.extension().native())), title = path.stem();
     if (const auto checked = check_sound(path); !checked) return about_file(checked.error().text);
-    auto converted = convert_sound(path);
+    std::error_code error;
+    const std::filesystem::path file =
+        std::filesystem::weakly_canonical(path, error);  // links aren't checked
+    auto converted = convert_sound(path, bool(verify_asset_content(file, AssetKind::Audio)));
     if (!converted) return about_file(converted.error().text);
     const bool is_copied = !*converted;
     NewSoundFile copy = is_copied ? TRY(begin_sound_file(extension.size() > 1 ? extension.substr(1) : "wav"))
