@@ -50,11 +50,14 @@ TEST(HiddenNames, GoWithWhatBelongsToThemAndDamageNoWordBeside) {
 TEST(HiddenNames, GoWithAllParticles) {
     const HiddenNameFilter filter = compile_hidden_name_filter({"아크미"});
     for (std::string_view particles :
-         {"만의", "님께서도", "를", "까지도", "에서만은", "만으로도", "으로부터의", "한테서까지", "처럼만",
-          "뿐만", "조차도", "이라는", "였던", "입니다", "네들의", "표", "풍으로", "이야말로", "보다는"}) {
+         {"만의",       "님께서도", "를",     "까지도",   "에서만은", "만으로도", "으로부터의",
+          "한테서까지", "처럼만",   "뿐만",   "조차도",   "이라는",   "였던",     "입니다",
+          "네들의",     "표",       "풍으로", "이야말로", "보다는",   "씨가",     "이는",
+          "측에서",     "에게로",   "니까",   "이거나",   "인가요",   "입니다만"}) {
         EXPECT_EQ(scrub_hidden_names(filter, fill("아크미{} 옷", particles)), "옷") << particles;
     }
-    for (std::string_view word : {"가방", "크롬", "만두", "도시락", "나라", "이탈리아", "의자"})
+    for (std::string_view word :
+         {"가방", "크롬", "만두", "도시락", "나라", "이탈리아", "의자", "이불", "씨앗"})
         EXPECT_EQ(scrub_hidden_names(filter, fill("아크미{} 옷", word)), fill("아크미{} 옷", word));
 }
 
