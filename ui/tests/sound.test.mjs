@@ -93,6 +93,15 @@ test('all sounds go into the cut film that was open last, even before one is ope
   await page.getByRole('button', { name: '여름 여행에 넣기' }).click()
   await page.getByRole('button', { name: '영상 보기' }).click()
   await page.locator('[aria-label*="안녕하세요"]').first().waitFor()
+
+  // If it can't be read any more, another one is offered.
+  await page.goto(new URL('/sound/bgm', address).href)
+  const isFilm = url => url.pathname.endsWith('/foundry_get_composition')
+  await page.route(isFilm, route => route.fulfill({ status: 400, json: '저장된 내용이 깨졌어요' }))
+  await row('로파이').click()
+  await page.getByRole('button', { name: '여름 여행에 넣기' }).click()
+  await page.getByRole('button', { name: '겨울 여행에 넣기' }).waitFor()
+  await page.unrouteAll()
   await page.goto(new URL('/sound', address).href)
 })
 
