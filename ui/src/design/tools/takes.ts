@@ -1,6 +1,6 @@
 // What each tool takes, as the program's catalogue tells agents.
 import catalogue from '../../../../app/editor_mcp/design_tools.json'
-import type { Form, Table } from '../document/schema'
+import { max_number, type Form, type Table } from '../document/schema'
 
 interface Schema {
   type?: string
@@ -27,9 +27,10 @@ const tableOf = ({ properties = {}, required = [] }: Schema): Table =>
       { label: '', form: formOf(schema), ...(!required.includes(name) && { default: schema.default }) },
     ]),
   )
-// Texts and lists have a limit even where the catalogue names none.
+// Everything has a limit, even where the catalogue names none.
 function formOf(schema: Schema): Form {
-  const { minimum, exclusiveMinimum = 0, maximum, maxLength = 256, minItems, maxItems = 1000 } = schema
+  const { exclusiveMinimum, minimum = -max_number, maximum = max_number } = schema
+  const { maxLength = 256, minItems, maxItems = 1000 } = schema
   if (schema.anyOf) {
     const kinds = schema.anyOf.map(kind => [kind.properties!.type!.const!, tableOf(kind)])
     return { is: 'kinds', by: 'type', of: Object.fromEntries(kinds) }
@@ -47,8 +48,8 @@ function formOf(schema: Schema): Form {
     default:
       return {
         is: 'number',
-        min: minimum ?? exclusiveMinimum + 0.001,
-        max: maximum!,
+        min: exclusiveMinimum === undefined ? minimum : exclusiveMinimum + 0.001,
+        max: maximum,
         whole: schema.type === 'integer',
       }
   }
