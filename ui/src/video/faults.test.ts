@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { explain, explainAll } from './faults'
+import { explain, explainAll, notes } from './faults'
 
 const yt = (reason: string) =>
   `영상을 내려받지 못했어요\nWARNING: [generic] Falling back on generic information extractor\nERROR: ${reason}`
@@ -40,4 +40,26 @@ test('steps that failed for one reason are told together', () => {
     '상품 보강 실패: Claude CLI 실패: usage limit reached',
   ])
   expect(faults.map(({ doing }) => doing)).toEqual(['자막 교정을 하지 못했어요, 상품 보강에 실패했습니다'])
+})
+
+const sources = import.meta.glob<string>('../../../app/video_{jobs,tools}/**/*.cpp', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
+// Returns what the program says.
+const said = (file = '') =>
+  Object.entries(sources)
+    .filter(([path]) => path.endsWith(file))
+    .flatMap(([, source]) => [...source.matchAll(/"([^"\n]*[가-힣][^"\n]*)"/g)].map(([, text]) => text!))
+
+test('the words by which errors and notes are known are those of the program', () => {
+  const lacks = said().filter(text => text.includes('brew install'))
+  expect(lacks.length).toBeGreaterThan(4)
+  expect(lacks.filter(text => explain(text).say.includes('brew'))).toEqual([])
+
+  for (const words of Object.values(notes)) expect(said().some(text => words.test(text))).toBe(true)
+  const failures = said('/run/enrichment.cpp').filter(text => text.endsWith(': {}'))
+  expect(failures.length).toBeGreaterThan(4)
+  expect(failures.filter(text => !notes.failure.test(text))).toEqual([])
 })

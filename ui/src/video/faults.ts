@@ -9,11 +9,23 @@ export interface Fault {
   details: string // empty: the sentence is sufficient
 }
 
+// Jobs keep their errors and notes as the program's sentences, so pages know them by their words. A test compares these
+// with the program's.
+
+// A run's notes also contain successful steps and missing parts of the film, which are visible anyway. The program's
+// list uses the same words to mark videos.
+export const notes = {
+  failure: /(실패|못했어요): |음성 인식을 건너뛰었어요/,
+  unheard: /음성 인식을 건너뛰었어요/,
+  lacksTool: /^비슷한 이미지 도구가 없어서/,
+}
 // Missing programs, and how to install them on Debian.
 const missing: [string, string][] = [
   ['AI CLI(', '영상을 읽을 에이전트가 없습니다. 하나를 설치하고 로그인하세요'],
   ['yt-dlp가 없어요', '주소로 영상을 받으려면 yt-dlp가 있어야 합니다. 터미널에서 pipx install yt-dlp 로 갖추세요'],
   ['ffmpeg가 없어요', '영상을 읽으려면 ffmpeg가 있어야 합니다. 터미널에서 sudo apt install ffmpeg 로 갖추세요'],
+  ['whisper-cli가 없어서', '말을 받아 적는 프로그램이 빠져 있습니다. 이 프로그램을 다시 설치하세요'],
+  ['python3가 없어요', '파이썬이 없습니다. 터미널에서 sudo apt install python3-venv 로 갖춘 뒤 다시 하세요'],
 ]
 // The first matching row of each list is used.
 type Reasons = [RegExp, string][]

@@ -4,6 +4,7 @@ import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
 import { pictureAddress } from '../../native/pictures'
 import type { Entry } from '../dictionary/entries'
+import { notes } from '../faults'
 import type { Comments } from './comments'
 import { productsOf, type Checked, type Item } from './products'
 
@@ -58,11 +59,6 @@ interface Extra {
 }
 export type AgentRecord = Record<string, unknown>
 
-// A run's notes also contain successful steps and missing parts of the film, which are visible anyway. The program's
-// list uses the same words to mark videos.
-const isFailure = /(실패|못했어요): |음성 인식을 건너뛰었어요/
-const lacksTool = /^비슷한 이미지 도구가 없어서/
-
 export class OpenVideo {
   result = $state.raw<Result | null>(null)
   learned = $state.raw<Learned>({})
@@ -102,12 +98,13 @@ export class OpenVideo {
     }))
   })
   faults = $derived.by(() => {
-    const notes = [...(this.result?.notes ?? []), ...(this.learned.notes ?? [])].filter(note => isFailure.test(note))
-    return [...new Set(this.trouble ? [this.trouble, ...notes] : notes)]
+    const all = [...(this.result?.notes ?? []), ...(this.learned.notes ?? [])]
+    const failures = all.filter(note => notes.failure.test(note))
+    return [...new Set(this.trouble ? [this.trouble, ...failures] : failures)]
   })
-  unheard = $derived(!!this.result?.notes?.some(note => note.includes('음성 인식을 건너뛰었어요')))
+  unheard = $derived(!!this.result?.notes?.some(note => notes.unheard.test(note)))
   // Similar products couldn't be searched because of this.
-  lacksTool = $derived(!!this.learned.notes?.some(note => lacksTool.test(note)))
+  lacksTool = $derived(!!this.learned.notes?.some(note => notes.lacksTool.test(note)))
   frames = $derived(this.learned.frame_scan?.frames ?? [])
   products = $derived(productsOf(this.result?.moments ?? [], this.learned.items ?? {}))
   // Products in the current still while the film is paused.
