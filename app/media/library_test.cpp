@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 
 TEST(MediaLibrary, FilesThatWereMovedKeepTheirPlaces) {
     const fs::path folder = media_test_folder();
-    App app;
+    App& app = *new App;  // never destroyed, since work that an import started may still be running
     const auto bring = [&](const std::string& id, const fs::path& path) {
         fs::create_directories(path.parent_path());
         std::ofstream(path) << "<svg viewBox='0 0 64 32'/>";

@@ -52,7 +52,7 @@ Path polylines_to_path(const Polylines& lines);
 constexpr double flatten_tolerance = 0.08;  // in output pixels
 constexpr double max_magnification = 65536;
 constexpr size_t max_path_elements = 1'000'000;  // so that a single shape can't take all memory
-constexpr size_t max_flat_points = 1'000'000;  // in one subpath
+constexpr size_t max_flat_points = 1'000'000;    // in one subpath
 constexpr double max_coordinate = 1e8;
 
 // The tolerance for a path drawn with this transform, in the path's own units. `scale` is that of the output.

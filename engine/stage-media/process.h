@@ -22,8 +22,8 @@ std::filesystem::path guess_ffmpeg();
 // Includes the settings and arguments that every run of ffmpeg needs.
 ChildCommand make_ffmpeg_command(const Ffmpeg& ffmpeg);
 
-// Lets ffmpeg pass over damaged places instead of ending there, as players do. It still fails if it can't open
-// the file.
+// Lets ffmpeg pass over damaged places instead of ending there, as players do. It still fails if it can't
+// open the file.
 void pass_over_damage(ChildCommand& command);
 
 // Adds a file as the next input. Options for this input must come before it. Only formats that contain their
