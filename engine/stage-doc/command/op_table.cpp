@@ -69,8 +69,10 @@ constexpr auto reader_members = [] {
 }();
 
 template <class Record, auto& fields, size_t second = 1>
-constexpr OpHelp op(std::string_view name, std::string_view about, std::string_view example) {
+constexpr OpHelp op(std::string_view name, std::string_view title, std::string_view about,
+                    std::string_view example) {
     return {name,
+            title,
             about,
             example,
             fields,
@@ -345,143 +347,152 @@ constexpr FieldHelp edit_vertex_fields[] = {
 
 constexpr OpHelp ops[] = {
     op<Annotate, annotate_fields>(
-        "annotate",
+        "annotate", "표시 바꾸기",
         "편집용 마커·색상·원본 플래그를 편집한다. 같은 marker id는 전체 교체한다. 기존 사용자 메모를 "
         "보존하고 검수 결과는 새 ID로 기록한다.",
         R"({"op":"annotate","change":{"marker":{"id":"review","time":1,"label":"검수","color":"#ef6969"}}})"),
     op<SetProject, set_project_fields>(
-        "set_project",
+        "set_project", "영상 설정 바꾸기",
         "해상도, 프레임률, 배경색, 배경음 등을 바꾼다. overlay는 프로젝트 레이어 전용 그림판이다. 배경음과 "
         "overlay는 null로 해제한다. 준 칸만 바꾼다",
         R"({"op":"set_project","width":1280,"height":720})"),
-    op<SetOptics, set_optics_fields>("set_optics", "광학 설정을 통째로 바꾼다",
+    op<SetOptics, set_optics_fields>("set_optics", "광학 바꾸기", "광학 설정을 통째로 바꾼다",
                                      R"({"op":"set_optics","optics":{"bloom":0.25,"grain":0.08}})"),
-    op<AddFont, add_font_fields>("add_font", "글꼴을 목록 끝에 넣는다",
+    op<AddFont, add_font_fields>("add_font", "글꼴 더하기", "글꼴을 목록 끝에 넣는다",
                                  R"({"op":"add_font","family":"Pretendard","path":"fonts/Pretendard.otf"})"),
-    op<RemoveFont, remove_font_fields>("remove_font", "글꼴을 지운다. 글 레이어가 쓰면 오류",
+    op<RemoveFont, remove_font_fields>("remove_font", "글꼴 지우기", "글꼴을 지운다. 글 레이어가 쓰면 오류",
                                        R"({"op":"remove_font","family":"Pretendard"})"),
     op<AddMedia, add_media_fields>(
-        "add_media", "영상이나 이미지 파일을 미디어 목록에 넣는다",
+        "add_media", "자료 더하기", "영상이나 이미지 파일을 미디어 목록에 넣는다",
         R"({"op":"add_media","id":"clip","kind":"video","path":"media/clip.mp4"})"),
     op<SetMediaPath, set_media_path_fields>(
-        "set_media_path", "미디어의 파일 경로를 바꾼다. 잠긴 레이어가 쓰면 오류",
+        "set_media_path", "자료 파일 바꾸기", "미디어의 파일 경로를 바꾼다. 잠긴 레이어가 쓰면 오류",
         R"({"op":"set_media_path","media":"clip","path":"media/clip-2.mp4"})"),
-    op<RemoveMedia, remove_media_fields>("remove_media", "미디어를 지운다. 레이어가 쓰면 오류",
+    op<RemoveMedia, remove_media_fields>("remove_media", "자료 지우기", "미디어를 지운다. 레이어가 쓰면 오류",
                                          R"({"op":"remove_media","media":"clip"})"),
     op<AddScene, add_scene_fields>(
-        "add_scene",
+        "add_scene", "장면 더하기",
         "프로젝트 시각 at에 길이 duration의 장면을 넣는다. artboard가 없으면 빈 그림판을 새로 만든다",
         R"({"op":"add_scene","id":"intro","name":"처음","at":0,"duration":4,"placement":"push"})"),
     op<DuplicateScene, duplicate_scene_fields, 3>(
-        "duplicate_scene", "장면을 복제한다. copy_artboard가 참이면 그림판과 레이어도 새 ID로 복사한다",
+        "duplicate_scene", "장면 복제",
+        "장면을 복제한다. copy_artboard가 참이면 그림판과 레이어도 새 ID로 복사한다",
         R"({"op":"duplicate_scene","scene":"intro","placement":"push"})"),
-    op<MoveScene, move_scene_fields>("move_scene", "장면의 시작을 to로 옮긴다. 원래 자리는 비워 둔다",
+    op<MoveScene, move_scene_fields>("move_scene", "장면 옮기기",
+                                     "장면의 시작을 to로 옮긴다. 원래 자리는 비워 둔다",
                                      R"({"op":"move_scene","scene":"intro","to":2,"placement":"push"})"),
     op<ResizeScene, resize_scene_fields>(
-        "resize_scene", "장면의 길이를 바꾼다. 시작은 그대로다",
+        "resize_scene", "장면 길이 바꾸기", "장면의 길이를 바꾼다. 시작은 그대로다",
         R"({"op":"resize_scene","scene":"intro","duration":6,"placement":"push"})"),
-    op<RemoveScene, remove_scene_fields>("remove_scene", "장면을 지운다. 그림판은 남는다",
+    op<RemoveScene, remove_scene_fields>("remove_scene", "장면 지우기", "장면을 지운다. 그림판은 남는다",
                                          R"({"op":"remove_scene","scene":"intro","close_gap":true})"),
-    op<RenameScene, rename_scene_fields>("rename_scene", "장면 이름을 바꾼다",
+    op<RenameScene, rename_scene_fields>("rename_scene", "장면 이름 바꾸기", "장면 이름을 바꾼다",
                                          R"({"op":"rename_scene","scene":"intro","name":"시작"})"),
     op<SetSceneArtboard, set_scene_artboard_fields>(
-        "set_scene_artboard", "장면이 보여 줄 그림판을 바꾼다",
+        "set_scene_artboard", "장면의 그림판 바꾸기", "장면이 보여 줄 그림판을 바꾼다",
         R"({"op":"set_scene_artboard","scene":"intro","artboard":"main"})"),
     op<AddArtboard, add_artboard_fields>(
-        "add_artboard", "그림판을 만든다",
+        "add_artboard", "그림판 만들기", "그림판을 만든다",
         R"({"op":"add_artboard","id":"badge","name":"배지","width":400,"height":400})"),
     op<SetArtboard, set_artboard_fields>(
-        "set_artboard", "그림판의 이름과 크기를 바꾼다. 준 칸만 바꾼다",
+        "set_artboard", "그림판 바꾸기", "그림판의 이름과 크기를 바꾼다. 준 칸만 바꾼다",
         R"({"op":"set_artboard","artboard":"badge","width":600,"height":600})"),
-    op<RemoveArtboard, remove_artboard_fields>("remove_artboard",
+    op<RemoveArtboard, remove_artboard_fields>("remove_artboard", "그림판 지우기",
                                                "그림판을 지운다. 장면이나 레이어가 쓰면 오류",
                                                R"({"op":"remove_artboard","artboard":"badge"})"),
     op<AddLayer, add_layer_fields>(
-        "add_layer", "그림판에 레이어를 넣는다",
+        "add_layer", "레이어 더하기", "그림판에 레이어를 넣는다",
         R"({"op":"add_layer","id":"title","artboard":"main","name":"제목","kind":{"type":"text"},"range":{"start":0,"end":4},"props":{"text":{"text":"안녕"}}})"),
-    op<DuplicateLayer, duplicate_layer_fields>("duplicate_layer",
+    op<DuplicateLayer, duplicate_layer_fields>("duplicate_layer", "레이어 복제",
                                                "레이어(그룹이면 자식까지)를 복사해 바로 위에 놓는다",
                                                R"({"op":"duplicate_layer","layer":"title"})"),
-    op<RemoveLayer, remove_layer_fields>("remove_layer", "레이어를 지운다",
+    op<RemoveLayer, remove_layer_fields>("remove_layer", "레이어 지우기", "레이어를 지운다",
                                          R"({"op":"remove_layer","layer":"title"})"),
     op<SetLayer, set_layer_fields, 8>(
-        "set_layer", "레이어의 이름, 보임, 블렌드를 바꾼다. 준 칸만 바꾼다",
+        "set_layer", "레이어 바꾸기", "레이어의 이름, 보임, 블렌드를 바꾼다. 준 칸만 바꾼다",
         R"({"op":"set_layer","layer":"title","name":"큰 제목","blend":"screen"})"),
-    op<SetLocked, set_locked_fields>("set_locked", "잠금을 켜고 끈다. 잠긴 레이어에도 쓸 수 있는 유일한 명령",
+    op<SetLocked, set_locked_fields>("set_locked", "잠금 바꾸기",
+                                     "잠금을 켜고 끈다. 잠긴 레이어에도 쓸 수 있는 유일한 명령",
                                      R"({"op":"set_locked","layer":"title","locked":true})"),
     op<SetLayerRange, set_layer_range_fields>(
-        "set_layer_range", "레이어의 그림판 시각 구간을 바꾼다. 키는 그대로다",
+        "set_layer_range", "레이어 길이 바꾸기", "레이어의 그림판 시각 구간을 바꾼다. 키는 그대로다",
         R"({"op":"set_layer_range","layer":"title","range":{"start":1,"end":3}})"),
-    op<ReorderLayer, reorder_layer_fields>("reorder_layer",
+    op<ReorderLayer, reorder_layer_fields>("reorder_layer", "레이어 순서 바꾸기",
                                            "그리는 순서를 바꾼다. index는 옮긴 뒤의 자리(0이 맨 아래)",
                                            R"({"op":"reorder_layer","layer":"title","index":0})"),
-    op<SetParent, set_parent_fields>("set_parent", "부모 레이어를 정한다. null이면 부모가 없다",
+    op<SetParent, set_parent_fields>("set_parent", "부모 바꾸기",
+                                     "부모 레이어를 정한다. null이면 부모가 없다",
                                      R"({"op":"set_parent","layer":"title","parent":"box"})"),
     op<SetMask, set_mask_fields>(
-        "set_mask", "마스크를 정한다. null이면 마스크가 없다",
+        "set_mask", "마스크 바꾸기", "마스크를 정한다. null이면 마스크가 없다",
         R"({"op":"set_mask","layer":"title","mask":{"layer":"box","mode":"alpha"}})"),
-    op<SetShape, set_shape_fields>("set_shape", "도형 레이어의 모양을 바꾼다",
+    op<SetShape, set_shape_fields>("set_shape", "모양 바꾸기", "도형 레이어의 모양을 바꾼다",
                                    R"({"op":"set_shape","layer":"box","shape":"ellipse"})"),
-    op<SetLayerMedia, set_layer_media_fields>("set_layer_media", "미디어 레이어가 보여 줄 미디어를 바꾼다",
+    op<SetLayerMedia, set_layer_media_fields>("set_layer_media", "레이어의 자료 바꾸기",
+                                              "미디어 레이어가 보여 줄 미디어를 바꾼다",
                                               R"({"op":"set_layer_media","layer":"box","media":"clip"})"),
     op<SetLayerArtboard, set_layer_artboard_fields>(
-        "set_layer_artboard", "그림판 레이어가 보여 줄 그림판을 바꾼다",
+        "set_layer_artboard", "레이어의 그림판 바꾸기", "그림판 레이어가 보여 줄 그림판을 바꾼다",
         R"({"op":"set_layer_artboard","layer":"box","artboard":"badge"})"),
     op<AddPart, add_part_fields>(
-        "add_part", "레이어의 부품 목록에 부품을 넣는다. parent를 주면 그 부품의 자식으로 넣는다",
+        "add_part", "부품 더하기",
+        "레이어의 부품 목록에 부품을 넣는다. parent를 주면 그 부품의 자식으로 넣는다",
         R"({"op":"add_part","layer":"title","list":"effects","kind":"gaussian_blur","props":{"blurriness":8}})"),
-    op<RemovePart, remove_part_fields>("remove_part", "부품을 지운다",
+    op<RemovePart, remove_part_fields>("remove_part", "부품 지우기", "부품을 지운다",
                                        R"({"op":"remove_part","part":"blur"})"),
     op<MovePart, move_part_fields>(
-        "move_part", "부품의 순서, 부모, 목록, 레이어를 바꾼다. parent가 null이면 목록의 맨 위 단계",
+        "move_part", "부품 옮기기",
+        "부품의 순서, 부모, 목록, 레이어를 바꾼다. parent가 null이면 목록의 맨 위 단계",
         R"({"op":"move_part","part":"blur","parent":null,"index":0})"),
-    op<DuplicatePart, duplicate_part_fields>("duplicate_part", "부품(자식까지)을 복사해 바로 뒤에 놓는다",
+    op<DuplicatePart, duplicate_part_fields>("duplicate_part", "부품 복제",
+                                             "부품(자식까지)을 복사해 바로 뒤에 놓는다",
                                              R"({"op":"duplicate_part","part":"blur"})"),
-    op<SetPart, set_part_fields>("set_part", "부품의 이름과 켜짐을 바꾼다. 준 칸만 바꾼다",
+    op<SetPart, set_part_fields>("set_part", "부품 바꾸기", "부품의 이름과 켜짐을 바꾼다. 준 칸만 바꾼다",
                                  R"({"op":"set_part","part":"blur","enabled":false})"),
     op<SetProp, set_prop_fields>(
-        "set_prop", "고정 값을 정한다. 키가 있는 속성이면 오류(keyed)",
+        "set_prop", "{} 바꾸기", "고정 값을 정한다. 키가 있는 속성이면 오류(keyed)",
         R"({"op":"set_prop","path":{"target":"title","prop":"opacity"},"value":0.8})"),
-    op<ResetProp, reset_prop_fields>("reset_prop", "고정 값을 지워 기본값으로 되돌린다",
+    op<ResetProp, reset_prop_fields>("reset_prop", "{} 처음대로", "고정 값을 지워 기본값으로 되돌린다",
                                      R"({"op":"reset_prop","path":{"target":"title","prop":"opacity"}})"),
     op<SetTextStyles, set_text_styles_fields>(
-        "set_text_styles",
+        "set_text_styles", "글자 꾸미기",
         "글 레이어의 글자 범위 스타일을 통째로 바꾼다. 빈 목록이면 지운다. 고정 글(text)을 set_prop으로 "
         "바꾸면 범위는 바뀐 글자 번호로 따라간다",
         R"({"op":"set_text_styles","layer":"title","styles":[{"start":0,"end":2,"props":{"font.weight":700}}]})"),
     op<SetKey, set_key_fields>(
-        "set_key",
+        "set_key", "{} 키 넣기",
         "time에 키를 놓는다. 두 키 사이면 곡선을 나눠 모양을 지키고, value를 빼면 그 시각의 곡선 값을 쓴다",
         R"({"op":"set_key","path":{"target":"title","prop":"position.x"},"time":1,"value":300})"),
     op<RemoveKey, remove_key_fields>(
-        "remove_key", "키를 지운다. 가운데 키면 앞뒤 구간을 합친다",
+        "remove_key", "{} 키 지우기", "키를 지운다. 가운데 키면 앞뒤 구간을 합친다",
         R"({"op":"remove_key","path":{"target":"title","prop":"position.x"},"time":1})"),
     op<MoveKey, move_key_fields>(
-        "move_key", "키를 to로 옮긴다. to에 다른 키가 있으면 오류",
+        "move_key", "{} 키 옮기기", "키를 to로 옮긴다. to에 다른 키가 있으면 오류",
         R"({"op":"move_key","path":{"target":"title","prop":"position.x"},"time":1,"to":2})"),
     op<SetKeyInterp, set_key_interp_fields>(
-        "set_key_interp", "키에서 다음 키까지 가는 방법을 바꾼다",
+        "set_key_interp", "{} 키의 빠르기 바꾸기", "키에서 다음 키까지 가는 방법을 바꾼다",
         R"({"op":"set_key_interp","path":{"target":"title","prop":"position.x"},"time":1,"interp":{"type":"smooth"}})"),
     op<SetKeyTangent, set_key_tangent_fields>(
-        "set_key_tangent", "키의 핸들 묶음을 바꾼다",
+        "set_key_tangent", "{} 키의 손잡이 바꾸기", "키의 핸들 묶음을 바꾼다",
         R"({"op":"set_key_tangent","path":{"target":"title","prop":"position.x"},"time":1,"tangent":"mirrored"})"),
     op<SetChannel, set_channel_fields>(
-        "set_channel", "키 목록을 통째로 바꾼다. 빈 목록이면 모두 지운다",
+        "set_channel", "{} 움직임 바꾸기", "키 목록을 통째로 바꾼다. 빈 목록이면 모두 지운다",
         R"({"op":"set_channel","path":{"target":"title","prop":"opacity"},"keys":[{"time":0,"value":0,"interp":{"type":"linear"}},{"time":1,"value":1,"interp":{"type":"linear"}}]})"),
     op<ClearChannel, clear_channel_fields>(
-        "clear_channel", "키를 모두 지운다",
+        "clear_channel", "{} 움직임 지우기", "키를 모두 지운다",
         R"({"op":"clear_channel","path":{"target":"title","prop":"opacity"}})"),
     op<AlignLayers, align_layers_fields>(
-        "align_layers", "같은 부모 좌표계에서 기준점을 정렬하거나 분배한다",
+        "align_layers", "레이어 맞추기",
+        "같은 부모 좌표계에서 기준점을 정렬하거나 분배한다",
         R"({"op":"align_layers","layers":["a","b"],"axis":"x","mode":"center"})"),
     op<PasteKeys, paste_keys_fields>(
-        "paste_keys", "복사한 키의 첫 키를 at에 놓는다",
+        "paste_keys", "키 붙이기", "복사한 키의 첫 키를 at에 놓는다",
         R"({"op":"paste_keys","path":{"target":"box","prop":"opacity"},"at":1,"keys":[{"time":0,"value":1,"interp":{"type":"linear"}}]})"),
     op<ImportKeys, import_keys_fields>(
-        "import_keys", "time과 value 열을 숫자 키로 바꾼다",
+        "import_keys", "키 가져오기", "time과 value 열을 숫자 키로 바꾼다",
         R"({"op":"import_keys","path":{"target":"box","prop":"position.x"},"format":"csv","data":"time,value\n0,10\n1,20"})"),
     op<EditVertex, edit_vertex_fields>(
-        "edit_vertex", "고정 경로나 지정한 키의 정점을 편집한다",
+        "edit_vertex", "점 바꾸기", "고정 경로나 지정한 키의 정점을 편집한다",
         R"({"op":"edit_vertex","path":{"target":"outline","prop":"path"},"edit":{"type":"move","index":0,"pos":[2,4]}})"),
 };
 

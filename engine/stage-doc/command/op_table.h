@@ -20,6 +20,7 @@ struct FieldHelp {
 
 struct OpHelp {
     std::string_view op;
+    std::string_view title;  // of an undo step; {}: the name of the property that it changes
     std::string_view about;
     std::string_view example;
     std::span<const FieldHelp> fields;
