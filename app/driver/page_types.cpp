@@ -4,6 +4,7 @@
 
 #include "base/message.h"
 #include "composition/limits.h"
+#include "design/preview/limits.h"
 #include "editor_mcp/catalogue.h"
 #include "files/file_kinds.h"
 #include "stage-doc/command/op_table.h"
@@ -159,12 +160,24 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
         effects += stage::fill("  { name: '{}', kinds: [{}] },\n", group.name, kinds);
     }
     const std::pair<std::string_view, double> limits[] = {
-        {"tool_commands", max_tool_commands},     {"cursor_commands", max_cursor_commands},
-        {"import_commands", max_import_commands}, {"preview_commands", max_preview_commands},
-        {"max_output_side", max_output_side},     {"max_output_pixels", max_output_pixels},
-        {"min_film_side", min_film_side},         {"max_film_side", max_film_side},
-        {"min_film_rate", min_film_rate},         {"max_film_rate", max_film_rate},
+        {"tool_commands", max_tool_commands},
+        {"cursor_commands", max_cursor_commands},
+        {"import_commands", max_import_commands},
+        {"preview_commands", max_preview_commands},
+        {"max_output_side", max_output_side},
+        {"max_output_pixels", max_output_pixels},
+        {"min_film_side", min_film_side},
+        {"max_film_side", max_film_side},
+        {"min_film_rate", min_film_rate},
+        {"max_film_rate", max_film_rate},
         {"max_film_frames", max_film_frames},
+        {"max_scopes", preview::max_scopes},
+        {"max_levels", preview::max_levels},
+        {"max_groups", preview::max_groups},
+        {"max_shadows", preview::max_shadows},
+        {"max_effect_length", preview::max_effect_length},
+        {"max_path_verbs", preview::max_path_verbs},
+        {"max_picture_verbs", preview::max_picture_verbs},
     };
     std::string numbers;
     for (const auto& [name, value] : limits) numbers += stage::fill("  {}: {},\n", name, value);

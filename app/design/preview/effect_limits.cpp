@@ -48,9 +48,9 @@ Drawn<double> check_effect_scope(const Effect& effect) {
     if (!(effect.opacity >= 0 && effect.opacity <= 1) || !is_length(effect.blur) || effect.id.size() > 256)
         return refuse("효과 범위 오류");
     const double gain = effect.gain.value_or(1);
-    if (effect.additional.size() + effect.inner.size() > 32 || !(gain >= 1 && gain <= 1000))
+    if (effect.additional.size() + effect.inner.size() > max_shadows || !(gain >= 1 && gain <= 1000))
         return refuse("그림자 한도 초과");
-    if (effect.noise.size() > 32 || (effect.grid && !is_within(*effect.grid, max_number)))
+    if (effect.noise.size() > max_shadows || (effect.grid && !is_within(*effect.grid, max_number)))
         return refuse("입자 효과 한도 초과");
     if (effect.texture) {
         if (!is_length(effect.texture->radius)) return refuse("텍스처 반경 오류");

@@ -249,7 +249,7 @@ Drawn<CanvasItem> convert_item(const Item& item, const Images& images, Groups& g
     if (!is_length(item.size.x) || !is_length(item.size.y) || !is_within(item.matrix, max_number) ||
         !is_color(item.color) || item.parts.size() > 1024)
         return refuse("도형 값 오류");
-    if (item.scopes.size() > 32) return refuse("그룹 깊이 한도 초과");
+    if (item.scopes.size() > max_scopes) return refuse("그룹 깊이 한도 초과");
 
     CanvasItem made;
     Box box = {{0, 0}, item.size};

@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "base/result.h"
+#include "design/preview/limits.h"
 #include "design/preview/records.h"
 #include "stage-paint/draw_list.h"
 
@@ -18,8 +19,7 @@ inline std::unexpected<std::string> refuse(std::string_view why) {
     return std::unexpected(std::string(why));
 }
 
-constexpr double max_number = 1e8;         // for matrices and positions
-constexpr double max_effect_length = 512;  // for blurs, shadows and offsets
+constexpr double max_number = 1e8;  // for matrices and positions
 
 inline double view_scale(const Affine& view) {
     return std::sqrt(std::abs(view.determinant()));

@@ -15,8 +15,6 @@ using namespace stage;
 
 namespace {
 
-constexpr size_t max_levels = 13;
-
 struct BlendName {
     std::string_view name;
     BlendMode mode;

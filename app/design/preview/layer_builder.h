@@ -59,7 +59,7 @@ class LayerBuilder {
     DrawingTools& tools_;
     const CanvasItems& items_;
     const bool final_quality_;
-    int groups_left_ = 256;
+    int groups_left_ = max_groups;
 };
 
 }  // namespace app::preview

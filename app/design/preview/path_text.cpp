@@ -5,6 +5,7 @@
 #include <string>
 
 #include "base/text/number_text.h"
+#include "design/preview/limits.h"
 
 namespace app::preview {
 
@@ -12,7 +13,7 @@ using namespace stage;
 
 namespace {
 
-constexpr size_t max_text = 2'000'000, max_verbs = 100'000;
+constexpr size_t max_text = 2'000'000;
 constexpr double max_coordinate = 1'000'000;
 
 bool is_number_char(char c) {
@@ -97,7 +98,7 @@ Result<Path, std::string> parse(std::string_view text) {
                           : command == 'Q' ? Verb::Quad
                           : command == 'C' ? Verb::Cubic
                                            : Verb::Close;
-        if (path.verbs.size() == max_verbs) return fail(std::string("경로 한도 초과"));
+        if (path.verbs.size() == max_path_verbs) return fail(std::string("경로 한도 초과"));
         for (int i = 0; i < verb_points(verb); ++i) {
             const double x = TRY(scan.number());
             path.points.push_back({x, TRY(scan.number())});

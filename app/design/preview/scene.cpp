@@ -154,7 +154,7 @@ Drawn<void> CanvasScene::change_item(const Change& change, uint64_t count, Chang
     if (index < items.all.size()) take_out(index, changed);
     items.path_cost += item.path_cost;
     items.reading_backdrop += item.reads_backdrop;
-    if (items.path_cost > 2'000'000) return refuse("페이지 경로 한도 초과");
+    if (items.path_cost > max_picture_verbs) return refuse("페이지 경로 한도 초과");
     items.grid.insert(index, item.bounds);
     changed.add(item);
     if (index < items.all.size()) {

@@ -2,6 +2,8 @@
 // with their default value are left out of records, and members without a default are required. Lengths are in px,
 // angles in degrees clockwise, times in ms, and colours are "#rrggbbaa".
 
+import { limits } from '../../native/commands'
+
 // Types. Documents never change: an edit copies the records that it changes and everything that contains them.
 
 export type Pair = readonly [number, number]
@@ -248,8 +250,8 @@ export const max_depth = 24 // groups of the picture can't be nested any deeper
 export const max_letters = 100_000
 export const max_number = 1_000_000 // the largest number that paths and pictures still place exactly
 const max_duration = 300_000
-export const max_shadows = 32 // for one node; the same limit applies to noises
-export const max_reach = 512 // px that an effect may blur or shift, as much as the picture's border allows
+export const max_shadows = limits.max_shadows // for one node; the same limit applies to noises
+export const max_reach = limits.max_effect_length // px that an effect may blur or shift
 export const max_path_text = 2_000_000
 
 // The same names as in the picture, but in lower case.

@@ -1,14 +1,13 @@
 // The program refuses a whole picture if it has too many groups. So groups are left out here first, beginning with
 // those that matter least.
+import { limits } from '../../native/commands'
 import { mapBox, reachOf } from './effects'
 import type { Edges } from './path'
 import type { EffectRecord, Item, Scope } from './records'
 
-const max_scopes = 32 // around an item
-const max_nested = 12 // groups within each other that need a picture of their own
-const max_groups = 256 // such groups in one picture
-const max_margin = 512 // how far an effect may reach, in px of the screen
-const max_elements = 1_900_000 // of all paths together
+const { max_scopes, max_groups, max_effect_length } = limits
+const max_nested = limits.max_levels - 1 // groups within each other that need a picture of their own
+const max_elements = 0.95 * limits.max_picture_verbs // leaves some for masks
 const max_letters = 6_000_000 // characters of all path texts, before any are left out
 
 // The part of the canvas that is seen, and how many px of the screen one px of the canvas takes.
@@ -27,7 +26,7 @@ const idOf = (scope: Scope) => `${scope.type} ${scope.type === 'Effect' ? scope.
 
 // Returns a factor for the effect's size. It changes in steps, so that a zoom changes few items.
 function shrinking(fx: EffectRecord, scale: number): number {
-  const room = (max_margin / scale - 2) / Math.max(reachOf(fx) - 2, 1e-6)
+  const room = (max_effect_length / scale - 2) / Math.max(reachOf(fx) - 2, 1e-6)
   return room >= 1 ? 1 : room > 0 ? 2 ** (Math.floor(Math.log2(room) * 2) / 2) : 0
 }
 function shrunk(fx: EffectRecord, by: number): EffectRecord {

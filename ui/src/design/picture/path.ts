@@ -1,6 +1,7 @@
 // Handles outlines, both as text ("M 0 0 L 10 0 Z", as documents and the program have them) and as numbers for
 // calculations.
 import type { Matrix } from '../../kit/picture/geometry'
+import { limits } from '../../native/commands'
 import { max_number, type Frame, type Radius, type Shape } from '../document/schema'
 
 export interface Outline {
@@ -9,7 +10,7 @@ export interface Outline {
 } // the commands M L Q C Z, and the coordinates of all of them
 export type Edges = [left: number, top: number, right: number, bottom: number]
 
-export const max_elements = 100_000 // in one path of a picture
+export const max_elements = limits.max_path_verbs
 export const sizes: Readonly<Record<string, number>> = { M: 2, L: 2, Q: 4, C: 6, Z: 0 }
 const quarter = 0.5522847498307936 // length of the handles of a quarter circle, as a share of its radius
 
