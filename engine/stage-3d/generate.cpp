@@ -12,7 +12,7 @@ namespace stage {
 namespace {
 
 constexpr double pi = std::numbers::pi;
-constexpr double max_points = 1'000'000;
+constexpr double max_points = 1'000'000;  // so that a single cloud can't take all memory
 
 // Shared by all points of one generator.
 struct CloudStyle {

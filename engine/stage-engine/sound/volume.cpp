@@ -6,7 +6,7 @@
 namespace stage {
 namespace {
 
-constexpr size_t max_points = 1'000'000;
+constexpr size_t max_points = 1'000'000;  // so that a single layer can't take all memory
 constexpr int64_t curve_step = sample_rate / 1000;
 
 int64_t to_sample(double seconds) {

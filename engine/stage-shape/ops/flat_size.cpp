@@ -8,7 +8,7 @@ namespace stage {
 
 namespace {
 
-constexpr double max_points = 2'000'000;
+constexpr double max_points = 2'000'000;  // so that a single path can't take all memory
 
 struct Estimate {
     double points = 0;
