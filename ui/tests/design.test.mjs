@@ -26,9 +26,16 @@ async function drag(from, to, leave = () => page.mouse.up()) {
   await page.mouse.move(...(await at(to)), { steps: 6 })
   await leave()
 }
-async function pull(selector, [dx, dy]) {
+async function pull(selector, by) {
   const box = await page.locator(selector).first().boundingBox()
-  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
+  await pullAt([box.x + box.width / 2, box.y + box.height / 2], by)
+}
+// Drags what the timeline of a frame of 4 seconds shows in a row.
+async function pullTime(row, seconds, by) {
+  const box = await page.getByLabel('움직임 시간').boundingBox()
+  await pullAt([box.x + 16 + (seconds / 4) * (box.width - 32), box.y + row * 24 + 12], by)
+}
+async function pullAt([x, y], [dx, dy]) {
   await page.mouse.move(x, y)
   await page.mouse.down()
   await page.mouse.move(x + dx, y + dy, { steps: 6 })
@@ -167,7 +174,7 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await play()
   await pull('polygon.line', [40, 0])
   await step('옮기기')
-  await pull('.track .k + .k', [120, 0])
+  await pullTime(1, parseFloat(await page.locator('.play .time').first().textContent()), [120, 0])
   await step('키 옮기기')
   await press('Control+z')
   await press('Control+z')
@@ -180,7 +187,7 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
     .getByRole('button', { name: /떠오르기$/ })
     .last()
     .waitFor()
-  await pull('.clip .end', [120, 0])
+  await pullTime(0, 0.5, [120, 0])
   await step('움직임 옮기기')
   await play()
   await shot('motion')

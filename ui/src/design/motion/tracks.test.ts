@@ -20,4 +20,9 @@ test('a key takes the place of the one that is there, its ease stays', () => {
 test('a moved key replaces what it lands on, and stays within the frame', () => {
   expect(movedKeys(keys, new Set([0]), 500, 1000)).toEqual([{ time: 500, value: 0 }, keys[2]])
   expect(movedKeys(keys, new Set([2]), 500, 1200).at(-1)!.time).toBe(1200)
+  expect(movedKeys(keys, new Set([0, 1]), 500, 2000, true)).toEqual([
+    keys[0],
+    { time: 500, value: 0 },
+    { time: 1000, value: 10, ease: 'HOLD' },
+  ])
 })

@@ -66,12 +66,18 @@ export function toggleKey(node: Node, field: Field, time: number): Command {
       )
     : setKey(node, field, time, fieldValueAt(node, field, time))
 }
-// Moves keys by a drag, without letting them overtake each other.
-export function movedKeys(keys: readonly Key[], moved: ReadonlySet<number>, by: number, length: number): Key[] {
+// Moves or copies keys by a drag, within the frame's time. They replace those on which they land.
+export function movedKeys(
+  keys: readonly Key[],
+  moved: ReadonlySet<number>,
+  by: number,
+  length: number,
+  copy = false,
+): Key[] {
   const next = keys.map((key, at) =>
     moved.has(at) ? { ...key, time: Math.round(Math.max(0, Math.min(length, key.time + by))) } : key,
   )
-  const taken = new Map(next.filter((_, at) => !moved.has(at)).map(key => [key.time, key]))
+  const taken = new Map(keys.filter((_, at) => copy || !moved.has(at)).map(key => [key.time, key]))
   for (const [at, key] of next.entries()) if (moved.has(at)) taken.set(key.time, key)
   return [...taken.values()].sort((a, b) => a.time - b.time)
 }

@@ -60,6 +60,19 @@ export function drawRuler(
   }
 }
 
+// Shortens text to the room that it has.
+export function cut(pen: CanvasRenderingContext2D, text: string, room: number): string {
+  if (room < 8) return '' // there isn't even room for one letter
+  if (pen.measureText(text).width <= room) return text
+  let [low, high] = [0, text.length]
+  while (low < high) {
+    const middle = (low + high + 1) >> 1
+    if (pen.measureText(`${text.slice(0, middle)}…`).width <= room) low = middle
+    else high = middle - 1
+  }
+  return low ? `${text.slice(0, low)}…` : ''
+}
+
 export function diamond(pen: CanvasRenderingContext2D, x: number, y: number, half: number) {
   pen.beginPath()
   pen.moveTo(x, y - half)

@@ -54,8 +54,10 @@ export interface Hand<L extends Lane> {
     reach?: [least: number, most: number]
     across?: (down: number) => boolean
     told?: (by: number) => { time: number; text: string } // what to say where, instead of the bar's new time
+    show?: (move: Move) => void
     drop: (move: Move) => unknown
     click?: () => void
+    cancel?: () => void
   }
   // `first`: the time of the earliest chosen key, which limits the drag; null if they can't move. `still`: whether a
   // key stays in place.

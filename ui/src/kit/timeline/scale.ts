@@ -10,6 +10,7 @@ export interface Counting {
   frame: number // the length of a frame
   rate: number // frames per second, as a whole number
   snap: (time: number) => number // rounds to the nearest frame
+  grid?: number // where time has no frames: drags that are near no line go to its multiples
   text: (time: number) => string // such as "2:12": seconds and frames
 }
 export const padding = 16

@@ -22,4 +22,10 @@ export const travelled = (
   edges: number[],
   lines: number[],
   { span, width, counting, snapping }: { span: Span; width: number; counting: Counting; snapping: boolean },
-) => counting.snap(snapping && !event.ctrlKey ? snapped(by, edges, lines, timeOf(near, span, width)) : by)
+) => {
+  if (!snapping || event.ctrlKey) return counting.snap(by)
+  const to = snapped(by, edges, lines, timeOf(near, span, width))
+  const [first = 0] = edges
+  const { grid, snap } = counting
+  return snap(grid && to === by ? Math.round((first + by) / grid) * grid - first : to)
+}

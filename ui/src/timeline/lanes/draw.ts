@@ -1,6 +1,6 @@
 // Draws the lanes on their canvas. What is drawn depends only on the arguments.
 import type { Stack } from '../../kit/stack'
-import { drawKeys, drawStrip, drawWave, type Color } from '../../kit/timeline/draw'
+import { cut, drawKeys, drawStrip, drawWave, type Color } from '../../kit/timeline/draw'
 import type { Slide } from '../../kit/timeline/lanes'
 import { toX, type Span } from '../../kit/timeline/scale'
 import { isCaption, isSound } from '../scene/clips'
@@ -51,18 +51,6 @@ export const lookOf = (clip: Clip): string =>
 
 const head = 16 // the height of the name above a film's pictures
 const sans = '"Pretendard Variable", sans-serif'
-
-function cut(pen: CanvasRenderingContext2D, text: string, room: number): string {
-  if (room < 8) return '' // there isn't even room for one letter
-  if (pen.measureText(text).width <= room) return text
-  let [low, high] = [0, text.length]
-  while (low < high) {
-    const middle = (low + high + 1) >> 1
-    if (pen.measureText(`${text.slice(0, middle)}…`).width <= room) low = middle
-    else high = middle - 1
-  }
-  return low ? `${text.slice(0, low)}…` : ''
-}
 
 function hatch(pen: CanvasRenderingContext2D, x: number, y: number, width: number, height: number, color: string) {
   pen.strokeStyle = color
