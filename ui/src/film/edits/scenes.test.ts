@@ -31,14 +31,22 @@ test('what lasted to the end of a longer scene still does', () => {
   const layer = (id: string, end: number, kind: object = { type: 'text' }, locked = false) =>
     ({ id, kind, locked, range: { start: 1, end } }) as Layer
   const media = { type: 'media', media: 'film' }
-  const layers = [layer('whole', 4), layer('short', 3), layer('film', 4, media), layer('locked', 4, undefined, true)]
+  const layers = [
+    layer('whole', 4),
+    layer('late', 4.5),
+    layer('short', 3),
+    layer('film', 4, media),
+    layer('locked', 4, undefined, true),
+  ]
   const project = {
     scenes,
     artboards: scenes.map(({ id }) => ({ id, layers })),
     media: [{ id: 'film', kind: 'video' }],
   } as unknown as Project
   const longer = resizeScene(project, scenes[0]!, 6)
-  expect(longer.slice(1)).toEqual([{ op: 'set_layer_range', layer: 'whole', range: { start: 1, end: 6 } }])
+  expect(longer.slice(1).map(({ layer, range }) => [layer, range])).toEqual(
+    ['whole', 'late'].map(id => [id, { start: 1, end: 6 }]),
+  )
   expect(resizeScene(project, scenes[0]!, 3)).toHaveLength(1)
   const shared = { ...project, scenes: [...scenes, { ...scenes[1]!, artboard: 'a' }] }
   expect(resizeScene(shared, scenes[0]!, 6)).toHaveLength(1)

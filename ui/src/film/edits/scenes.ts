@@ -2,7 +2,7 @@
 import type { Project, Scene } from '../document/document'
 import { asCommand, type Command } from '../document/command'
 
-// Layers that end with the scene are extended with it, except films and sounds, which may have nothing more to show.
+// Layers that last until the scene's end still do, except films and sounds, which may have nothing more to show.
 export function resizeScene({ scenes, artboards, media = [] }: Project, scene: Scene, duration: number): Command[] {
   const length = scene.range.end - scene.range.start
   const [before, after] = [length, duration].map(length => (scene.source_in ?? 0) + length) as [number, number]
@@ -12,7 +12,7 @@ export function resizeScene({ scenes, artboards, media = [] }: Project, scene: S
   return [
     { op: 'resize_scene', scene: scene.id, duration, placement: 'push' },
     ...layers
-      .filter(({ range, locked, kind }) => !locked && still(kind.media) && Math.abs(range.end - before) < 1e-6)
+      .filter(({ range: { end }, locked, kind }) => !locked && still(kind.media) && end > before - 1e-6 && end < after)
       .map(({ id, range }) =>
         asCommand({ op: 'set_layer_range', layer: id, range: { start: range.start, end: after } }),
       ),
