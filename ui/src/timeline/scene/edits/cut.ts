@@ -196,8 +196,9 @@ export const slip =
 // Makes room in some lanes. Clips in the way are trimmed, split or removed, unless a lock holds them.
 export function clearRoom(scene: Scene, lanes: ReadonlySet<string>, from: number, to: number): Scene {
   const isHeld = heldIn(scene)
-  const isHit = (clip: Clip) =>
-    clip.start_frame < to && clip.end_frame > from && lanes.has(laneKey(clip)) && !isHeld(clip)
+  const links = new Set(scene.tracks.flatMap(clip => (lanes.has(laneKey(clip)) ? (clip.link_id ?? []) : [])))
+  const isIn = (clip: Clip) => lanes.has(laneKey(clip)) || (!!clip.params.ground && links.has(clip.link_id!))
+  const isHit = (clip: Clip) => clip.start_frame < to && clip.end_frame > from && isIn(clip) && !isHeld(clip)
   // The part behind goes its own way, with its part of the sound.
   const parted = scene.tracks.filter(clip => isHit(clip) && clip.start_frame < from && to < clip.end_frame)
   const { tracks } = parted.length

@@ -2,10 +2,15 @@ import { expect, test } from 'vitest'
 import { withLogo } from '../../../brand/logo'
 import { transformAt } from '../../../frames/player/transform'
 import { blank } from '../opening'
-import type { Clip, Scene } from '../scene'
+import type { Clip, Edit, Scene } from '../scene'
 import { apart, type Places, type Rect } from './apart'
+import { split, trim } from './cut'
+import { settled } from './length'
 import { newClip } from './media'
+import { placeClips } from './place'
 import { visibleRect, reshape, sizeFor, type Filling } from './ratio'
+import { remove, reorder } from './remove'
+import { ramps, setSpeed } from './speed'
 
 const film = { width: 1920, height: 1080 }
 const photo = { width: 800, height: 800 }
@@ -121,6 +126,36 @@ test('films cover the picture as long as half of them is seen, else they lie on 
   ])
   expect([fits(into(wide, '9:16', 'cover')), fits(into(wide, '9:16', 'fit'))]).toEqual([['cover'], ['contain']])
   expect([tall, into(tall, '4:5', 'blur')].map(({ tracks }) => tracks[0]!.layer)).toEqual([0, 0])
+})
+
+test('a blurred ground plays what its film plays, whatever is done to that', () => {
+  const part = (id: string, start_frame: number, end_frame: number) =>
+    media(id, { start_frame, end_frame, source_offset: 1, source_span: (end_frame - start_frame) / wide.fps })
+  const two = { ...wide, tracks: [part('a', 0, 120), part('b', 120, 300)] }
+  const tall = reshape({ width: 1080, height: 1920 }, () => ({ width: 1920, height: 1080 }), 'blur')(two)
+  const edits: Edit[] = [
+    setSpeed(['a'], { speed: 0.5 }),
+    setSpeed(['b'], { reverse: true }),
+    setSpeed(['a'], { ramp: ramps.hero!.points }),
+    trim('a', { edge: 'end', by: -40, ripple: true }, () => 20),
+    trim('b', { edge: 'start', by: 30 }, () => 20),
+    split(['b'], 200),
+    reorder('b', 0),
+    remove(['a'], { ripple: true }),
+    placeClips([part('new', 60, 90)], 'overwrite'),
+  ]
+  const plays = ({ start_frame, end_frame, source_offset, source_span, params }: Clip) =>
+    JSON.stringify([start_frame, end_frame, source_offset, source_span, params.speed, params.reverse, params.ramp])
+  for (const edit of edits) {
+    const { tracks } = settled(tall, edit(tall))
+    const [grounds, films] = [true, false].map(is =>
+      tracks
+        .filter(({ id, params }) => id !== 'new' && !!params.ground === is)
+        .map(plays)
+        .sort(),
+    )
+    expect(grounds).toEqual(films)
+  }
 })
 
 test('only forms that films can have', () => {

@@ -118,9 +118,9 @@ function fillingFor(film: Size | undefined, { width, height }: Size, wanted: Fil
   const by = film.width / film.height / (width / height)
   return Math.min(by, 1 / by) >= 0.5 ? 'cover' : 'blur'
 }
-// In a transition, the player changes it together with its film.
+// It is linked to its film, so that it always plays the same pictures. In a transition, the player changes both together.
 const groundOf = (clip: Clip, layer: number, unit: number): Clip => {
-  const { link_id: _, transition_in: __, ...rest } = clip
+  const { transition_in: _, ...rest } = clip
   return {
     ...rest,
     id: newId('media'),
@@ -184,8 +184,10 @@ export const reshape =
       }
       if (clip.kind === 'media') {
         const { clip: next, blurred } = film(clip, change, sizeOf, filling)
-        if (blurred) grounds.push(groundOf(next, below, Math.min(to.width, to.height) / 100))
-        return next
+        if (!blurred) return next
+        const linked = { ...next, link_id: next.link_id ?? newId('link') }
+        grounds.push(groundOf(linked, below, Math.min(to.width, to.height) / 100))
+        return linked
       }
       const box = boxOf(clip.transform, from)
       return box.width < from.width || box.height < from.height ? moved(clip, box, change) : spread(clip, change)
