@@ -74,6 +74,7 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await drag([300, 150], [460, 310])
   await step('타원 그리기')
   assert.deepEqual([await value('너비'), await value('높이')], [160, 160])
+  await seen([430, 280], [217, 217, 217]) // until then, a handle of the unfinished moon may be in its middle
 
   // The moon snaps to the centre of the frame, and one undo step moves it back.
   await drag([380, 230], [402, 228], async () => {
@@ -88,10 +89,14 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await press('Control+Shift+z')
   await seen([400, 230], [217, 217, 217])
 
-  // Escape cancels a drag.
-  await drag([400, 230], [500, 330], () => press('Escape'))
+  // Escape cancels a drag. The handles move and return together with the picture.
+  await drag([400, 230], [500, 330], async () => {
+    await seen([500, 330], [217, 217, 217])
+    await press('Escape')
+  })
   await page.mouse.up()
   assert.equal(await value('위치 X'), 120)
+  await seen([400, 230], [217, 217, 217])
 
   // Enlarges it by a corner while keeping its proportions, rotates it, and gives it a shadow whose size is dragged and
   // typed.

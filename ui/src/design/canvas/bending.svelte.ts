@@ -14,6 +14,7 @@ import {
 } from '../../kit/picture/paths'
 import { desk } from '../desk.svelte'
 import { identity, placeOnCanvas } from '../document/boxes'
+import type { Shape } from '../document/schema'
 import { nodeOf } from '../document/tree'
 import { canBend, pathsOf, setPaths } from './outline'
 import { view } from './view.svelte'
@@ -23,11 +24,10 @@ class Bending {
   #chosen = $state.raw<{ path: number; points: ReadonlySet<number> }>({ path: 0, points: new Set() })
 
   readonly node = $derived.by(() => {
-    const node =
-      this.#id !== null && desk.selection.length === 1 && desk.selection[0] === this.#id
-        ? nodeOf(desk.design, this.#id)
-        : undefined
-    return canBend(node) ? node : null
+    const id = this.#id
+    if (id === null || desk.selection.length !== 1 || desk.selection[0] !== id) return null
+    // A drag can make the path flat for a moment, and must not lose its point by that.
+    return canBend(nodeOf(desk.history.design, id)) ? (nodeOf(desk.design, id) as Shape) : null
   })
   readonly paths = $derived(this.node ? pathsOf(this.node) : [])
   readonly matrix = $derived<Matrix>(this.node ? placeOnCanvas(desk.design, this.node.id) : identity)
