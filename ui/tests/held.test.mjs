@@ -104,13 +104,14 @@ test('in the film editor', { timeout: 120000 }, async () => {
   // Only the program knows which layer in space was pressed. Its answer comes after the pointer was released.
   await page.getByRole('button', { name: '공간' }).click()
   await page.getByRole('menuitem', { name: '3D' }).click()
-  await page.getByRole('treeitem', { name: '사각형', selected: true }).waitFor()
+  await step('3D 공간 바꾸기')
   await press('Escape')
   await page.getByRole('treeitem', { name: '사각형', selected: false }).waitFor()
-  let answer
-  const asked = new Promise(done => page.route('**/ipc/stage_pick', route => done((answer = () => route.continue()))))
-  await drag([x + 140, y + 130], [50, 0], () => asked)
-  await answer()
+  let release
+  const released = new Promise(done => (release = done))
+  await page.route('**/ipc/stage_pick', route => released.then(() => route.continue()))
+  await drag([x + 140, y + 130], [50, 0])
+  release()
   await step('위치 옮기기')
   assert.deepEqual(faults, [])
 })
