@@ -89,7 +89,8 @@ EditAnswer delete_clip(EditorScene& scene, const std::string& id) {
         if (is_its_sound) sounds.push_back(json_at(clip, {"id"}));
         return is_its_sound || json_at(clip, {"id"}) == JsonValue(id);
     });
-    if (scene.view.selected_track_id == id) scene.view.selected_track_id.reset();
+    auto& selected = scene.view.selected_track_id;
+    if (selected && !find_by_id(clips, *selected)) selected.reset();
     Object answer = {{"ok", true}, {"deleted_track_id", id}};
     if (!sounds.empty()) answer["deleted_sound_ids"] = std::move(sounds);
     return answer;

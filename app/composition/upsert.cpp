@@ -43,6 +43,7 @@ std::string kind_of(const JsonValue* module, const JsonValue& given) {
     const std::string_view own = text_at(given, {"kind"}, "ui-component");
     return std::string(module ? text_at(*module, {"kind"}, own) : own);
 }
+
 // With an unknown module, a clip shows nothing. That each clip names one is checked for all scenes.
 SceneAnswer<void> check_module(const JsonValue* module, const JsonValue& clip) {
     const std::string_view kind = text_at(clip, {"kind"}), id = text_at(clip, {"module_id"});

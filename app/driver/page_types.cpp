@@ -140,7 +140,9 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
         }
         edits += stage::fill("  {}: { {} }\n", op.op, fields);
     }
-    if (!types.twice().empty()) return fail(stage::fill("two records are named {}", types.twice()));
+    for (const Types* all : {&types, &film}) {
+        if (!all->twice().empty()) return fail(stage::fill("two records are named {}", all->twice()));
+    }
     std::string names;
     for (const auto& catalogue : {timeline_tool_entries(), stage_tool_entries(), design_tool_entries()}) {
         for (const ToolEntry& tool : catalogue) {

@@ -31,10 +31,9 @@ void take_own(JsonValue& schema, bool is_published) {
     auto* members = schema.get<Object>();
     if (!members) return;
     if (const JsonValue* own = members->get("own")) {
-        const Object more = *own->get<Object>();
+        const Object more = is_published ? Object() : *own->get<Object>();
         members->erase("own");
         for (const auto& [name, value] : more) {
-            if (is_published) break;
             Object* old = members->contains(name) ? (*members)[name].get<Object>() : nullptr;
             if (old && value.get<Object>()) {
                 for (const auto& [inner, given] : *value.get<Object>()) old->insert_or_assign(inner, given);

@@ -21,22 +21,23 @@ ToolError unusable(std::string_view reason) {
     return tool_error("invalid_asset", reason, "원본을 다시 복사하거나 다른 파일을 고르세요.");
 }
 
-bool is_too_large(const std::filesystem::path& picture) {
-    std::string head(1 << 20, '\0');  // a JPEG file may begin with long notes
-    std::ifstream in(picture, std::ios::binary);
+}  // namespace
+
+bool is_too_large_picture(const std::filesystem::path& file) {
+    // Metadata such as the colour profile can take megabytes in pictures for printing.
+    std::string head(4 << 20, '\0');
+    std::ifstream in(file, std::ios::binary);
     in.read(head.data(), std::streamsize(head.size()));
     head.resize(size_t(in.gcount()));
     const auto size = read_picture_size(head);
     return size && !check_image_size(size->width, size->height);
 }
 
-}  // namespace
-
 ToolResult<void> check_asset_use(const std::filesystem::path& path, AssetKind kind) {
     const Ffmpeg ffmpeg = {find_ffmpeg().value_or("")};
     if (kind == AssetKind::Image && !decode_image_file(ffmpeg, path)) {
-        return fail(unusable(is_too_large(path) ? too_large_picture
-                                                : "그림이 손상되었거나 끝까지 저장되지 않았습니다."));
+        return fail(unusable(is_too_large_picture(path) ? too_large_picture
+                                                        : "그림이 손상되었거나 끝까지 저장되지 않았습니다."));
     }
     if (kind == AssetKind::Audio && !check_sound(ffmpeg, path))
         return fail(unusable("재생할 수 있는 소리가 없는 파일입니다."));

@@ -14,7 +14,6 @@
 #include "media/kinds.h"
 #include "media/library.h"
 #include "media/server.h"
-#include "media/stills.h"
 #include "system/tools.h"
 
 namespace app {

@@ -6,6 +6,7 @@
 
 #include "base/files.h"
 #include "base/text/unicode.h"
+#include "files/asset_use.h"
 #include "media/kinds.h"
 #include "stage-media/still/animation.h"
 #include "stage-media/still/decode.h"
@@ -109,10 +110,6 @@ Result<std::string, std::string> encode_for_web_view(const DecodedImage& image) 
 
 }  // namespace
 
-bool is_too_large_picture(const fs::path& file) {
-    return is_too_large(read_head(file));
-}
-
 bool is_animation(const fs::path& file) {
     if (is_webp_animation(file)) return true;
     const std::string head = read_head(file);
@@ -123,7 +120,7 @@ bool is_animation(const fs::path& file) {
 
 MediaResult<DecodedImage> read_still(const fs::path& file) {
     auto image = decode_image_file({find_ffmpeg().value_or("")}, file);
-    if (image || !is_too_large(read_head(file))) return image;
+    if (image || !is_too_large_picture(file)) return image;
     return finish_still(TRY(decode_shrunk_jpeg(TRY(read_limited(file, 1 << 30, "파일이 너무 크다")))));
 }
 

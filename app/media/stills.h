@@ -13,8 +13,6 @@ bool is_animation(const std::filesystem::path& file);
 // Returns the picture upright and in sRGB. Photos of about a hundred megapixels are halved in size.
 // Incomplete files are refused.
 stage::MediaResult<stage::DecodedImage> read_still(const std::filesystem::path& file);
-// Whether the picture has more pixels than any film can use.
-bool is_too_large_picture(const std::filesystem::path& file);
 // Returns the size as shown, after any rotation.
 std::optional<stage::FrameSize> read_still_size(const std::filesystem::path& file);
 

@@ -157,7 +157,9 @@ VideoAnswer<std::optional<DownloadedVideo>> download_video(const VideoDownload& 
     if (state == Watch::TooLarge) return fail(std::string("30GB가 넘는 영상은 분석할 수 없어요"));
     if (!exit) return fail(fill("yt-dlp를 실행하지 못했어요: {}", exit.error().message()));
     if (const auto error = start_failure(*exit)) return fail(fill("yt-dlp를 실행하지 못했어요: {}", *error));
-    if (!exit->succeeded()) return fail(failure_text(download, to_utf8(exit->error_text)));
+    std::string errors = to_utf8(exit->error_text);
+    if (state == Watch::Silent) errors += "\n10분 동안 아무것도 받지 못해서 멈췄어요";
+    if (!exit->succeeded()) return fail(failure_text(download, errors));
     if (is_refused) return fail(std::string("실시간 방송과 24시간이 넘는 영상은 분석할 수 없어요"));
     JsonValue info = read_video_info(download.folder);
     const auto film = find_film(download.folder, info);

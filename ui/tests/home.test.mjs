@@ -5,7 +5,7 @@ import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
-import { address, button, faults, page, program, shot, startPages } from './program.mjs'
+import { address, button, call, faults, page, program, shot, startPages } from './program.mjs'
 
 before(async () => {
   await startPages()
@@ -70,7 +70,6 @@ test('what was never saved is no picture of the saved film', { timeout: 60000 },
 })
 
 test('a cut film that was changed elsewhere gets new pictures', { timeout: 60000 }, async () => {
-  const call = (name, args) => program.ask({ do: 'call', name, args })
   const clip = { id: 'a', module_id: 'basic-text', kind: 'ui-component', label: '글', layer: 1, params: {} }
   const spec = length => ({
     ...{ version: 1, title: '컷', width: 1920, height: 1080, fps: 30, half_open: true, total_frames: length },

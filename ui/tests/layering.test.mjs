@@ -2,11 +2,10 @@
 // scene don't share their layers. PAGE_SERVER names the program that serves the pages.
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import { faults, page, program, startPages } from './program.mjs'
+import { call, faults, page, startPages } from './program.mjs'
 
 before(() => startPages('/'))
 
-const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 const read = async () => (await call('stage_document', { name: 'stage_read', args: {} })).document
 const layer = async name => (await read()).artboards.flatMap(({ layers }) => layers ?? []).find(it => it.name === name)
 const step = label => page.locator('.hist [aria-current=true]', { hasText: label }).waitFor()

@@ -8,7 +8,7 @@ import assert from 'node:assert/strict'
 import { copyFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
-import { address, faults, page, program, startPages } from './program.mjs'
+import { address, call, faults, page, program, startPages } from './program.mjs'
 import { pressInPage } from './presses.mjs'
 
 const seconds = Number(process.env.SECONDS ?? 50)
@@ -125,7 +125,7 @@ function writeFilm(chosen) {
 
 before(async () => {
   await startPages('', { width: 1440, height: 1300 })
-  font = await program.ask({ do: 'call', name: 'stage_default_font', args: {} })
+  font = await call('stage_default_font')
   const assets = join(program.data, 'stage-projects', 'assets')
   mkdirSync(assets, { recursive: true })
   const source = new URL('../../examples/film/media/', import.meta.url).pathname
@@ -157,8 +157,7 @@ test('what only turns out in a picture is taken back', { timeout: 60000 }, async
   await first.waitFor()
   await page.locator('.note').waitFor({ state: 'detached' })
   // The same happens when it is redone.
-  const revision = async () =>
-    (await program.ask({ do: 'call', name: 'stage_document', args: { name: 'stage_read', args: {} } })).revision
+  const revision = async () => (await call('stage_document', { name: 'stage_read', args: {} })).revision
   const before = await revision()
   await page.keyboard.press('Control+Shift+z')
   while ((await revision()) < before + 2) await page.waitForTimeout(20)

@@ -84,6 +84,28 @@ export async function until(text, window, seconds = 60) {
   assert.fail(`never true: ${text}\n${fault}`)
 }
 
+// Finds what can be pressed in the program's own window by its label or text.
+export const found = (selector, text) =>
+  `[...document.querySelectorAll('${selector}')].find(each => !each.disabled && each.getClientRects().length && (each.ariaLabel ?? each.innerText).includes('${text}'))`
+// Clicks an element once it has stopped moving.
+export async function press(selector, text = '') {
+  const place = () =>
+    until(
+      `(each => {
+        each?.scrollIntoView({ block: 'nearest' })
+        const box = each?.getBoundingClientRect()
+        return box && [box.x + box.width / 2, box.y + box.height / 2]
+      })(${found(selector, text)})`,
+    )
+  let [old, at] = [[], await place()]
+  for (; `${old}` !== `${at}`; await sleep(50)) [old, at] = [at, await place()]
+  const steps = [
+    [...at, 'down'],
+    [...at, 'up'],
+  ]
+  await program.ask({ do: 'pointer', steps })
+}
+
 // Requests that a page would send to the program
 export const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 

@@ -4,7 +4,7 @@ import assert from 'node:assert/strict'
 import { copyFileSync, existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
-import { address, faults, page, program, startPages } from './program.mjs'
+import { address, call, faults, page, program, startPages } from './program.mjs'
 
 before(() => startPages('/sound'))
 
@@ -78,7 +78,7 @@ test('a sound goes to the playhead of the film that is open', { timeout: 120000 
 
 test('all sounds go into the cut film that was open last, even before one is opened', { timeout: 120000 }, async () => {
   const spec = { version: 1, aspect_ratio: '16:9', width: 1920, height: 1080, fps: 30, total_frames: 300, tracks: [] }
-  const make = title => program.ask({ do: 'call', name: 'editor_project_create', args: { spec: { ...spec, title } } })
+  const make = title => call('editor_project_create', { spec: { ...spec, title } })
   const id = await make('여름 여행')
   await make('겨울 여행')
   await page.goto(new URL(`/editor?project=${id}`, address).href)

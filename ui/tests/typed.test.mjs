@@ -7,31 +7,11 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { call, program, run, shot, startWindow, until, useTools } from './program.mjs'
+import { call, found, press, program, run, shot, startWindow, until, useTools } from './program.mjs'
 
 const keys = text => program.ask({ do: 'key', keys: text })
 const go = path =>
   run(`history.pushState(null, '', '${path}'); dispatchEvent(new PopStateEvent('popstate')); location.pathname`)
-const found = (selector, text) =>
-  `[...document.querySelectorAll('${selector}')].find(each => !each.disabled && each.getClientRects().length && (each.ariaLabel ?? each.innerText).includes('${text}'))`
-// Clicks an element once it has stopped moving.
-async function press(selector, text = '') {
-  const place = () =>
-    until(
-      `(each => {
-        each?.scrollIntoView({ block: 'nearest' })
-        const box = each?.getBoundingClientRect()
-        return box && [box.x + box.width / 2, box.y + box.height / 2]
-      })(${found(selector, text)})`,
-    )
-  let [old, at] = [[], await place()]
-  for (; `${old}` !== `${at}`; await sleep(50)) [old, at] = [at, await place()]
-  const steps = [
-    [...at, 'down'],
-    [...at, 'up'],
-  ]
-  await program.ask({ do: 'pointer', steps })
-}
 async function type(text) {
   await until(`document.activeElement.matches('input, textarea, [contenteditable=plaintext-only]')`)
   await keys([...text].join(' '))

@@ -9,7 +9,7 @@ import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { call, program, run, shot, startWindow, until, useTools } from './program.mjs'
+import { call, found, press, program, run, shot, startWindow, until, useTools } from './program.mjs'
 import { startService } from './services.mjs'
 import { videoAnswers } from './video-answers.mjs'
 
@@ -57,28 +57,6 @@ after(() => {
   rmSync(home, { recursive: true, force: true, maxRetries: 10 })
 })
 
-const found = (selector, text) =>
-  `[...document.querySelectorAll('${selector}')].find(each => !each.disabled && each.getClientRects().length && (each.ariaLabel ?? each.innerText).includes('${text}'))`
-// Clicks an element once it has stopped moving.
-async function press(selector, text = '') {
-  const place = () =>
-    until(
-      `(each => {
-        each?.scrollIntoView({ block: 'nearest' })
-        const box = each?.getBoundingClientRect()
-        return box && [box.x + box.width / 2, box.y + box.height / 2]
-      })(${found(selector, text)})`,
-    )
-  let [old, at] = [[], await place()]
-  while (`${old}` !== `${at}`) [old, at] = [at, await place()]
-  await program.ask({
-    do: 'pointer',
-    steps: [
-      [...at, 'down'],
-      [...at, 'up'],
-    ],
-  })
-}
 const write = (selector, text) =>
   until(`(field => {
     if (!field) return false

@@ -8,7 +8,6 @@
 #include "base/files.h"
 #include "base/json/member.h"
 #include "base/message.h"
-#include "command/page_requests.h"
 #include "system/settings_file.h"
 #include "system/tools.h"
 

@@ -55,8 +55,7 @@ constexpr Fix fixes[] = {
          return Object{{"op", "reset_prop"}, {"path", Object{{"target", target}, {"prop", "wgsl"}}}};
      },
      "알린 줄을 고쳐 wgsl을 set_prop으로 다시 넣으세요. 규칙은 stage_guide의 shader에 있습니다. 예시는 "
-     "코드를 "
-     "기본으로 되돌립니다."},
+     "코드를 기본으로 되돌립니다."},
     // Works with any font.
     {"글꼴에서 찾지 못했다",
      [](const JsonValue& target, Unused<Issue>, Unused<Project>) {

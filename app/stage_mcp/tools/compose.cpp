@@ -67,8 +67,7 @@ ToolResult<void> add_channel(const SceneBuild& scene, const std::string& layer, 
 
 constexpr std::string_view fields_hint =
     "kind는 rect · ellipse · text입니다. rect는 w · h · radius, ellipse는 w · h, text는 text · size · "
-    "weight를 "
-    "씁니다.";
+    "weight를 씁니다.";
 
 ToolResult<void> check_kind(const Layer& layer) {
     const bool is_text = layer.kind == "text", is_shape = layer.kind == "rect" || layer.kind == "ellipse";

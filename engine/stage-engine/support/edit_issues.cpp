@@ -26,16 +26,16 @@ bool has_same_work(const DocLayer& a, const DocLayer& b) {
            find_missing_textures(b).size() == 0;
 }
 
-Scope find_scope(const Project& before, const Project& after) {
+// `own` are the changes if they concern no other layers.
+Scope find_scope(const Project& before, const Project& after, const std::optional<LayerChanges>& own) {
     // Texts can't miss a font that has only been added.
     const bool has_all = before.fonts.size() <= after.fonts.size() &&
                          std::equal(before.fonts.begin(), before.fonts.end(), after.fonts.begin());
     Scope scope{.fonts = !has_all};
-    const std::optional<LayerChanges> changes = find_private_changes(before, after);
-    if (!changes) return scope;
+    if (!own) return scope;
     scope.others = scope.fonts;
     scope.combinations = !std::ranges::equal(
-        changes->before, changes->after,
+        own->before, own->after,
         [](const PlacedLayer& a, const PlacedLayer& b) { return has_same_work(**a.layer, **b.layer); });
     return scope;
 }
@@ -131,8 +131,9 @@ class EditCheck {
 Issues find_edit_issues(const DocVersion& before, const DocVersion& after, const FindFonts& find_fonts) {
     const auto registry = part_kind_registry();
     if (!registry) return {};  // without it there is no document either
-    const LayerChanges changes = find_layer_changes(before.project, after.project);
-    const Scope scope = find_scope(before.project, after.project);
+    std::optional<LayerChanges> own = find_private_changes(before.project, after.project);
+    const Scope scope = find_scope(before.project, after.project, own);
+    const LayerChanges changes = own ? *std::move(own) : find_layer_changes(before.project, after.project);
     Issues issues = EditCheck(after, changes.after, scope, **registry).run(find_fonts);
     if (issues.empty()) return {};
 

@@ -318,8 +318,7 @@ TEST(Video, TonesHdrDown) {
     EXPECT_NEAR(out[0], 244, 1);
 }
 
-// If two layers show different times of one video, they must not take the decoder from each other.
-// Such a film plays up to there, and then keeps its last picture.
+// A film whose file breaks off plays up to there, and then keeps its last picture.
 TEST(Video, MayBreakOff) {
     const TempMediaDir folder = test::temp_dir();
     const std::string x264 = "-c:v libx264 -g 12 -bf 2 ";
@@ -349,6 +348,7 @@ TEST(Video, MayBreakOff) {
     });
 }
 
+// If two layers show different times of one video, they must not take the decoder from each other.
 TEST(Video, IsReadAtSeveralPlaces) {
     TempMediaDir folder = test::temp_dir();
     auto first = open_video(test::ffmpeg(), test::make(folder, "film.mp4", numbered("64x48", 40)), 0);

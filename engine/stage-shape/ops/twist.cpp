@@ -30,7 +30,7 @@ Result<void, ShapeError> apply(Geometry& geometry, const path_op::Twist& op) {
             Point end = subpath.points.front();
             for (const PathSegment& segment : segments(subpath)) {
                 const size_t steps = steps_for(segment, op);
-                if (points.size() + steps > max_path_elements) return fail("트위스트 분할 수 초과");
+                if (points.size() + steps > max_flat_points) return fail("트위스트 분할 수 초과");
                 for (size_t i = 0; i < steps; ++i)
                     points.push_back(twist_point(op, evaluate(segment, double(i) / double(steps))));
                 end = segment.end();

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
+#include "stage-core/limits.h"
+
 namespace stage {
 namespace {
 
 using Config = ParticleSystemConfig;
 
-constexpr uint32_t max_canvas_side = 8192;
 constexpr double for_ever = 35791394.125;  // outlives the last step
 
 constexpr Rgba rgb(int r, int g, int b) {
@@ -140,7 +141,7 @@ Result<void, SimError> balls(Config& c, double w, double h, const LinearPicture*
 Result<ParticleSystemConfig, SimError> build_sim_preset(std::string_view name, uint32_t width,
                                                         uint32_t height, uint32_t seed,
                                                         const LinearPicture* picture) {
-    if (width == 0 || height == 0 || std::max(width, height) > max_canvas_side) {
+    if (width == 0 || height == 0 || std::max(width, height) > max_texture_side) {
         return sim_fail("프리셋 출력 크기 오류");
     }
     Config config = new_sim_config();

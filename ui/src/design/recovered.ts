@@ -1,6 +1,7 @@
 // Work that the last run couldn't save. It becomes a file of its own before designs are listed or opened.
 import { floating } from '../kit/floating/floating.svelte'
 import { freeName } from '../kit/names'
+import { store } from '../kit/prefs.svelte'
 import { refusal } from '../native/errors'
 import { readDesign } from './document/read'
 import { files, nameOf } from './files'
@@ -22,8 +23,8 @@ async function recover(open: (name: string) => void) {
   const unsaved = left
   const copy = unsaved ? await copyOf(unsaved) : localStorage.getItem(places.copy)
   left = null
-  if (unsaved === localStorage.getItem(places.unsaved)) localStorage.removeItem(places.unsaved)
-  localStorage.removeItem(places.copy)
+  if (unsaved === localStorage.getItem(places.unsaved)) store(places.unsaved, null)
+  store(places.copy, null)
   if (!copy) return
   floating.say(`저장하지 않은 변경이 “${copy}”에 있습니다`, { name: '열기', run: () => open(copy) })
   void draw(copy).catch(() => {})

@@ -73,16 +73,16 @@ class Desk {
       Object.values(slots).flatMap(({ kind, sample }) => (kind === 'picture' && sample ? [sample as string] : [])),
     )
     const read = (name: string) => this.#read(samplePicture(name), () => dataOf(`/studio-templates/${name}.jpg`))
-    const found = await Promise.all([...new Set(names)].map(read))
-    this.pictures = Object.assign({}, this.pictures, ...found)
+    await this.#show([...new Set(names)].map(read))
     // Those that were chosen before the page ended.
-    for (const { id, slots } of templates)
-      for (const [slot, path] of Object.entries(this.values[id] ?? {}))
-        if (slots[slot]?.kind === 'picture') await this.#show(path)
+    const own = templates.flatMap(({ id, slots }) =>
+      Object.entries(this.values[id] ?? {}).flatMap(([slot, path]) => (slots[slot]?.kind === 'picture' ? [path] : [])),
+    )
+    await this.#show([...new Set(own)].map(path => this.#read(path, () => call('editor_picture_data', { path }))))
   }
-  async #show(path: string) {
-    const found = await this.#read(path, () => call('editor_picture_data', { path }))
-    this.pictures = { ...this.pictures, ...found }
+  async #show(reads: Promise<Record<string, Media>>[]) {
+    const found: Record<string, Media> = Object.assign({}, ...(await Promise.all(reads)))
+    if (Object.keys(found).length) this.pictures = { ...this.pictures, ...found }
   }
   // Another template may be selected before the picture is ready.
   async put(slot: string, path: string, { id }: Template) {

@@ -217,8 +217,8 @@ class Library {
     await asked.catch(complain)
     this.looking.delete(id)
   }
-  // Processes the knowledge again, but keeps the recognised speech.
-  async relearn(ids: string[]) {
+  // Processes the knowledge again, but keeps the recognised speech. Without IDs, does so for all incomplete videos.
+  async relearn(ids = this.incomplete.map(({ id }) => id)) {
     const refused = await call('video_enrich', { ids }).then(
       () => '',
       failure => refusal(failure).message,

@@ -101,7 +101,7 @@ export function picturedIn(design: Design, ids: readonly string[], asked: readon
 
 // Texts
 
-const shown = <P extends Paint>(paints: readonly P[] = []) => paints.filter(paint => !paint.off)
+export const shown = <P extends Paint>(paints: readonly P[] = []) => paints.filter(paint => !paint.off)
 // Films only draw letters in one plain colour without a stroke.
 export const isDrawn = (text: Text) =>
   shown(text.strokes).length > 0 ||

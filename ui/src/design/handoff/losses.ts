@@ -3,7 +3,7 @@ import type { Project } from '../../film/document/document'
 import { childrenOf, titleOf, type Design, type Node } from '../document/schema'
 import { nodeOf, nodesIn } from '../document/tree'
 import { moves } from '../motion/sample'
-import { isDrawn } from './convert'
+import { isDrawn, shown } from './convert'
 
 // `letters`: they don't appear one after another. `size`: it doesn't change. `inside`: a picture shows what moves in it
 // as it is without motion. `mixing`: half-transparent gradients look paler where films mix colours as light.
@@ -20,9 +20,8 @@ const grows = ({ motion }: Node) =>
 const isHalfClear = (color: string) => !/^(00|ff)?$/i.test(color.slice(7))
 const fades = (node: Node) =>
   node.kind !== 'group' &&
-  [...(node.fills ?? []), ...(node.strokes ?? [])].some(
+  [...shown(node.fills), ...shown(node.strokes)].some(
     paint =>
-      !paint.off &&
       'stops' in paint &&
       !!paint.stops &&
       (paint.stops.some(([, color]) => isHalfClear(color)) ||

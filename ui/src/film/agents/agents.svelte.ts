@@ -8,6 +8,7 @@ import type { Change } from '../document/changes'
 import type { Command } from '../document/command'
 import { bringLetters } from '../files/letters'
 import { film, tool, type Outcome } from '../film.svelte'
+import { fontForText } from '../typed'
 import { ownerOf } from '../keys/keying.svelte'
 import { planned, type DrawingPlace, type Plan, type Planned } from './plan'
 import { player } from '../playing/player.svelte'
@@ -188,8 +189,7 @@ async function prepare(plan: Plan): Promise<{ commands: Command[]; place: Drawin
   if (!film.project.scenes.length)
     commands.push({ op: 'add_scene', name: '장면 1', at: 0, duration: 5, placement: 'push', new_artboard_id: board })
   const writes = plan.lanes.some(({ steps }) => steps.some(({ tool }) => tool === 'text'))
-  if (writes && !film.project.fonts?.length)
-    commands.push({ op: 'add_font', family: 'Pretendard', path: await call('stage_default_font') })
+  if (writes) commands.push(...(await fontForText()))
   const shown = film.project.scenes.find(({ artboard }) => artboard === board)
   const start = shown?.source_in ?? 0
   const range = { start, end: start + (shown ? shown.range.end - shown.range.start : 5) }

@@ -296,8 +296,28 @@ const tools: Record<string, (step: CursorStep, place: DrawingPlace) => Command[]
   select: () => [],
 }
 
-const fields =
-  'tool id points closed color stroke name text size target inverted feather prop value time ease start end'.split(' ')
+// Names every field of a step, or it doesn't compile.
+const stepFields: Record<keyof CursorStep, true> = {
+  tool: true,
+  id: true,
+  points: true,
+  closed: true,
+  color: true,
+  stroke: true,
+  name: true,
+  text: true,
+  size: true,
+  target: true,
+  inverted: true,
+  feather: true,
+  prop: true,
+  value: true,
+  time: true,
+  ease: true,
+  start: true,
+  end: true,
+}
+const fields = Object.keys(stepFields)
 const isPoint = (point: unknown) =>
   Array.isArray(point) && (point.length === 2 || point.length === 6) && point.every(Number.isFinite)
 

@@ -1,17 +1,10 @@
 import { expect, test } from 'vitest'
 import { ahead } from './ahead'
-import type { Layer, Project } from './document'
+import type { Project } from './document'
+import { layerWith } from './fixtures'
 
-const layer = (id: string): Layer => ({
-  id,
-  name: id,
-  kind: { type: 'shape' },
-  range: { start: 0, end: 2 },
-  locked: false,
-  visible: true,
-  blend: 'normal',
-  channels: { opacity: { keys: [{ time: 0, value: 1, interp: { type: 'hold' } }] } },
-})
+const layer = (id: string) =>
+  layerWith(id, { channels: { opacity: { keys: [{ time: 0, value: 1, interp: { type: 'hold' } }] } } })
 const project: Project = {
   width: 1,
   height: 1,

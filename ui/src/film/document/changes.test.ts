@@ -1,21 +1,16 @@
 import { expect, test } from 'vitest'
 import { layersToRead, type Change } from './changes'
 import type { Project } from './document'
+import { layerWith } from './fixtures'
 
-const layer = (id: string) => ({
-  id,
-  name: id,
-  kind: { type: 'shape' },
-  range: { start: 0, end: 1 },
-  locked: false,
-  visible: true,
-  blend: 'normal',
-  parts: {
-    effects: [
-      { id: `${id}-glow`, kind: 'glow', enabled: true, children: [{ id: `${id}-inner`, kind: 'x', enabled: true }] },
-    ],
-  },
-})
+const layer = (id: string) =>
+  layerWith(id, {
+    parts: {
+      effects: [
+        { id: `${id}-glow`, kind: 'glow', enabled: true, children: [{ id: `${id}-inner`, kind: 'x', enabled: true }] },
+      ],
+    },
+  })
 const project = {
   artboards: [{ id: 'main', name: '', width: 1, height: 1, layers: [layer('a'), layer('b')] }],
 } as unknown as Project

@@ -1,16 +1,6 @@
 import { expect, test } from 'vitest'
 import { complete, layerTree, lookOf, unusedBoards, type Layer } from './document'
-
-const layer = (id: string, more: Partial<Layer> = {}): Layer => ({
-  id,
-  name: id,
-  kind: { type: 'shape' },
-  range: { start: 0, end: 1 },
-  locked: false,
-  visible: true,
-  blend: 'normal',
-  ...more,
-})
+import { layerWith as layer } from './fixtures'
 
 test('the tree shows the topmost layer first and children below their parent', () => {
   const layers = [

@@ -1,6 +1,6 @@
 // Which parts may contain which others. Menus use this; the program still checks each edit.
 const sources = ['shape_rect', 'shape_ellipse', 'shape_polygon', 'shape_star', 'shape_bezier']
-const operators = [
+export const operators = [
   'shape_trim',
   'shape_repeat',
   'shape_round',

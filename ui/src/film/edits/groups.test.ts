@@ -2,20 +2,12 @@ import { expect, test } from 'vitest'
 import { apply, multiply, ownMatrix, type Matrix, type Placement } from '../../kit/picture/geometry'
 import type { Artboard, Key, Layer, Props } from '../document/document'
 import type { Command } from '../document/command'
+import { layerWith } from '../document/fixtures'
 import { ungroupLayer } from './groups'
 
 const key = (time: number, value: number): Key => ({ time, value, interp: { type: 'smooth' } })
-const layer = (id: string, props: Props, more: Partial<Layer> = {}): Layer => ({
-  id,
-  name: id,
-  kind: { type: 'group' },
-  range: { start: 0, end: 5 },
-  locked: false,
-  visible: true,
-  blend: 'normal',
-  props,
-  ...more,
-})
+const layer = (id: string, props: Props, more: Partial<Layer> = {}) =>
+  layerWith(id, { kind: { type: 'group' }, range: { start: 0, end: 5 }, props, ...more })
 const matrixOf = (props: Props): Matrix => {
   const number = (name: string, otherwise = 0) => Number(props[name] ?? otherwise)
   const placement: Placement = {

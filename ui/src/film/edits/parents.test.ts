@@ -2,22 +2,14 @@ import { expect, test } from 'vitest'
 import { apply, multiply, ownMatrix } from '../../kit/picture/geometry'
 import { changed } from '../document/ahead'
 import type { Key, Layer, PropPath, Props } from '../document/document'
+import { layerWith } from '../document/fixtures'
 import { valueAt } from '../keys/curves'
 import { removeLayers, setParent, type Now } from './parents'
 import { parentMatrix, placementOf } from './placing'
 
 const key = (time: number, value: number): Key => ({ time, value, interp: { type: 'smooth' } })
-const layer = (id: string, props: Props = {}, more: Partial<Layer> = {}): Layer => ({
-  id,
-  name: id,
-  kind: { type: 'shape' },
-  range: { start: 0, end: 5 },
-  locked: false,
-  visible: true,
-  blend: 'normal',
-  props,
-  ...more,
-})
+const layer = (id: string, props: Props = {}, more: Partial<Layer> = {}) =>
+  layerWith(id, { range: { start: 0, end: 5 }, props, ...more })
 const nowOf = (layers: Layer[], time = 1): Now => ({
   find: id => layers.find(layer => layer.id === id),
   time: () => time,

@@ -7,6 +7,7 @@ import { listOf, partsIn, type Layer, type PartList, type Props, type Value } fr
 import type { Command } from '../document/command'
 import { effectGroups } from '../../native/commands'
 import { englishName, partLabel } from '../document/labels'
+import { operators } from '../document/nesting'
 import { newId } from './ids'
 import { boxAround, middleIn, operation, ownShape } from './shapes'
 import type { PartDef } from '../document/tables.svelte'
@@ -33,18 +34,8 @@ const sized: Record<string, (side: number) => Props> = {
   shape_polygon: side => ({ radius: side / 2 }),
   shape_star: side => ({ outer: side / 2, inner: side / 4 }),
 }
-const operations = [
-  'shape_trim',
-  'shape_repeat',
-  'shape_round',
-  'shape_offset',
-  'shape_offset_copies',
-  'shape_pucker',
-  'shape_twist',
-  'shape_zigzag',
-  'shape_wiggle',
-  'shape_wiggle_transform',
-]
+// A single shape has nothing to merge with.
+const operations = operators.filter(kind => kind !== 'shape_merge')
 const sources = ['shape_rect', 'shape_ellipse', 'shape_polygon', 'shape_star']
 // These work as they are; other particles need an emitter.
 const particles = new Set(['sim_snow', 'sim_rain', 'sim_bubbles', 'sim_foam', 'sim_stars'])
@@ -107,7 +98,8 @@ export function offers(
       group: '모양 바꾸기',
       commands: () => operation(layer, kind),
     }))
-    return [...shapes, ...changes.filter(({ commands }) => commands().length)]
+    // They all need the same: a shape to change.
+    return changes[0]!.commands().length ? [...shapes, ...changes] : shapes
   }
   if (list === 'masks') {
     return masks.map(([name, path]) => ({

@@ -4,6 +4,19 @@ import { multiply, ownMatrix, type Matrix, type Placement } from '../../kit/pict
 
 export const identity: Matrix = [1, 0, 0, 1, 0, 0]
 
+// The property behind each number of a placement.
+export const placingProps = {
+  x: 'position.x',
+  y: 'position.y',
+  scaleX: 'scale.x',
+  scaleY: 'scale.y',
+  rotation: 'rotation',
+  skewX: 'skew.x',
+  skewY: 'skew.y',
+  anchorX: 'anchor.x',
+  anchorY: 'anchor.y',
+} as const
+
 export function placementOf(values: Record<string, Value | undefined>): Placement {
   const number = (name: string, fallback: number) =>
     typeof values[name] === 'number' ? (values[name] as number) : fallback

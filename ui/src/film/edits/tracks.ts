@@ -3,6 +3,7 @@ import { valueAt } from '../keys/curves'
 import { keysOf, type Key, type Layer } from '../document/document'
 import type { Command } from '../document/command'
 import { holdStill, makeWay } from './edits'
+import { placingProps } from './placing'
 
 // A fixed or animated value. Null if it can't be expressed by keys.
 export type Track = number | Key[] | null
@@ -42,19 +43,8 @@ export function sum(a: Track, b: Track, frame?: number): Track {
   })
 }
 
-const members = {
-  x: 'position.x',
-  y: 'position.y',
-  scaleX: 'scale.x',
-  scaleY: 'scale.y',
-  rotation: 'rotation',
-  skewX: 'skew.x',
-  skewY: 'skew.y',
-  anchorX: 'anchor.x',
-  anchorY: 'anchor.y',
-} as const
-export type Tracks = Record<keyof typeof members | 'opacity', Track>
-const names = { ...members, opacity: 'opacity' }
+export type Tracks = Record<keyof typeof placingProps | 'opacity', Track>
+const names = { ...placingProps, opacity: 'opacity' }
 export function tracksOf(layer: Layer): Tracks {
   const track = ([member, prop]: [string, string]): [string, Track] => {
     const keys = keysOf(layer, prop)

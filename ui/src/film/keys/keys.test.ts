@@ -1,18 +1,14 @@
 import { expect, test } from 'vitest'
-import type { Key, Layer } from '../document/document'
+import type { Key } from '../document/document'
+import { layerWith } from '../document/fixtures'
 import { chosen, copyKeys, moveKeys, pasteKeys, removeKeys, setInterp, waysOf } from './keys'
 
 const key = (time: number, value: Key['value'] = time): Key => ({ time, value, interp: { type: 'linear' } })
-const layer = (id: string): Layer => ({
-  id,
-  name: id,
-  kind: { type: 'shape' },
-  range: { start: 0, end: 9 },
-  locked: false,
-  visible: true,
-  blend: 'normal',
-  channels: { opacity: { keys: [key(1), key(2), key(3)] }, text: { keys: [key(0, { text: 'a' })] } },
-})
+const layer = (id: string) =>
+  layerWith(id, {
+    range: { start: 0, end: 9 },
+    channels: { opacity: { keys: [key(1), key(2), key(3)] }, text: { keys: [key(0, { text: 'a' })] } },
+  })
 const [moon, sun] = [layer('moon'), layer('sun')]
 const pick = (...times: number[]) =>
   chosen(

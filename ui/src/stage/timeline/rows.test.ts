@@ -1,18 +1,9 @@
 import { expect, test } from 'vitest'
-import type { Key, Layer } from '../../film/document/document'
+import type { Key } from '../../film/document/document'
+import { layerWith as layer } from '../../film/document/fixtures'
 import { dropLayer, refsAt, timelineRows, type PropRow } from './rows'
 
 const key = (time: number): Key => ({ time, value: 0, interp: { type: 'linear' } })
-const layer = (id: string, more: Partial<Layer> = {}): Layer => ({
-  id,
-  name: id,
-  kind: { type: 'shape' },
-  range: { start: 0, end: 1 },
-  locked: false,
-  visible: true,
-  blend: 'normal',
-  ...more,
-})
 const moon = layer('moon', {
   channels: {
     'position.x': { keys: [key(0), key(2)] },
@@ -40,7 +31,7 @@ test('letters that move in one way share a row', () => {
   expect(refsAt(rows[0] as PropRow, 1)).toEqual([{ owner: 'title', prop: 'offset.y[1..2]', time: 1 }])
 })
 
-const [a, b, c] = [layer('a'), layer('b'), layer('c', { parent: 'b' })] as [Layer, Layer, Layer]
+const [a, b, c] = [layer('a'), layer('b'), layer('c', { parent: 'b' })]
 test.each([
   [
     'above the top',

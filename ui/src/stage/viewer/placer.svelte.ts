@@ -25,7 +25,7 @@ import {
 import { handlePoint, lineUp, snapStep } from '../../kit/picture/handles'
 import { controls, groupsOf, parentsOf } from './controls.svelte'
 import { anchored, frameOf, grown, moved, resize, together, turned, type Frame } from '../../kit/picture/placing'
-import { placementOf } from '../../film/edits/placing'
+import { placementOf, placingProps } from '../../film/edits/placing'
 import { fullOf, parentOf, valuesOf } from './values.svelte'
 import { view } from './view.svelte'
 
@@ -69,15 +69,6 @@ export function middleOf(layers: Layer[]): Point | null {
   return [Math.round(x), Math.round(y)]
 }
 
-const members = {
-  x: 'position.x',
-  y: 'position.y',
-  scaleX: 'scale.x',
-  scaleY: 'scale.y',
-  rotation: 'rotation',
-  anchorX: 'anchor.x',
-  anchorY: 'anchor.y',
-} as const
 // Returns the size of rectangles, ellipses and solids, unless drawn shapes replace them.
 function sizeOf(layer: Layer, values: Record<string, Value | undefined>): Point | null {
   const size = [values['size.width'], values['size.height']]
@@ -148,9 +139,9 @@ class Placer {
               return side === size![axis] ? [] : [set(prop, side)]
             })
           : []),
-        ...(Object.entries(members) as [keyof typeof members, string][]).flatMap(([member, prop]) => {
-          const value = Number(next[member].toFixed(member.startsWith('scale') ? 4 : 2))
-          return Math.abs(value - old[member]) > 1e-6 ? [set(prop, value)] : []
+        ...(Object.entries(placingProps) as [keyof typeof placingProps, string][]).flatMap(([member, prop]) => {
+          const value = Number((next[member] ?? 0).toFixed(member.startsWith('scale') ? 4 : 2))
+          return Math.abs(value - (old[member] ?? 0)) > 1e-6 ? [set(prop, value)] : []
         }),
       ]
     })

@@ -2,6 +2,7 @@
 import { captions } from '../captions/captions.svelte'
 import { captionsOf } from '../captions/clips'
 import { clearCaptions, divide, divisionOf, putCaptions, restyle, type CaptionLook } from '../captions/edits'
+import { inTurn } from '../scene/clips'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
 import { said } from '../transcript/said.svelte'
@@ -10,7 +11,7 @@ import { closing, joined } from '../scene/edits/closing'
 import { cutOut } from '../transcript/cutting'
 import { planned, type SpeechCut, type Stretch, type Word } from '../transcript/words'
 import { actionOf } from './actions'
-import { change, inThisFilm, inTurn } from './change'
+import { change, inThisFilm } from './change'
 
 interface Args {
   action: string

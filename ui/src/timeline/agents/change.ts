@@ -45,10 +45,6 @@ export function change(label: string, edit: Edit) {
   reel.change(label, () => after, true)
   return difference(before, reel.scene)
 }
-export const inTurn =
-  (edits: readonly Edit[]): Edit =>
-  scene =>
-    edits.reduce((scene, edit) => edit(scene), scene)
 
 // Runs one of the editor's own buttons, which show obstacles to the user.
 export function pressed(press: () => unknown) {

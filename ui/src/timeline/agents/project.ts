@@ -3,6 +3,7 @@ import { router } from '../../kit/router.svelte'
 import { call } from '../../native/native'
 import { makeExample } from '../../templates/example'
 import { forms, type Ratio } from '../../templates/form'
+import { inTurn } from '../scene/clips'
 import { setLength } from '../scene/edits/length'
 import { setRate, setScene } from '../scene/edits/values'
 import { agents } from '../scene/agents.svelte'
@@ -12,7 +13,7 @@ import { reel } from '../scene/reel.svelte'
 import type { Edit, Guides, Scene } from '../scene/scene'
 import { buildFromVideo } from '../words/video'
 import { actionOf } from './actions'
-import { change, inTurn } from './change'
+import { change } from './change'
 
 interface Args {
   action: string

@@ -1,4 +1,5 @@
 // Edits clips like a person who drags them on the timeline, but exactly to the frame.
+import { inTurn } from '../scene/clips'
 import { cropToRange } from '../scene/edits/crop'
 import { roll, slip, split, trim } from '../scene/edits/cut'
 import { moveLane, stack } from '../scene/edits/layers'
@@ -15,7 +16,7 @@ import { reel } from '../scene/reel.svelte'
 import type { Clip, Edit, Transition } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
 import { actionOf } from './actions'
-import { change, clipRow, inTurn, knownClips } from './change'
+import { change, clipRow, knownClips } from './change'
 import { setValues, type Values } from './values'
 
 interface Args extends Values {

@@ -1,11 +1,10 @@
 // Sets the values that the inspector shows for clips.
-import { isSound, linkedWith } from '../scene/clips'
+import { inTurn, isSound, linkedWith } from '../scene/clips'
 import { setPlace, type Place } from '../scene/edits/transform'
 import { link, lockClips, setClips, setLook, setParams, setTransform } from '../scene/edits/values'
 import { placeOf, setPlaceValue } from '../scene/fields'
 import type { Edit, Look, Transform } from '../scene/scene'
 import { playhead } from '../scene/playhead.svelte'
-import { inTurn } from './change'
 
 export interface Values {
   label?: string

@@ -33,10 +33,10 @@ import { seen } from './span.svelte'
 import { ui, type Tool } from './ui.svelte'
 
 const some = () => selection.ids.length > 0
-const nameOf = (clips: readonly Clip[]) =>
-  together(clips).length === 1
-    ? quoted(calledBy(clips.at(-1)!, reel.moduleOf(clips.at(-1)!)))
-    : `${together(clips).length}개를`
+function nameOf(clips: readonly Clip[]) {
+  const [count, last] = [together(clips).length, clips.at(-1)!]
+  return count === 1 ? quoted(calledBy(last, reel.moduleOf(last))) : `${count}개를`
+}
 const isUnder = (clip: Clip) => clip.start_frame < playhead.frame && playhead.frame < clip.end_frame
 // Returns the selected clips under the playhead, or else the film there with its sound. Titles and music are only cut
 // if they are selected.

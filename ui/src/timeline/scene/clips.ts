@@ -47,6 +47,12 @@ export function together(clips: readonly Clip[]): Clip[][] {
 export const startOf = (clips: readonly Clip[]) => Math.min(...clips.map(clip => clip.start_frame))
 export const lastOf = (clips: readonly Clip[]) => Math.max(...clips.map(clip => clip.end_frame))
 
+// Makes one edit of several.
+export const inTurn =
+  (edits: readonly Edit[]): Edit =>
+  scene =>
+    edits.reduce((scene, edit) => edit(scene), scene)
+
 // Clips that `edit` doesn't change stay the same objects, and so does the scene if none changes.
 export function mapClips(scene: Scene, edit: (clip: Clip) => Clip): Scene {
   const tracks = scene.tracks.map(edit)

@@ -2,7 +2,7 @@
 // all others change for the whole clip.
 import { transformAt } from '../../frames/player/transform'
 import type { Field } from '../../frames/player/protocol'
-import { isMedia } from './clips'
+import { inTurn, isMedia } from './clips'
 import { setPlace } from './edits/transform'
 import { setParams } from './edits/values'
 import { keyedField, keyedPlace, keyNear, moduleModel, writeKeys, type Keyed, type ValueKey } from './keyed'
@@ -69,10 +69,6 @@ export function toggleKey(clip: Clip, { keyed, now, here }: ShownValue, frame: n
   return scene => setStill(clip, keyed, now)(without(scene))
 }
 // Some values are a pair for the user, such as X and Y. Their keys are added and removed together.
-export const inTurn =
-  (edits: readonly Edit[]): Edit =>
-  scene =>
-    edits.reduce((scene, edit) => edit(scene), scene)
 export const isKeyed = (all: readonly ShownValue[]) => all.every(({ here }) => here)
 export const toggleKeys = (clip: Clip, all: readonly ShownValue[], frame: number): Edit =>
   inTurn(all.filter(({ here }) => here === isKeyed(all)).map(shown => toggleKey(clip, shown, frame)))

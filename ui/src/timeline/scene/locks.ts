@@ -20,6 +20,10 @@ export function lockedName(scene: Scene, held: Clip): string {
 }
 export const lockFault = (scene: Scene, held: Clip) =>
   new Error(`${lockedName(scene, held)} 잠겨 있습니다. 먼저 잠금을 푸세요`)
+// Fails if all of the clips are locked, since an edit of them would change nothing.
+export function refuseLocked(scene: Scene, clips: readonly Clip[], isHeld = ({ locked }: Clip) => !!locked) {
+  if (clips.length && clips.every(isHeld)) throw lockFault(scene, clips[0]!)
+}
 
 // Returns the clips that an edit of some of them changes: those that are linked to them, except what is held. Fails if
 // everything is.
@@ -27,7 +31,6 @@ export function looseWith(scene: Scene, ids: readonly string[], among = (_: Clip
   const wanted = new Set(linkedWith(scene, ids))
   const clips = scene.tracks.filter(clip => wanted.has(clip.id) && among(clip))
   const isHeld = heldIn(scene)
-  const loose = clips.filter(clip => !isHeld(clip))
-  if (clips.length && !loose.length) throw lockFault(scene, clips[0]!)
-  return loose
+  refuseLocked(scene, clips, isHeld)
+  return clips.filter(clip => !isHeld(clip))
 }

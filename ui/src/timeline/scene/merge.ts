@@ -1,5 +1,5 @@
 // Merges two versions of a scene that were changed at the same time.
-import { linkedWith } from './clips'
+import { linkedWith, startOf } from './clips'
 import { shifted } from './edits/shift'
 import { hasSource, withEnds } from './edits/source'
 import { setRate } from './edits/values'
@@ -77,7 +77,7 @@ function joinedClip(mine: Clip, base: Clip, theirs: Clip, fps: number): Clip {
 function within(scene: Scene): Scene {
   const early = scene.tracks.filter(({ start_frame }) => start_frame < 0)
   if (!early.length) return scene
-  const first = Math.min(...early.map(({ start_frame }) => start_frame))
+  const first = startOf(early)
   const ids = new Set(
     linkedWith(
       scene,

@@ -25,8 +25,8 @@ function expressionOf(text: string): Expression {
   return expression
 }
 
-const slots = /{{([\s\S]*?)}}/g
-const loop = /^\s*([\p{L}_$][\p{L}\p{N}_$]*)\s+in\s+([\s\S]+)$/u
+export const slots = /{{([\s\S]*?)}}/g
+export const loop = /^\s*([\p{L}_$][\p{L}\p{N}_$]*)\s+in\s+([\s\S]+)$/u
 
 // Returns the names of all values that affect the markup.
 export function namesIn(content: DocumentFragment, making: Making): Set<string> {

@@ -1,12 +1,11 @@
 // Finds names in a template's markup that stand for nothing. They would be drawn as empty texts and lists, without an
 // error.
 import type { Warning } from '../protocol'
+import { loop, slots } from './build'
 import { parse } from './expression'
 
 const sizes = ['wide', 'tall', 'square', 'W', 'H', 'u', 'fps'] // which every template has
 const inLoop = ['$index', '$n', '$count', '$first', '$last']
-const slots = /{{([\s\S]*?)}}/g
-const loop = /^\s*(\S+)\s+in\s+([\s\S]+)$/u
 
 // `html` is the text of `content`, and `values` has the names that the module takes.
 export function strangersIn(content: DocumentFragment, html: string, values: readonly string[]): Warning[] {

@@ -1,7 +1,7 @@
 // Changes which clips are above others.
 import { mapClips } from '../clips'
 import { laneKey, laneKind, lanesOf, type Lane } from '../lanes'
-import { heldIn, lockFault } from '../locks'
+import { heldIn, refuseLocked } from '../locks'
 import type { Edit, Scene } from '../scene'
 import { move } from './place'
 
@@ -15,7 +15,7 @@ export const stack =
   scene => {
     const clips = scene.tracks.filter(({ id }) => ids.includes(id))
     const isHeld = heldIn(scene)
-    if (clips.length && clips.every(isHeld)) throw lockFault(scene, clips[0]!)
+    refuseLocked(scene, clips, isHeld)
     const layers = new Map(
       clips.flatMap(clip => {
         if (isHeld(clip)) return []

@@ -4,7 +4,7 @@ import { maxFrames } from '../limits'
 import type { Scene } from '../scene'
 import { followSpeech } from './ducking'
 import { namesFollow } from './layers'
-import { withRoom } from './place'
+import { withRoom } from './room'
 import { keptTransitions } from './transitions'
 
 // The length of a film without clips.

@@ -1,7 +1,7 @@
 // Transitions between clips that touch.
 import { isCaption, isSound } from '../clips'
 import { laneKey, lanesOf } from '../lanes'
-import { lockFault } from '../locks'
+import { refuseLocked } from '../locks'
 import type { Clip, Edit, Scene, Transition } from '../scene'
 
 export const transitions: Record<Transition['kind'], { name: string; dirs?: Transition['dir'][] }> = {
@@ -45,7 +45,7 @@ export const putTransition =
     const cuts = new Map(allCuts(scene).map(cut => [cut.right.id, cut]))
     const wanted = new Set(later)
     const clips = [...cuts.values()].flatMap(({ right }) => (wanted.has(right.id) ? right : []))
-    if (clips.length && clips.every(({ locked }) => locked)) throw lockFault(scene, clips[0]!)
+    refuseLocked(scene, clips)
     return {
       ...scene,
       tracks: scene.tracks.map(clip => {

@@ -1,7 +1,7 @@
 // Changes the values of clips and of the scene: names, places, looks, volume and the values of modules.
 import { editClips, linkedWith, mapClips, newId } from '../clips'
 import { laneKey, lanesOf } from '../lanes'
-import { lockFault } from '../locks'
+import { refuseLocked } from '../locks'
 import type { Clip, Edit, Look, Marker, Scene, Transform } from '../scene'
 import { stretched } from './keys'
 import { hasSource, withEnds } from './source'
@@ -17,7 +17,7 @@ export const setClips =
   (ids: readonly string[], change: Partial<Plain>): Edit =>
   scene => {
     const clips = scene.tracks.filter(({ id }) => ids.includes(id))
-    if (clips.length && clips.every(({ locked }) => locked)) throw lockFault(scene, clips[0]!)
+    refuseLocked(scene, clips)
     return all(ids, clip => ({ ...clip, ...change }))(scene)
   }
 export const setParams = (ids: readonly string[], change: Record<string, unknown>) =>

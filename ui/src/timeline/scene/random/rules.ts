@@ -1,4 +1,5 @@
 // What must hold after every edit of a scene, told from what a scene means and not from how it is edited or drawn.
+import { maxFrames } from '../limits'
 import { same } from '../merge'
 import { opened } from '../opening'
 import type { Clip, MediaParams, Scene } from '../scene'
@@ -118,7 +119,7 @@ export function* broken({ before, after, lengthOf, unlocks, joins, links }: Done
     if (!Number.isInteger(start) || !Number.isInteger(end) || start < 0 || end <= start)
       yield `${named(clip)} has no whole frames`
   }
-  if (!Number.isInteger(after.total_frames) || after.total_frames < 1 || after.total_frames > 2_000_000)
+  if (!Number.isInteger(after.total_frames) || after.total_frames < 1 || after.total_frames > maxFrames)
     yield `the film has ${after.total_frames} frames`
   if (!same(opened(JSON.parse(JSON.stringify(after))), after)) yield 'the scene is another one when it is opened again'
 
