@@ -289,7 +289,6 @@ struct EditVertex {
 
 }  // namespace command
 
-// In the order of the table of operations.
 using Command = std::variant<
     command::Annotate, command::SetProject, command::SetOptics, command::AddFont, command::RemoveFont,
     command::AddMedia, command::SetMediaPath, command::RemoveMedia, command::AddScene,

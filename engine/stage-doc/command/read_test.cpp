@@ -11,20 +11,16 @@ namespace stage {
 namespace {
 
 TEST(OperationTable, DescribesEachOperationAsItIsRead) {
-    auto catalogue = command_help_catalogue();
-    EXPECT_EQ(catalogue.size(), std::variant_size_v<Command>);
-    for (size_t i = 0; i < catalogue.size(); ++i) {
-        const OpHelp& help = catalogue[i];
+    for (const OpHelp& help : command_help_catalogue()) {
         for (const FieldHelp& field : help.fields) {
             std::string_view word = field.type;
             if (word.ends_with(or_null_type)) word.remove_suffix(or_null_type.size());
             EXPECT_EQ(std::ranges::count(type_helps(), word, &TypeHelp::word), 1) << help.op << " " << word;
         }
-        // The example must be a command of this operation, and the table must be in the order of the
-        // commands.
+        // The example must be a command of this operation.
         auto request = parse_command_request(fill(R"({"commands":[{}]})", help.example));
         ASSERT_TRUE(request) << help.op << ": " << fmt_load_error(request.error());
-        EXPECT_EQ(request->commands[0].index(), i) << help.op;
+        EXPECT_EQ(op_name(request->commands[0]), help.op);
     }
 }
 

@@ -5,10 +5,12 @@
 #include <gmock/gmock.h>
 
 #include <cstdlib>
+#include <map>
 #include <random>
+#include <set>
 
-#include "base/match.h"
 #include "stage-doc/check/check.h"
+#include "stage-doc/command/annotation_change.h"
 #include "stage-doc/command/op_table.h"
 #include "stage-doc/command/read.h"
 #include "stage-doc/records/schema.h"
@@ -25,24 +27,47 @@ const PartKindRegistry& registry() {
     return **part_kind_registry();
 }
 
-// Makes random commands in the form that agents send, most of which suit the document.
+// Makes random commands in the form that agents send. What they need follows from the table of operations:
+// most values from the form in which a field is written, the others from `write_suitable`.
 class RandomCommands {
   public:
     explicit RandomCommands(unsigned seed) : random_(seed) {}
 
     bool one_in(size_t n) { return below(n) == 0; }
     size_t below(size_t end) { return std::uniform_int_distribution<size_t>(0, end - 1)(random_); }
+    template <class List>
+    auto& any_of(List&& list) {
+        return list[below(std::size(list))];
+    }
 
-    std::string batch(const Project& project) {
+    // An operation, and those of its fields that are given.
+    struct Plan {
+        const OpHelp* op;
+        std::vector<const FieldHelp*> fields;
+    };
+    std::vector<Plan> plan(const Project& project) {
         project_ = &project;
         find_objects();
+        std::vector<Plan> plans(one_in(3) ? 3 : 1);
+        for (Plan& plan : plans) {
+            plan.op = &any_operation();
+            size_t seldom = 1 + below(4);
+            for (const FieldHelp& field : plan.op->fields) {
+                if (field.absent.empty() || one_in(seldom)) plan.fields.push_back(&field);
+            }
+        }
+        return plans;
+    }
+
+    // Has other values each time.
+    std::string batch(const std::vector<Plan>& plans) {
         JsonWriter out;
         out.begin_object();
         out.key("snap");
         out.boolean(!one_in(4));
         out.key("commands");
         out.begin_array();
-        for (size_t i = one_in(3) ? 3 : 1; i > 0; --i) write_command(out, any_operation());
+        for (const Plan& plan : plans) write_command(out, plan);
         out.end_array();
         out.end_object();
         return out.take();
@@ -50,108 +75,183 @@ class RandomCommands {
 
   private:
     // Picks from all operations, but favours those that add something while the document is small.
-    size_t any_operation() {
-        size_t op = below(std::variant_size_v<Command>);
+    const OpHelp& any_operation() {
+        std::span<const OpHelp> ops = command_help_catalogue();
+        const OpHelp& op = any_of(ops);
         if (layers_.size() >= 200) return op;
-        bool removes = op_names()[op].starts_with("remove") && !one_in(4);
-        constexpr size_t layer = place_among<Command, AddLayer>, part = place_among<Command, AddPart>;
-        constexpr size_t growing[] = {place_among<Command, AddMedia>,
-                                      place_among<Command, AddArtboard>,
-                                      layer,
-                                      layer,
-                                      layer,
-                                      layer,
-                                      part,
-                                      part};
-        return removes || one_in(3) ? growing[below(std::size(growing))] : op;
-    }
-
-    void write_command(JsonWriter& out, size_t op) {
-        Command command = any_command(op);
-        const OpHelp& help = command_help_catalogue()[command.index()];
-        out.begin_object();
-        out.key("op");
-        out.text(help.op);
-        std::visit([&](const auto& held) { write_members(help.record, out, &held); }, command);
-        out.end_object();
+        bool removes = op.op.starts_with("remove") && !one_in(4);
+        if (!removes && !one_in(3)) return op;
+        constexpr std::string_view growing[] = {"add_media", "add_artboard", "add_layer", "add_layer",
+                                                "add_layer", "add_layer",    "add_part",  "add_part"};
+        return *std::ranges::find(ops, any_of(growing), &OpHelp::op);
     }
 
     void find_objects() {
         layers_.clear();
         parts_.clear();
+        ids_.clear();
+        for (const DocMedia& media : project_->media) ids_["media"].push_back(media.id);
+        for (const DocScene& scene : project_->scenes) ids_["scene"].push_back(scene.id);
+        for (const Marker& marker : project_->annotations.markers) ids_["marker"].push_back(marker.id);
         for (const DocArtboard& artboard : project_->artboards) {
+            ids_["artboard"].push_back(artboard.id);
             for (const LayerPtr& layer : artboard.layers) {
-                layers_.push_back(layer.get());
-                for (const auto& [list, parts] : layer->parts) add_parts(parts);
+                ids_["layer"].push_back(layer->id);
+                layers_.push_back({&artboard, layer.get()});
+                for (const auto& [list, parts] : layer->parts) add_parts(parts, list);
             }
         }
     }
-    void add_parts(const std::vector<Part>& parts) {
+    void add_parts(const std::vector<Part>& parts, PartList list) {
         for (const Part& part : parts) {
-            parts_.push_back(&part);
-            add_parts(part.children);
+            ids_["part"].push_back(part.id);
+            parts_.push_back({layers_.back(), list, &part});
+            add_parts(part.children, list);
         }
     }
 
-    // ---- Pieces of commands
+    // ---- Commands
 
-    template <class List>
-    std::string id_of(const List& list) {
-        if (list.empty() || one_in(40)) return "nothing";
-        auto at = list.begin() + ptrdiff_t(below(list.size()));
-        if constexpr (requires { (*at)->id; }) {
-            return (*at)->id;
-        } else {
-            return at->id;
-        }
-    }
-    std::string layer() { return id_of(layers_); }
-    std::string layer(LayerType type) {
-        std::vector<const DocLayer*> fitting;
-        std::ranges::copy_if(layers_, std::back_inserter(fitting),
-                             [&](const DocLayer* layer) { return layer_type(layer->kind) == type; });
-        return id_of(fitting);
-    }
-    std::string part() { return id_of(parts_); }
-    std::string artboard() { return id_of(project_->artboards); }
-    std::string scene() { return id_of(project_->scenes); }
-    std::string media() { return id_of(project_->media); }
-    std::string layer_on(const std::string& id) {
-        for (const DocArtboard& board : project_->artboards) {
-            if (board.id == id) return id_of(std::vector<LayerPtr>(board.layers.begin(), board.layers.end()));
-        }
-        return id;
-    }
-    std::string layer_beside(const std::string& id) {
-        for (const DocArtboard& board : project_->artboards) {
-            for (const LayerPtr& layer : board.layers) {
-                if (layer->id == id) return board.layers[below(board.layers.size())]->id;
+    void write_command(JsonWriter& out, const Plan& plan) {
+        aim();
+        out.begin_object();
+        out.key("op");
+        out.text(plan.op->op);
+        for (const FieldHelp* field : plan.fields) {
+            out.key(field->member.name);
+            if (field->type.ends_with(or_null_type) && one_in(3)) {
+                out.null();
+            } else {
+                write(out, *field->member.form, field->member.name);
             }
         }
-        return id;
+        out.end_object();
     }
-    const DocLayer* find_layer(const std::string& id) { return find_doc_layer(project_->artboards, id); }
 
-    std::optional<std::string> new_id() {
-        if (!one_in(3)) return std::nullopt;
-        return one_in(30) ? layer() : "id-" + std::to_string(below(100000));
+    void write(JsonWriter& out, const AnyJsonForm& form, std::string_view name) {
+        if (write_suitable(out, form, name)) return;
+        switch (form.shape) {
+            case JsonShape::Flag:
+                return out.boolean(one_in(2));
+            case JsonShape::Number:
+                return out.integer(below(one_in(2) ? 5 : 250));
+            case JsonShape::Text:
+                return out.text(word());
+            case JsonShape::Choice:
+                return out.text(any_of(form.names));
+            case JsonShape::Same:
+            case JsonShape::Optional:
+                return write(out, *form.inner, name);
+            case JsonShape::Record:
+                out.begin_object();
+                for (const JsonMember& member : form.record->members) {
+                    if (member.presence != Required && one_in(2)) continue;
+                    out.key(member.name);
+                    write(out, *member.form, member.name);
+                }
+                return out.end_object();
+            case JsonShape::List:
+            case JsonShape::Tuple:
+                out.begin_array();
+                for (size_t i = form.shape == JsonShape::List ? below(4) : form.size; i > 0; --i) {
+                    write(out, *form.inner, name);
+                }
+                return out.end_array();
+            case JsonShape::Map:
+            case JsonShape::Value:
+                break;
+        }
+        ADD_FAILURE() << "write_suitable has no values for `" << name << "`";
+        out.null();
     }
-    double time() { return double(below(1200)) / 60; }
-    TimeRange range() {
-        double start = time();
-        return {start, start + 0.2 + time()};
+
+    // Writes what has to suit the document or the rest of the command. Returns false if any value will do.
+    bool write_suitable(JsonWriter& out, const AnyJsonForm& form, std::string_view name) {
+        const auto is = [&](const AnyJsonForm& other) { return &form == &other; };
+        const auto put = [&](const auto& value) {
+            write_json(out, value);
+            return true;
+        };
+        if (is(id_form)) return put(id(name));
+        if (is(json_form<std::string>) && name == "family" && !project_->fonts.empty() && one_in(2))
+            return put(any_of(project_->fonts).family);
+        if (is(json_form<std::string>) && name == "kind") return put(part_kind());
+        if (is(json_form<std::string>) && name == "data")
+            return put(std::string("time,value\n0,0.25\n1,0.5"));
+        if (is(json_form<double>)) return put(time());
+        if (is(json_form<float>)) return put(float(below(5)) / 4);
+        if (is(json_form<FpsParts>)) return put(*FpsParts::make(one_in(9) ? 24 : 30, 1));
+        if (is(json_form<Rgba>)) return put(Rgba{1, 0, float(below(6)) / 5, 1});
+        if (is(json_form<TimeRange>)) return put(range());
+        if (is(json_form<LayerKind>)) return put(layer_kind());
+        if (is(json_form<LayerMeta>)) return put(meta());
+        if (is(json_form<Cloud>)) return put(cloud());
+        if (is(json_form<Camera>)) return put(Camera{CameraType::OneNode, {{"zoom", 900.0}}, {}});
+        if (is(json_form<Transform3D>)) return put(Transform3D{{{"position.z", 5.0}}, {}});
+        if (is(json_form<TextStyleRange>))
+            return put(TextStyleRange{0, 2, {{"fill.color", Rgba{1, 0, 0, 1}}}});
+        if (is(json_form<PartList>)) return put(list_);
+        if (is(json_form<PropMap>)) return put(props_);
+        if (is(json_form<PropPath>)) return put(target_.path);
+        if (is(json_form<PropValue>)) return put(value(*target_.def));
+        if (is(json_form<Interp>)) return put(interp(*target_.def));
+        if (is(command_keys_form)) return put(keys(*target_.def));
+        if (is(json_form<VertexEdit>)) return put(vertex_edit());
+        if (is(json_form<AnnotationChange>)) return put(annotation());
+        return false;
     }
-    std::string word() { return std::string("가나다 abc 12").substr(0, 3 * (1 + below(3))); }
-    std::string path() { return "media/" + std::to_string(below(100)) + ".png"; }
-    std::string color() { return one_in(2) ? "#ff8800" : "#123456"; }
-    template <class T>
-    std::optional<T> maybe(T value, size_t n = 2) {
-        return one_in(n) ? std::optional(std::move(value)) : std::nullopt;
+
+    // ---- Values
+
+    // Picks objects that belong together, for one command.
+    void aim() {
+        on_layer_ = layers_.empty() ? OnLayer() : any_of(layers_);
+        list_ = PartList(below(part_list_names.size()));
+        part_ = nullptr;
+        if (!parts_.empty() && one_in(2)) std::tie(on_layer_, list_, part_) = any_of(parts_);
+        scene_ = project_->scenes.empty() ? nullptr : &any_of(project_->scenes);
+        named_layer_ = false;
+        target_ = one_in(2) ? keyed() : property();
+        props_.clear();
     }
+
     template <class Enum>
     Enum any(std::span<const std::string_view> names) {
         return Enum(below(names.size()));
     }
+
+    // A new ID, or that of an object. A name that isn't known here stands for any object.
+    std::string id(std::string_view name) {
+        const auto [board, layer] = on_layer_;
+        if (name.ends_with("id") && !one_in(30)) return "id-" + std::to_string(below(100000));
+        if (name == "scene" && scene_) return scene_->id;
+        if (name == "part" && part_) return part_->id;
+        if (name == "artboard" && board && one_in(2)) return board->id;
+        if (name.starts_with("layer") && layer && !std::exchange(named_layer_, true)) return layer->id;
+        if (layer && (name.starts_with("layer") || (name == "parent" && one_in(2))))
+            return any_of(board->layers)->id;
+        auto known = ids_.find(name == "parent" ? "part" : name);
+        if (known == ids_.end() && !ids_.empty())
+            known = std::next(ids_.begin(), ptrdiff_t(below(ids_.size())));
+        return known == ids_.end() || one_in(40) ? "nothing" : any_of(known->second);
+    }
+
+    // Often a time at which something happens.
+    double time() {
+        const DocLayer* layer = on_layer_.second;
+        const Channel* channel = layer ? layer->channels.get(target_.path.prop) : nullptr;
+        if (channel && !one_in(4)) return any_of(channel->keys).time;
+        if (scene_ && one_in(4)) return (scene_->range.start + scene_->range.end) / 2;
+        if (layer && one_in(4)) return (layer->range.start + layer->range.end) / 2;
+        return double(below(1200)) / 60;
+    }
+    TimeRange range() {
+        const DocLayer* layer = on_layer_.second;
+        if (layer && one_in(2)) return {layer->range.start + 1, layer->range.end + 1};
+        double start = double(below(1200)) / 60;
+        return {start, start + 0.2 + double(below(1200)) / 60};
+    }
+    std::string word() { return std::string("가나다 abc 12").substr(0, 3 * (1 + below(3))); }
 
     PropValue value(const PropDef& def) {
         switch (def.kind) {
@@ -166,7 +266,7 @@ class RandomCommands {
                 return Rgba{1, 0, float(below(6)) / 5, 1};
             case ValueKind::Text:
                 return def.choices.empty() ? (one_in(2) ? std::string() : word())
-                                           : std::string(def.choices[below(def.choices.size())]);
+                                           : std::string(any_of(def.choices));
             case ValueKind::Path:
                 return PathValue{
                     true, {{{0, 0}, {}, {3, 1}}, {{double(below(9)), 5}, {}, {}}, {{7, 2}, {1, 1}, {}}}};
@@ -175,318 +275,151 @@ class RandomCommands {
         }
         std::unreachable();
     }
-    std::span<const PropDef> defs_of(const std::string& id) {
-        if (const DocLayer* found = find_layer(id)) return layer_prop_defs(layer_type(found->kind));
-        for (const Part* found : parts_) {
-            if (found->id == id) return find_part_kind(registry(), found->kind)->props;
-        }
-        return {};
+    Interp interp(const PropDef& def) {
+        if (def.kind == ValueKind::Bool || def.kind == ValueKind::Text) return interp::Hold();
+        const Interp interps[] = {interp::Linear{}, interp::Smooth{}, interp::Bezier{0.3, 0, 0.6, 1},
+                                  interp::Hold{}};
+        return any_of(interps);
     }
+    std::vector<Key> keys(const PropDef& def) {
+        std::vector<Key> keys;
+        double at = double(below(1200)) / 60;
+        for (size_t i = below(5); i > 0; --i, at += 0.1 + double(below(300)) / 60)
+            keys.push_back({at, value(def), interp(def)});
+        return keys;
+    }
+
     // An address and the definition of the property there.
     struct Target {
         PropPath path;
         const PropDef* def;
     };
+    // Picks any kind of value first, since few properties are paths or gradients.
     Target property() {
         static const PropDef opacity = {.name = "opacity", .default_value = 1.0, .range = PropRange{0, 1}};
-        std::string owner = one_in(3) ? part() : layer();
-        std::span<const PropDef> defs = defs_of(owner);
-        const DocLayer* text = find_layer(owner);
-        if (text && layer_type(text->kind) == LayerType::Text && one_in(3)) {
-            const PropDef& def = char_prop_defs()[below(char_prop_defs().size())];
-            uint32_t start = uint32_t(below(3));
-            return {{owner, std::string(def.name), CharRange{start, start + 1}}, &def};
+        ValueKind wanted = ValueKind(below(6));
+        for (size_t tries = 0; tries < 50 && !layers_.empty(); ++tries) {
+            Target target = one_in(3) && !parts_.empty() ? part_property() : layer_property();
+            if (target.def && target.def->kind == wanted) return target;
         }
-        if (defs.empty() || one_in(2)) return {{owner, "opacity", {}}, &opacity};
-        const PropDef& def = defs[below(defs.size())];
-        return {{owner, std::string(def.name), {}}, &def};
+        return {{layers_.empty() ? "nothing" : any_of(layers_).second->id, "opacity", {}}, &opacity};
     }
-    // Picks a property that has keys, if there is one.
+    Target part_property() {
+        const Part& part = *std::get<const Part*>(any_of(parts_));
+        std::span<const PropDef> defs = find_part_kind(registry(), part.kind)->props;
+        if (defs.empty()) return {};
+        const PropDef& def = any_of(defs);
+        return {{part.id, std::string(def.name), {}}, &def};
+    }
+    Target layer_property() {
+        const DocLayer& layer = *any_of(layers_).second;
+        LayerType type = layer_type(layer.kind);
+        if (type == LayerType::Text && one_in(3)) {
+            const PropDef& def = any_of(char_prop_defs());
+            uint32_t start = uint32_t(below(3));
+            return {{layer.id, std::string(def.name), CharRange{start, start + 1}}, &def};
+        }
+        const PropDef& def = any_of(layer_prop_defs(type));
+        return {{layer.id, std::string(def.name), {}}, &def};
+    }
+    // Picks a property that has keys, if there is one, and aims at its layer.
     Target keyed() {
         for (size_t tries = 0; tries < 30 && !layers_.empty(); ++tries) {
-            const DocLayer& layer = *layers_[below(layers_.size())];
+            OnLayer found = any_of(layers_);
+            const DocLayer& layer = *found.second;
             if (layer.channels.empty()) continue;
-            const std::string& prop = layer.channels.begin()->first;
+            on_layer_ = found;
+            const std::string& prop =
+                (layer.channels.begin() + ptrdiff_t(below(layer.channels.size())))->first;
             return {{layer.id, prop, {}}, find_layer_prop_def(layer_type(layer.kind), prop)};
         }
         return property();
     }
-    double key_time(const PropPath& path) {
-        const DocLayer* layer = find_layer(path.target);
-        const Channel* channel = layer ? layer->channels.get(path.prop) : nullptr;
-        return channel && !one_in(10) ? channel->keys[below(channel->keys.size())].time : time();
+
+    // These also choose values for the properties of what they describe.
+    std::string part_kind() {
+        std::string_view list = part_list_names[size_t(list_)];
+        const PartKindDef* kind = nullptr;
+        for (size_t tries = 0; tries < 100; ++tries) {
+            kind = &any_of(registry().kinds);
+            if (std::ranges::count(kind->lists, list)) break;
+        }
+        choose_props(kind->props);
+        return std::string(kind->name);
     }
-    Interp interp(const PropDef& def) {
-        if (def.kind == ValueKind::Bool || def.kind == ValueKind::Text) return interp::Hold();
-        const Interp interps[] = {interp::Linear{}, interp::Smooth{}, interp::Bezier{0.3, 0, 0.6, 1},
-                                  interp::Hold{}};
-        return interps[below(std::size(interps))];
+    LayerKind layer_kind() {
+        const LayerKind kinds[] = {
+            layer_kind::Solid(),
+            layer_kind::Cloud(),
+            layer_kind::Text(),
+            layer_kind::Media{id("media")},
+            layer_kind::Group(),
+            layer_kind::Artboard{id("artboard")},
+            layer_kind::Shape{any<ShapeKind>(shape_kind_names)},
+        };
+        const LayerKind& kind = any_of(kinds);
+        choose_props(layer_prop_defs(layer_type(kind)));
+        if (layer_type(kind) == LayerType::Text) {
+            props_["text"] = std::string("글자 여섯 개");
+            props_["text.box"] = std::string("fixed");
+            props_["text.width"] = 300.0;
+            props_["text.height"] = 200.0;
+        }
+        return kind;
     }
-    std::vector<Key> keys(const PropDef& def) {
-        std::vector<Key> keys;
-        double at = time();
-        for (size_t i = below(5); i > 0; --i, at += 0.1 + time() / 4)
-            keys.push_back({at, value(def), interp(def)});
-        return keys;
-    }
-    PropMap values(std::span<const PropDef> defs) {
-        PropMap props;
+    void choose_props(std::span<const PropDef> defs) {
+        props_.clear();
         for (size_t i = defs.empty() ? 0 : below(3); i > 0; --i) {
-            const PropDef& def = defs[below(defs.size())];
+            const PropDef& def = any_of(defs);
             // These are only valid together with others.
             bool is_alone = !def.name.starts_with("time.") && !def.name.starts_with("text.") &&
                             !def.name.starts_with("input") && def.name != "node_key" &&
                             def.name != "output_route";
-            if (is_alone) props[def.name] = value(def);
-        }
-        return props;
-    }
-    LayerKind layer_kind() {
-        switch (below(8)) {
-            case 0:
-                return layer_kind::Solid();
-            case 1:
-                return layer_kind::Cloud();
-            case 2:
-                return layer_kind::Text();
-            case 3:
-                return layer_kind::Media{media()};
-            case 4:
-                return layer_kind::Group();
-            case 5:
-                return layer_kind::Artboard{artboard()};
-            default:
-                return layer_kind::Shape{any<ShapeKind>(shape_kind_names)};
+            if (is_alone) props_[def.name] = value(def);
         }
     }
+
     Cloud cloud() { return {.generator = {}, .points = {{.position = {1, 2, 3}}}, .lines = {}}; }
     LayerMeta meta() {
         LayerMeta meta = {{}, {{"sent", word()}}};
         if (one_in(2)) meta.origin = MetaOrigin{"design", "d1", std::to_string(below(100)), {}};
         return meta;
     }
+    VertexEdit vertex_edit() {
+        uint64_t index = below(4);
+        Point pos = {double(below(9)), 4};
+        const VertexEdit edits[] = {vertex_edit::Insert{index, 0.5}, vertex_edit::Remove{index},
+                                    vertex_edit::Move{index, pos}, vertex_edit::Bend{index, 0.5, pos}};
+        return any_of(edits);
+    }
     AnnotationChange annotation() {
-        const std::vector<Marker>& markers = project_->annotations.markers;
-        switch (below(6)) {
-            case 0:
-                return annotation_change::Remove{id_of(markers)};
-            case 1:
-                return Tag{TagKind::Clip, one_in(2) ? layer() : scene(), {color()}};
-            case 2:
-                return annotation_change::Ripple{one_in(2)};
-            case 3:
-                return annotation_change::Migrated{one_in(2)};
-            case 4:
-                return Bins{{"a", "b"}, {{media(), "a"}}, {{"b", color()}}};
-            default:
-                return Marker{"mark-" + std::to_string(below(60)),
-                              maybe(one_in(2) ? layer() : scene()),
-                              time(),
-                              time(),
-                              word(),
-                              color(),
-                              "",
-                              ""};
-        }
-    }
-    PartList list_for(const PartKindDef& kind) {
-        return *find_name<PartList>(part_list_names, kind.lists[below(kind.lists.size())]);
-    }
-    Placement placement() { return any<Placement>(placement_names); }
-
-    // ---- Commands. Every operation has a function here, or this doesn't compile.
-
-    Command any_command(size_t op) {
-        Command command;
-        command_help_catalogue()[op].emplace(command);
-        std::visit([&]<class T>(T& held) { held = make(Kind<T>()); }, command);
-        return command;
-    }
-    template <class T>
-    struct Kind {};
-
-    Annotate make(Kind<Annotate>) { return {annotation()}; }
-    SetProject make(Kind<SetProject>) {
-        SetProject set;
-        set.width = uint32_t(1 + below(3000));
-        set.fps = maybe(*FpsParts::make(one_in(2) ? 30 : 24, 1), 8);
-        if (one_in(4)) set.soundtrack = maybe(path());
-        if (one_in(4)) set.overlay = maybe(artboard());
-        if (one_in(4)) set.camera = maybe(Camera{CameraType::OneNode, {{"zoom", 900.0}}, {}});
-        return set;
-    }
-    SetOptics make(Kind<SetOptics>) { return {{.bloom = float(below(4)) / 4}}; }
-    AddFont make(Kind<AddFont>) { return {"font " + std::to_string(below(20)), path()}; }
-    RemoveFont make(Kind<RemoveFont>) {
-        const std::vector<DocFont>& fonts = project_->fonts;
-        return {fonts.empty() ? "none" : fonts[below(fonts.size())].family};
-    }
-    AddMedia make(Kind<AddMedia>) { return {new_id(), any<MediaKind>(media_kind_names), path()}; }
-    SetMediaPath make(Kind<SetMediaPath>) { return {media(), path()}; }
-    RemoveMedia make(Kind<RemoveMedia>) { return {media()}; }
-
-    AddScene make(Kind<AddScene>) {
-        return {new_id(), word(), time(), 0.5 + time() / 8, placement(), maybe(artboard()), {}};
-    }
-    DuplicateScene make(Kind<DuplicateScene>) {
-        if (one_in(2) || project_->scenes.empty())
-            return {scene(), {}, new_id(), maybe(time()), placement(), one_in(2)};
-        const DocScene& split = project_->scenes[below(project_->scenes.size())];
-        double middle = (split.range.start + split.range.end) / 2;
-        return {split.id, middle, new_id(), {}, Placement::Strict, one_in(2)};
-    }
-    MoveScene make(Kind<MoveScene>) { return {scene(), time(), placement()}; }
-    ResizeScene make(Kind<ResizeScene>) { return {scene(), 0.2 + time() / 4, placement()}; }
-    RemoveScene make(Kind<RemoveScene>) { return {scene(), one_in(2)}; }
-    RenameScene make(Kind<RenameScene>) { return {scene(), word()}; }
-    SetSceneArtboard make(Kind<SetSceneArtboard>) { return {scene(), artboard()}; }
-    AddArtboard make(Kind<AddArtboard>) { return {new_id(), word(), uint32_t(1 + below(999)), 500}; }
-    SetArtboard make(Kind<SetArtboard>) {
-        return {artboard(), maybe(word()), maybe(uint32_t(below(900))), {}};
-    }
-    RemoveArtboard make(Kind<RemoveArtboard>) { return {artboard()}; }
-
-    AddLayer make(Kind<AddLayer>) {
-        AddLayer add;
-        add.id = new_id();
-        add.artboard = artboard();
-        add.name = word();
-        add.kind = layer_kind();
-        add.range = range();
-        LayerType type = layer_type(add.kind);
-        add.props = values(layer_prop_defs(type));
-        if (type == LayerType::Text) {
-            add.props["text"] = std::string("글자 여섯 개");
-            add.props["text.box"] = std::string("fixed");
-            add.props["text.width"] = 300.0;
-            add.props["text.height"] = 200.0;
-        }
-        if (type == LayerType::Cloud) add.cloud = cloud();
-        if (one_in(4)) add.parent = layer_on(add.artboard);
-        if (one_in(4)) add.index = below(5);
-        if (one_in(6)) add.meta = meta();
-        if (one_in(9)) add.transform_3d = Transform3D{{{"position.z", 5.0}}, {}};
-        return add;
-    }
-    DuplicateLayer make(Kind<DuplicateLayer>) {
-        std::string id = layer();
-        const DocLayer* found = find_layer(id);
-        double middle = found ? (found->range.start + found->range.end) / 2 : 0;
-        return {id, new_id(), maybe(middle, 3)};
-    }
-    RemoveLayer make(Kind<RemoveLayer>) { return {layer(), one_in(2)}; }
-    SetLayer make(Kind<SetLayer>) {
-        SetLayer set;
-        set.layer = layer();
-        set.name = word();
-        set.blend = maybe(any<BlendMode>(blend_mode_names));
-        set.adjustment = maybe(one_in(2), 5);
-        if (one_in(5)) set.clips = std::vector{Clip{layer_beside(set.layer), one_in(2)}};
-        if (one_in(5)) set.meta = maybe(meta());
-        if (one_in(5)) set.transform_3d = maybe(Transform3D{{{"position.z", 5.0}}, {}});
-        return set;
-    }
-    SetLocked make(Kind<SetLocked>) { return {layer(), one_in(4)}; }
-    SetLayerRange make(Kind<SetLayerRange>) {
-        std::string id = layer();
-        const DocLayer* found = find_layer(id);
-        if (!found || one_in(2)) return {id, range()};
-        return {id, {found->range.start + 1, found->range.end + 1}};
-    }
-    ReorderLayer make(Kind<ReorderLayer>) { return {layer(), below(8)}; }
-    SetParent make(Kind<SetParent>) {
-        std::string id = layer();
-        return {id, maybe(layer_beside(id))};
-    }
-    SetMask make(Kind<SetMask>) {
-        std::string id = layer();
-        return {id, maybe(Mask{layer_beside(id), any<MatteMode>(matte_mode_names)})};
-    }
-    SetShape make(Kind<SetShape>) { return {layer(), any<ShapeKind>(shape_kind_names)}; }
-    SetLayerMedia make(Kind<SetLayerMedia>) { return {layer(), media()}; }
-    SetLayerArtboard make(Kind<SetLayerArtboard>) { return {layer(LayerType::Artboard), artboard()}; }
-
-    AddPart make(Kind<AddPart>) {
-        const PartKindDef& kind = one_in(5) ? *find_part_kind(registry(), "shape_bezier")
-                                            : registry().kinds[below(registry().kinds.size())];
-        AddPart add = {new_id(), layer(), list_for(kind), std::string(kind.name), {},
-                       {},       word(),  !one_in(5),     values(kind.props)};
-        if (one_in(3)) add.index = below(3);
-        if (one_in(4)) {
-            add.parent = part();
-            if (auto at = locate_part(project_->artboards, *add.parent)) {
-                add.layer = project_->artboards[at->artboard].layers[at->layer]->id;
-                add.list = at->list;
-            }
-        }
-        return add;
-    }
-    RemovePart make(Kind<RemovePart>) { return {part(), one_in(2)}; }
-    MovePart make(Kind<MovePart>) {
-        return {part(), maybe(layer(), 3), {}, maybe(part()), maybe(uint64_t(below(3)))};
-    }
-    DuplicatePart make(Kind<DuplicatePart>) { return {part(), new_id()}; }
-    SetPart make(Kind<SetPart>) { return {part(), maybe(word()), maybe(one_in(2))}; }
-
-    Target mostly_keyed() { return one_in(4) ? property() : keyed(); }
-    SetProp make(Kind<SetProp>) {
-        Target target = property();
-        return {target.path, value(*target.def)};
-    }
-    ResetProp make(Kind<ResetProp>) { return {mostly_keyed().path}; }
-    SetTextStyles make(Kind<SetTextStyles>) {
-        std::vector<TextStyleRange> styles = {{0, 2, {{"fill.color", Rgba{1, 0, 0, 1}}}}};
-        return {layer(LayerType::Text), one_in(3) ? styles : std::vector<TextStyleRange>()};
-    }
-    SetKey make(Kind<SetKey>) {
-        Target target = property();
-        return {target.path, time(), value(*target.def), maybe(interp(*target.def)),
-                maybe(any<Tangent>(tangent_names))};
-    }
-    RemoveKey make(Kind<RemoveKey>) {
-        PropPath path = mostly_keyed().path;
-        return {path, key_time(path)};
-    }
-    MoveKey make(Kind<MoveKey>) {
-        PropPath path = mostly_keyed().path;
-        return {path, key_time(path), time()};
-    }
-    SetKeyInterp make(Kind<SetKeyInterp>) {
-        Target target = mostly_keyed();
-        return {target.path, key_time(target.path), interp(*target.def)};
-    }
-    SetKeyTangent make(Kind<SetKeyTangent>) {
-        PropPath path = mostly_keyed().path;
-        return {path, key_time(path), any<Tangent>(tangent_names)};
-    }
-    SetChannel make(Kind<SetChannel>) {
-        Target target = property();
-        return {target.path, keys(*target.def)};
-    }
-    ClearChannel make(Kind<ClearChannel>) { return {mostly_keyed().path}; }
-    AlignLayers make(Kind<AlignLayers>) {
-        std::string first = layer();
-        return {{first, layer_beside(first)}, any<Axis>(axis_names), any<Alignment>(alignment_names)};
-    }
-    PasteKeys make(Kind<PasteKeys>) {
-        Target target = mostly_keyed();
-        return {target.path, keys(*target.def), time()};
-    }
-    ImportKeys make(Kind<ImportKeys>) {
-        return {mostly_keyed().path, DataFormat::Csv, "time,value\n0,0.25\n1,0.5"};
-    }
-    EditVertex make(Kind<EditVertex>) {
-        PropPath path = property().path;
-        for (const Part* part : parts_) {
-            if (part->kind == "shape_bezier") path = {part->id, "path", {}};
-        }
-        return {path, vertex_edit::Insert{0, 0.5}, {}};
+        std::string owner = one_in(2) ? id("layer") : id("scene"), color = one_in(2) ? "#ff8800" : "#123456";
+        const AnnotationChange changes[] = {
+            annotation_change::Remove{id("marker")},
+            Tag{TagKind::Clip, owner, {color}},
+            annotation_change::Ripple{one_in(2)},
+            annotation_change::Migrated{one_in(2)},
+            Bins{{"a", "b"}, {{id("media"), "a"}}, {{"b", color}}},
+            Marker{"mark-" + std::to_string(below(60)), owner, time(), time(), word(), color, "", ""},
+        };
+        return any_of(changes);
     }
 
     std::mt19937 random_;
     const Project* project_ = nullptr;
-    std::vector<const DocLayer*> layers_;
-    std::vector<const Part*> parts_;
+    using OnLayer = std::pair<const DocArtboard*, const DocLayer*>;
+    std::vector<OnLayer> layers_;
+    std::vector<std::tuple<OnLayer, PartList, const Part*>> parts_;
+    std::map<std::string, std::vector<std::string>, std::less<>> ids_;  // by kind of object
+
+    // What the command is about.
+    OnLayer on_layer_;
+    bool named_layer_ = false;  // another one is meant next
+    PartList list_ = {};
+    const Part* part_ = nullptr;
+    const DocScene* scene_ = nullptr;
+    Target target_ = {};
+    PropMap props_;
 };
 
 std::string text_of(const Project& project) {
@@ -541,10 +474,17 @@ class RandomSession {
             if (outcome) expect_changes(before, outcome->changes);
             return expect_sound(session_);
         }
-        std::string text = random_.batch(before);
+        // Refused commands are tried again with other values.
+        auto plan = random_.plan(before);
+        for (size_t tries = 0; tries < 20 && !try_batch(before, random_.batch(plan)); ++tries) {
+        }
+    }
+
+    bool try_batch(const Project& before, const std::string& text) {
         SCOPED_TRACE(text);
         auto request = parse_command_request(text);
-        ASSERT_TRUE(request) << fmt_load_error(request.error());
+        EXPECT_TRUE(request) << fmt_load_error(request.error());
+        if (!request) return true;
 
         EditSession old = session_;
         auto outcome = apply_request(session_, *request);
@@ -555,10 +495,11 @@ class RandomSession {
             EXPECT_EQ(session_.undo.size(), old.undo.size());
             EXPECT_EQ(session_.redo.size(), old.redo.size());
             EXPECT_EQ(session_.retired, old.retired);
-            return;
+            return false;
         }
         expect_changes(before, outcome->changes);
         expect_sound(session_);
+        return true;
     }
 
     void expect_history() {
@@ -578,9 +519,8 @@ class RandomSession {
     // Returns the operations that have never succeeded.
     std::vector<std::string_view> unused() const {
         std::vector<std::string_view> names;
-        for (size_t op = 0; op < accepted_.size(); ++op) {
-            if (!accepted_[op]) names.push_back(op_names()[op]);
-        }
+        std::ranges::copy_if(op_names(), std::back_inserter(names),
+                             [&](std::string_view name) { return !accepted_.contains(name); });
         return names;
     }
 
@@ -590,13 +530,13 @@ class RandomSession {
     }
     void count(const Request& request, const Result<EditOutcome, BatchError>& outcome) {
         size_t good = outcome ? request.commands.size() : outcome.error().index.value_or(0);
-        for (size_t i = 0; i < good; ++i) ++accepted_[request.commands[i].index()];
+        for (size_t i = 0; i < good; ++i) accepted_.insert(op_name(request.commands[i]));
     }
 
     RandomCommands random_;
     EditSession session_;
     Project first_;
-    std::array<size_t, std::variant_size_v<Command>> accepted_ = {};
+    std::set<std::string_view> accepted_;
 };
 
 TEST(RandomSession, StaysSound) {

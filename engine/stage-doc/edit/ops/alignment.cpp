@@ -5,6 +5,7 @@
 
 namespace stage {
 
+template <>
 EditResult run_command(CommandContext& context, const command::AlignLayers& command) {
     for (const std::string& id : command.layers) TRY(find_editable_layer(context, id));
     auto moves = align_layers(context.project(), context.index(), command.layers, command.axis, command.mode);

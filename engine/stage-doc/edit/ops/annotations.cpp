@@ -39,6 +39,7 @@ EditResult set_tag(Annotations& annotations, const Tag& tag) {
 
 }  // namespace
 
+template <>
 EditResult run_command(CommandContext& context, const command::Annotate& command) {
     Annotations& annotations = context.project().annotations;
     return match(

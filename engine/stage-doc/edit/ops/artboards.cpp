@@ -9,6 +9,7 @@
 
 namespace stage {
 
+template <>
 EditResult run_command(CommandContext& context, const command::AddArtboard& command) {
     TRY(check_size("artboard", "width", command.width));
     TRY(check_size("artboard", "height", command.height));
@@ -17,6 +18,7 @@ EditResult run_command(CommandContext& context, const command::AddArtboard& comm
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetArtboard& command) {
     DocArtboard& artboard = context.project().artboards[TRY(find_artboard_index(context, command.artboard))];
     if (!command.name && !command.width && !command.height) {
@@ -28,6 +30,7 @@ EditResult run_command(CommandContext& context, const command::SetArtboard& comm
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::RemoveArtboard& command) {
     Project& project = context.project();
     auto artboard =

@@ -31,6 +31,7 @@ Result<std::vector<Key>, std::string> merge_pasted_keys(std::span<const Key> exi
 
 }  // namespace
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetChannel& command) {
     PropAddress address = TRY(resolve_key_path(context, command.path));
     std::vector<Key> keys = command.keys;
@@ -41,11 +42,13 @@ EditResult run_command(CommandContext& context, const command::SetChannel& comma
     return store_channel_keys(context.project(), address, std::move(keys));
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::ClearChannel& command) {
     PropAddress address = TRY(resolve_key_path(context, command.path));
     return store_channel_keys(context.project(), address, {});
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::PasteKeys& command) {
     PropAddress address = TRY(resolve_key_path(context, command.path));
     auto refuse = [&](std::string reason) {

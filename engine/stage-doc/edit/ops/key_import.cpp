@@ -87,6 +87,7 @@ Result<std::vector<Key>, std::string> parse_key_rows(DataFormat format, std::str
 
 }  // namespace
 
+template <>
 EditResult run_command(CommandContext& context, const command::ImportKeys& command) {
     auto keys = parse_key_rows(command.format, command.data);
     if (!keys) return fail(edit_error::Invalid{command.path.target, std::move(keys).error()});

@@ -91,6 +91,7 @@ Result<FoundKey, EditError> find_key(const CommandContext& context, std::string_
 
 }  // namespace
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetKey& command) {
     Project& project = context.project();
     PropAddress address = TRY(resolve_key_path(context, command.path));
@@ -109,6 +110,7 @@ EditResult run_command(CommandContext& context, const command::SetKey& command) 
     return store_channel_keys(project, address, std::move(keys));
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::RemoveKey& command) {
     FoundKey found = TRY(find_key(context, "remove_key", command.path, command.time));
     auto removed = remove_key_on_curve(found.keys, found.address.def->kind, found.index);
@@ -120,6 +122,7 @@ EditResult run_command(CommandContext& context, const command::RemoveKey& comman
     return store_channel_keys(context.project(), found.address, std::move(removed->keys));
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::MoveKey& command) {
     PropAddress address = TRY(resolve_key_path(context, command.path));
     KeyTime time = TRY(check_key_time(context, "move_key", command.time));
@@ -135,12 +138,14 @@ EditResult run_command(CommandContext& context, const command::MoveKey& command)
     return store_channel_keys(context.project(), address, std::move(keys));
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetKeyInterp& command) {
     FoundKey found = TRY(find_key(context, "set_key_interp", command.path, command.time));
     found.key().interp = command.interp;
     return store_channel_keys(context.project(), found.address, std::move(found.keys));
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetKeyTangent& command) {
     FoundKey found = TRY(find_key(context, "set_key_tangent", command.path, command.time));
     found.key().tangent = command.tangent;

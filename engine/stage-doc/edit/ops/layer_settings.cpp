@@ -37,6 +37,7 @@ double length_of(TimeRange range) {
 
 }  // namespace
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetLayer& command) {
     LayerPlace at = TRY(find_editable_layer(context, command.layer));
     if (command.meta && *command.meta) {
@@ -61,12 +62,14 @@ EditResult run_command(CommandContext& context, const command::SetLayer& command
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetLocked& command) {
     LayerPlace at = TRY(find_layer_target(context, command.layer));
     change_layer(context.project(), at, [&](DocLayer& layer) { layer.locked = command.locked; });
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetLayerRange& command) {
     Project& project = context.project();
     LayerPlace at = TRY(find_editable_layer(context, command.layer));
@@ -79,6 +82,7 @@ EditResult run_command(CommandContext& context, const command::SetLayerRange& co
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::ReorderLayer& command) {
     LayerPlace at = TRY(find_editable_layer(context, command.layer));
     SharedList<LayerPtr>& layers = context.project().artboards[at.artboard].layers;
@@ -89,6 +93,7 @@ EditResult run_command(CommandContext& context, const command::ReorderLayer& com
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetParent& command) {
     LayerPlace at = TRY(find_editable_layer(context, command.layer));
     if (command.parent) TRY(check_layer_parent(context, command.layer, at.artboard, *command.parent));
@@ -96,6 +101,7 @@ EditResult run_command(CommandContext& context, const command::SetParent& comman
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetMask& command) {
     LayerPlace at = TRY(find_editable_layer(context, command.layer));
     if (command.mask) TRY(check_layer_mask(context, command.layer, at.artboard, command.mask->layer));
@@ -103,6 +109,7 @@ EditResult run_command(CommandContext& context, const command::SetMask& command)
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetShape& command) {
     LayerPlace at = TRY(find_editable_layer(context, command.layer));
     if (layer_type(layer_at(context.project(), at).kind) != LayerType::Shape) {
@@ -113,6 +120,7 @@ EditResult run_command(CommandContext& context, const command::SetShape& command
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetLayerMedia& command) {
     LayerPlace at = TRY(find_editable_layer(context, command.layer));
     TRY(find_media_index(context, command.media));
@@ -124,6 +132,7 @@ EditResult run_command(CommandContext& context, const command::SetLayerMedia& co
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetLayerArtboard& command) {
     LayerPlace at = TRY(find_editable_layer(context, command.layer));
     if (layer_type(layer_at(context.project(), at).kind) != LayerType::Artboard) {

@@ -78,6 +78,7 @@ EditResult check_no_masks(const CommandContext& context, size_t artboard, const 
 
 }  // namespace
 
+template <>
 EditResult run_command(CommandContext& context, const command::AddLayer& command) {
     size_t artboard = TRY(find_artboard_index(context, command.artboard));
     DocLayer layer;
@@ -105,6 +106,7 @@ EditResult run_command(CommandContext& context, const command::AddLayer& command
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::DuplicateLayer& command) {
     LayerPlace at = TRY(find_editable_layer(context, command.layer));
     SharedList<LayerPtr>& layers = context.project().artboards[at.artboard].layers;
@@ -127,6 +129,7 @@ EditResult run_command(CommandContext& context, const command::DuplicateLayer& c
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::RemoveLayer& command) {
     LayerPlace at = TRY(find_editable_layer(context, command.layer));
     SharedList<LayerPtr>& layers = context.project().artboards[at.artboard].layers;

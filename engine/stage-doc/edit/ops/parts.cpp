@@ -81,6 +81,7 @@ Result<PropMap, EditError> check_part_values(const std::string& part, const Part
 
 }  // namespace
 
+template <>
 EditResult run_command(CommandContext& context, const command::AddPart& command) {
     LayerPlace at = TRY(find_editable_layer(context, command.layer));
     const PartKindDef* kind = TRY(find_part_kind_def(context, command.kind));
@@ -108,6 +109,7 @@ EditResult run_command(CommandContext& context, const command::AddPart& command)
     return inserted;
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::RemovePart& command) {
     PartLocation at = TRY(find_editable_part(context, command.part));
     std::vector<std::string> children;
@@ -170,6 +172,7 @@ Result<PartTarget, EditError> find_part_target(const CommandContext& context,
 
 }  // namespace
 
+template <>
 EditResult run_command(CommandContext& context, const command::MovePart& command) {
     Project& project = context.project();
     PartLocation from = TRY(find_editable_part(context, command.part));
@@ -189,6 +192,7 @@ EditResult run_command(CommandContext& context, const command::MovePart& command
     return inserted;
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::DuplicatePart& command) {
     PartLocation at = TRY(find_editable_part(context, command.part));
     Part copy = part_at(context.project(), at);
@@ -200,6 +204,7 @@ EditResult run_command(CommandContext& context, const command::DuplicatePart& co
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetPart& command) {
     PartLocation at = TRY(find_editable_part(context, command.part));
     if (!command.name && !command.enabled) return refuse(command.part, "바꿀 칸이 하나도 없다");

@@ -31,6 +31,7 @@ auto find_font(std::vector<DocFont>& fonts, std::string_view family) {
 
 }  // namespace
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetProject& command) {
     Project& project = context.project();
     bool is_empty = !command.width && !command.height && !command.fps && !command.background &&
@@ -47,6 +48,7 @@ EditResult run_command(CommandContext& context, const command::SetProject& comma
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetOptics& command) {
     if (auto checked = check_optics_settings(command.optics); !checked) {
         return fail(edit_error::BadValue{"project", "optics", std::move(checked).error()});
@@ -55,6 +57,7 @@ EditResult run_command(CommandContext& context, const command::SetOptics& comman
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::AddFont& command) {
     std::vector<DocFont>& fonts = context.project().fonts;
     if (command.family.empty()) return refuse_project("글꼴 이름(family)이 비어 있다");
@@ -66,6 +69,7 @@ EditResult run_command(CommandContext& context, const command::AddFont& command)
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::RemoveFont& command) {
     Project& project = context.project();
     auto font = find_font(project.fonts, command.family);
@@ -81,6 +85,7 @@ EditResult run_command(CommandContext& context, const command::RemoveFont& comma
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::AddMedia& command) {
     TRY(check_file_path("media", command.path));
     std::string id = TRY(resolve_new_id(context, command.id, "media"));
@@ -97,6 +102,7 @@ bool shows_media(const DocLayer& layer, std::string_view media) {
 
 }  // namespace
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetMediaPath& command) {
     Project& project = context.project();
     size_t index = TRY(find_media_index(context, command.media));
@@ -109,6 +115,7 @@ EditResult run_command(CommandContext& context, const command::SetMediaPath& com
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::RemoveMedia& command) {
     Project& project = context.project();
     size_t index = TRY(find_media_index(context, command.media));

@@ -30,6 +30,7 @@ void change_props(Project& project, const PropAddress& address, Change&& change)
 
 }  // namespace
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetProp& command) {
     PropAddress address = TRY(resolve_prop_path(context, command.path));
     if (address.chars) {
@@ -44,6 +45,7 @@ EditResult run_command(CommandContext& context, const command::SetProp& command)
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::ResetProp& command) {
     PropAddress address = TRY(resolve_prop_path(context, command.path));
     if (address.chars) {
@@ -53,6 +55,7 @@ EditResult run_command(CommandContext& context, const command::ResetProp& comman
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetTextStyles& command) {
     LayerPlace at = TRY(find_editable_layer(context, command.layer));
     if (layer_type(layer_at(context.project(), at).kind) != LayerType::Text) {

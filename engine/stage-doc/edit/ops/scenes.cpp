@@ -83,6 +83,7 @@ EditResult copy_artboard(CommandContext& context, DocScene& copy, bool is_split)
 
 }  // namespace
 
+template <>
 EditResult run_command(CommandContext& context, const command::AddScene& command) {
     TRY(check_duration("add_scene", command.duration));
     TimeRange range =
@@ -93,6 +94,7 @@ EditResult run_command(CommandContext& context, const command::AddScene& command
                        command.placement);
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::DuplicateScene& command) {
     DocScene& scene = context.project().scenes[TRY(find_scene_index(context, command.scene))];
     DocScene copy = scene;
@@ -108,6 +110,7 @@ EditResult run_command(CommandContext& context, const command::DuplicateScene& c
     return place_scene(context, std::move(copy), command.placement);
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::MoveScene& command) {
     std::vector<DocScene>& scenes = context.project().scenes;
     size_t index = TRY(find_scene_index(context, command.scene));
@@ -118,6 +121,7 @@ EditResult run_command(CommandContext& context, const command::MoveScene& comman
     return place_scene(context, std::move(scene), command.placement);
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::ResizeScene& command) {
     std::vector<DocScene>& scenes = context.project().scenes;
     size_t index = TRY(find_scene_index(context, command.scene));
@@ -135,6 +139,7 @@ EditResult run_command(CommandContext& context, const command::ResizeScene& comm
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::RemoveScene& command) {
     std::vector<DocScene>& scenes = context.project().scenes;
     size_t index = TRY(find_scene_index(context, command.scene));
@@ -144,11 +149,13 @@ EditResult run_command(CommandContext& context, const command::RemoveScene& comm
     return shift_scenes(context, index, end, start - end);
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::RenameScene& command) {
     context.project().scenes[TRY(find_scene_index(context, command.scene))].name = command.name;
     return {};
 }
 
+template <>
 EditResult run_command(CommandContext& context, const command::SetSceneArtboard& command) {
     DocScene& scene = context.project().scenes[TRY(find_scene_index(context, command.scene))];
     TRY(find_artboard_index(context, command.artboard));

@@ -5,6 +5,7 @@
 
 namespace stage {
 
+template <>
 EditResult run_command(CommandContext& context, const command::EditVertex& command) {
     Project& project = context.project();
     PropAddress address = TRY(resolve_prop_path(context, command.path));
