@@ -147,6 +147,67 @@ TEST_F(Steps, EachKindOfVideoGetsItsQuestion) {
     EXPECT_THAT(question(), testing::Not(HasSubstr("이미지 파일")));
 }
 
+// Returns an answer that suits the schema. Each text in it is its own path, such as "<recipe.steps.tip>",
+// which is added to `paths`. Choices, IDs and versions aren't words by which people search.
+JsonValue answer_of_paths(const JsonValue& schema, const std::string& path, std::vector<std::string>& paths) {
+    const std::string_view type = text_at(schema, {"type"});
+    if (type == "array") return JsonValue::Array{answer_of_paths(json_at(schema, {"items"}), path, paths)};
+    if (type == "object") {
+        JsonValue::Object answer;
+        for (const auto& [key, member] : *json_at(schema, {"properties"}).get<JsonValue::Object>())
+            answer[key] = answer_of_paths(member, path + "." + key, paths);
+        return answer;
+    }
+    if (type != "string") return 1;
+    const bool is_name = path.ends_with(".slug") || path.ends_with(".id") || path.ends_with("_id");
+    if (!schema.find("enum") && !is_name && !path.ends_with("_version")) paths.push_back(path);
+    return "<" + path + ">";
+}
+
+TEST(Records, AreFoundByTheirWords) {
+    // A text is found by the meaning of the whole, so it leaves out details that few people would search for.
+    // These are only shown, with everything below them.
+    constexpr std::string_view only_shown[] = {
+        "recipe.servings",
+        "recipe.ingredients.group",
+        "recipe.ingredients.note",
+        "recipe.substitutions",
+        "tech.summary",
+        "tech.products.sources",
+        "skill.summary",
+        "motion.palette",
+        "motion.scenes.badge_text",
+        "motion.scenes.headline",
+        "motion.scenes.subtext",
+        "motion.scenes.metric_value",
+        "video_analysis.canvas_spec.resolution_target",
+        "video_analysis.design_system",
+        "video_analysis.motion_physics.name",
+        "video_analysis.motion_physics.motion_blur",
+        "video_analysis.camera_rig.parallax_layer_multipliers",
+        "video_analysis.shots_timeline.on_screen_copy_structure",
+        "video_analysis.shots_timeline.layers.bounds_and_anchor",
+        "video_analysis.shots_timeline.audio_sync_cue",
+        "video_analysis.ai_reproduction_guide.recommended_stack",
+        "video_analysis.ai_reproduction_guide.timing_and_interpolation_rules",
+    };
+    for (const LearnedRecord& record : learned_records) {
+        std::vector<std::string> paths;
+        const JsonValue answer =
+            answer_of_paths(json(record.question.schema()), std::string(record.key), paths);
+        VideoChunks chunks;
+        record.add_chunks(chunks, answer);
+        std::string texts;
+        for (const VideoChunk& chunk : chunks) texts += chunk.label + chunk.text;
+        for (const std::string& path : paths) {
+            const bool is_known = std::ranges::any_of(
+                only_shown, [&](std::string_view known) { return path.starts_with(known); });
+            EXPECT_NE(texts.contains("<" + path + ">"), is_known)
+                << path << " belongs either to a text in add_…_chunks or to this list";
+        }
+    }
+}
+
 TEST_F(Steps, FactsAreSortedByTheDomain) {
     LearnedVideo other = video("other");
     other.tags = {"여행"};

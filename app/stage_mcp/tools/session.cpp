@@ -104,6 +104,7 @@ ToolResult<JsonValue> run_batch(ToolCall& call, uint64_t revision, size_t limit,
                                "아무것도 적용하지 않았습니다. 장면별로 나누고 직전 결과의 revision을 다음 "
                                "base_revision으로 쓰세요. 묶음별로 따로 취소됩니다."));
     }
+    // The reader needs a text for its messages. Writing it takes about 6 % of the time of an edit.
     auto batch = parse_command_request(json_text(std::move(call.args)));
     if (!batch) return fail(stage_doc_error_reply(batch.error(), is_single));
     TRY(bring_font(call, *batch));
