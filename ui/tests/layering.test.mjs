@@ -103,6 +103,24 @@ test('the halves of a scene have their own layers', { timeout: 60000 }, async ()
   assert.equal(artboards.length, 2)
 })
 
+test('undo shows what it changes', { timeout: 60000 }, async () => {
+  const scene = name => page.getByRole('button', { name: new RegExp(`^${name}`) })
+  const seen = name => page.locator('.scene [aria-current=true]', { hasText: name }).waitFor()
+  await scene('장면 1').click()
+  await draw('사각형 4', [500, 100], [560, 160])
+  await scene('장면 2').click()
+  await seen('장면 2')
+  await page.keyboard.press('Control+z')
+  await seen('장면 1')
+  await row('사각형 4').waitFor({ state: 'detached' })
+  // The new scene shows at once, and without it the one before does.
+  await page.getByRole('button', { name: '장면 더하기' }).click()
+  await seen('장면 3')
+  await page.keyboard.press('Control+z')
+  await seen('장면 1')
+  await scene('장면 2').click()
+})
+
 test('a board is opened where a layer shows it, and drawn on there', { timeout: 60000 }, async () => {
   const { revision, document } = await call('stage_document', { name: 'stage_read', args: {} })
   const props = {

@@ -1,9 +1,10 @@
 import { offer } from '../kit/floating/offer.svelte'
+import { travel } from './actions/history'
 import { film } from './film.svelte'
 
 export const offerBack = (text: string) =>
   offer(
     text,
     () => film.revision,
-    () => film.move('stage_undo'),
+    () => travel('stage_undo'),
   )

@@ -12,6 +12,7 @@ import { film } from '../film.svelte'
 import { keyTimes, membersOf, moveLayers, trimLayer } from '../edits/edits'
 import { removeLayers } from '../edits/parents'
 import { here } from './here'
+import { travel } from './history'
 import { offerBack } from '../offer.svelte'
 import { imports } from '../files/imports.svelte'
 import { player } from '../playing/player.svelte'
@@ -227,7 +228,7 @@ export const actions = {
     area: 'editor',
     icon: 'undo-2',
     keys: 'Ctrl+Z',
-    run: () => film.move('stage_undo'),
+    run: () => travel('stage_undo'),
     enabled: () => film.undo !== null,
   },
   redo: {
@@ -235,14 +236,14 @@ export const actions = {
     area: 'editor',
     icon: 'redo-2',
     keys: 'Ctrl+Shift+Z',
-    run: () => film.move('stage_redo'),
+    run: () => travel('stage_redo'),
     enabled: () => film.redo !== null,
   },
   redo_too: {
     name: '다시 하기',
     area: 'editor',
     keys: 'Ctrl+Y',
-    run: () => film.move('stage_redo'),
+    run: () => travel('stage_redo'),
     enabled: () => film.redo !== null,
   },
 
