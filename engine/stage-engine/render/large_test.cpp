@@ -148,5 +148,28 @@ TEST(Large, TakesEveryEffect) {
     for (const std::string_view kind : {"sim_particles", "sim_snow"}) try_effect(kind, {});
 }
 
+// A single particle in the middle of the layer.
+TEST(Large, ParticlesHaveTheirOwnSize) {
+    const auto renderer = create_frame_renderer(test_gpu());
+    for (const double width : {1000.0, 10000.0}) {
+        DocLayer layer = rectangle("large", layer_kind::Solid{}, width, 800);
+        layer.props["position.x"] = 50 - width / 2, layer.props["position.y"] = -350.0;
+        layer.parts[PartList::Effects] = {test_part(
+            "system", "sim_particles", {},
+            {test_part("point", "sim_point",
+                       {{"position.x", width / 2}, {"position.y", 400.0}, {"rate", 0.0}, {"speed", 0.0}}),
+             test_part("burst", "sim_burst", {{"count", 1.0}}),
+             test_part("stop", "sim_stop", {{"size", 40.0}, {"color", red}}),
+             test_part("look", "sim_circle")})};
+        Project project = document(contents().front(), works().front(), 1);
+        project.artboards[0] = test_artboard("board", {layer});
+        PreparedDocument prepared = prepare(project, ".").value();
+        const RenderedFrame frame = render_frame_pixels(*renderer, prepared, 3, true).value();
+        std::string shown;
+        for (const int x : {26, 50, 74}) shown += pixel_text(frame, x, 50) + " ";
+        EXPECT_TRUE(alike(shown, "404040 ff0000 404040 ")) << width << ": " << shown;
+    }
+}
+
 }  // namespace
 }  // namespace stage

@@ -68,8 +68,8 @@ struct StillLayer {
 // stays the same.
 struct KeptSimulation {
     Part part;
-    FrameSize canvas;
-    uint64_t key = 0;  // changes with the part and the canvas
+    FrameSize size;    // of the layer
+    uint64_t key = 0;  // changes with the part and the size
     ParticleSystemState state;
     std::optional<uint32_t> step;  // the step that the node shows
     std::shared_ptr<const EffectNode> node;

@@ -163,8 +163,6 @@ TEST(SimConfig, Presets) {
     EXPECT_EQ(stars->bursts, (std::vector<Burst>{{0, 6}}));
     EXPECT_TRUE(stars->additive);
 
-    EXPECT_EQ(error_of(build_sim_preset("rain", 8192, 1, 0)), "");
-    EXPECT_EQ(error_of(build_sim_preset("rain", 8193, 1, 0)), "프리셋 출력 크기 오류");
     EXPECT_EQ(error_of(build_sim_preset("rain", 0, 100, 0)), "프리셋 출력 크기 오류");
     EXPECT_EQ(error_of(build_sim_preset("mercurial", 1, 1, 0)), "등록되지 않은 입자 설정");
     EXPECT_EQ(error_of(build_sim_preset("balls", 1, 1, 0)), "공 액션은 레이어가 필요하다");

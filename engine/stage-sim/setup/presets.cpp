@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "stage-core/limits.h"
-
 namespace stage {
 namespace {
 
@@ -141,9 +139,7 @@ Result<void, SimError> balls(Config& c, double w, double h, const LinearPicture*
 Result<ParticleSystemConfig, SimError> build_sim_preset(std::string_view name, uint32_t width,
                                                         uint32_t height, uint32_t seed,
                                                         const LinearPicture* picture) {
-    if (width == 0 || height == 0 || std::max(width, height) > max_texture_side) {
-        return sim_fail("프리셋 출력 크기 오류");
-    }
+    if (width == 0 || height == 0) return sim_fail("프리셋 출력 크기 오류");
     Config config = new_sim_config();
     config.emitter.position = {width / 2.0, height / 2.0, 0};
     config.seed = seed;
