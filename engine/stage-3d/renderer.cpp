@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/message.h"
 #include "stage-3d/draw.h"
 #include "stage-3d/tiles.h"
 
@@ -18,7 +19,8 @@ Result<void, ThreeDError> check_source(const Picture& source) {
     if (source.representation() == PixelRepresentation::LinearPremul16F &&
         std::max(source.width(), source.height()) <= max_texture_side && check_working(source))
         return {};
-    return three_d_fail("입자 그림은 8192px 이하 단일 표본 LinearPremul16F 텍스처 한 장이어야 한다");
+    return fail(ThreeDError::Detail{
+        fill("입자 그림은 {}px 이하 단일 표본 LinearPremul16F 텍스처 한 장이어야 한다", max_texture_side)});
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include <cstring>
 
 #include "curve/affine.h"
+#include "stage-core/limits.h"
 #include "stage-core/pixels.h"
 #include "stage-fx/error.h"
 #include "stage-fx/loops/loops.h"
@@ -94,7 +95,7 @@ struct NamedImage {
 struct PassContext {
     EffectContext context;
     std::string node;  // the effect's name in errors
-    uint32_t max_side = 8192;
+    uint32_t max_side = max_texture_side;
     std::optional<PassImage> backdrop = {};
     std::vector<NamedImage> pictures = {};
 

@@ -36,6 +36,7 @@ struct EffectError {
     };
     struct Gpu {
         std::string message;
+        bool validation = false;  // it was given something wrong, and would refuse it again
     };
 
     std::variant<UnknownKind, Prop, BadChoice, MissingInput, Invalid, Shader, TooLarge, Gpu> what;

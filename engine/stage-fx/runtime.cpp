@@ -24,7 +24,7 @@ const std::string& common_text() {
 }
 
 EffectError scope_error(std::string_view context, const GpuFault& fault) {
-    return EffectError::Gpu{fill("{} — {}", context, fault.text)};
+    return EffectError::Gpu{fill("{} — {}", context, fault.text), fault.validation};
 }
 
 std::vector<WGPUBindGroupLayoutEntry> layout_entries(bool computing) {

@@ -28,6 +28,12 @@ struct EffectLayout {
 
 using ShaderEntry = std::pair<std::string, std::string>;  // a shader and one of its entry points
 
+// What the compiler has said about a text, so that it needn't read it again for every edit and frame.
+struct RefusedShader {
+    std::string source;
+    EffectError fault;
+};
+
 // There is one for each device, used only by the thread that draws.
 struct EffectRuntime {
     SharedGpu gpu;
@@ -37,7 +43,8 @@ struct EffectRuntime {
     std::map<ShaderEntry, GpuPipeline> pipelines;
     std::map<ShaderEntry, GpuHandle<WGPUComputePipeline>> compute_pipelines;
     std::map<std::string, std::shared_ptr<const CustomEffect>, std::less<>> custom;  // by id
-    uint64_t clock = 0;  // counts how often custom effects are used
+    uint64_t clock = 0;                                         // counts how often custom effects are used
+    std::map<std::string, RefusedShader, std::less<>> refused;  // the latest wrong text of each shader
 };
 Result<std::shared_ptr<EffectRuntime>, EffectError> create_effect_runtime(SharedGpu gpu);
 // For tests and measurements: lets the caller choose whether to use loops.

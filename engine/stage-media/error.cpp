@@ -51,5 +51,8 @@ std::unexpected<MediaError> invalid_media(std::string text) {
 std::unexpected<MediaError> process_failure(std::string text) {
     return fail(MediaError(MediaError::Process{std::move(text)}));
 }
+std::unexpected<MediaError> damaged_media() {
+    return invalid_media("미디어의 크기 또는 표시 시각을 확인할 수 없다. 파일 손상 여부를 확인하세요");
+}
 
 }  // namespace stage

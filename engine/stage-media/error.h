@@ -66,5 +66,7 @@ std::unexpected<MediaError> io_error(int code);
 std::unexpected<MediaError> io_error(std::string text);
 std::unexpected<MediaError> invalid_media(std::string text);
 std::unexpected<MediaError> process_failure(std::string text);
+// The sizes or times in a file are missing or make no sense.
+std::unexpected<MediaError> damaged_media();
 
 }  // namespace stage

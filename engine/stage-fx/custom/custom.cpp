@@ -106,11 +106,21 @@ EffectError shader_fault(const EffectError& error) {
 }
 
 Result<void, EffectError> compile(EffectRuntime& runtime, const CustomEffect& effect) {
-    if (auto compiled = effect_pipeline(runtime, effect.kind, effect.source, entry_point); !compiled) {
-        forget_shader_kind(runtime, effect.kind);
-        return fail(shader_fault(compiled.error()));
+    const auto known = runtime.refused.find(effect.kind);
+    if (known != runtime.refused.end() && known->second.source == effect.source)
+        return fail(known->second.fault);
+
+    const auto compiled = effect_pipeline(runtime, effect.kind, effect.source, entry_point);
+    if (compiled) return {};
+    forget_shader_kind(runtime, effect.kind);
+    EffectError fault = shader_fault(compiled.error());
+    // Only the text itself stays wrong, while memory may be free again.
+    const auto* gpu = std::get_if<EffectError::Gpu>(&compiled.error().what);
+    if (gpu && gpu->validation) {
+        if (runtime.refused.size() >= max_kept_effects) runtime.refused.clear();
+        runtime.refused.insert_or_assign(effect.kind, RefusedShader{effect.source, fault});
     }
-    return {};
+    return fail(std::move(fault));
 }
 
 void drop_oldest(EffectRuntime& runtime) {

@@ -99,6 +99,21 @@ TEST(CustomEffect, ReplacesAnEarlierOneOnlyWhenItWorks) {
               (PixelRect{-20, -20, 140, 90}));
 }
 
+// Agents' edits and frames ask for the same wrong shader again and again.
+TEST(CustomEffect, WrongTextIsCompiledOnce) {
+    EffectRuntime& runtime = test_runtime();
+    CustomEffectManifest broken = tint_manifest();
+    broken.id = "broken";
+    broken.code = "fn effect(p: vec2f) -> vec4f { return nothing; }";
+    EXPECT_NE(fault(broken), "");
+    runtime.refused.at("shader:broken").fault = EffectError::Shader{"kept"};
+    EXPECT_EQ(fault(broken), "셰이더를 받을 수 없다: kept");
+    broken.code = "fn effect(p: vec2f) -> vec4f { return nobody; }";
+    EXPECT_NE(fault(broken), "셰이더를 받을 수 없다: kept");
+    broken.code = "fn effect(p: vec2f) -> vec4f { return src(p); }";
+    EXPECT_EQ(fault(broken), "");
+}
+
 // Every edit of a shader's text makes a new effect; only the latest ones are kept.
 TEST(CustomEffect, OldOnesAreDropped) {
     EffectRuntime& runtime = test_runtime();

@@ -349,6 +349,18 @@ TEST_F(Sound, RefusesWhatCantBePlayed) {
     }
 }
 
+// Other tracks of the file don't speak for the one that is played.
+TEST_F(Sound, NamesTheTrackThatCantBePlayed) {
+    test::write(folder->path() / "slow.wav", wave_head(8, 64) + std::string(64, '\0'));
+    const std::string& in = folder->path().native();
+    test::run(fill("-i {}/slow.wav -i {}/a.wav -map 0 -map 1 -c copy {}/two.mkv", in, in, in));
+    TimelineClip first = clip("two.mkv"), second = first;
+    second.stream = 1;
+    EXPECT_THAT(test::error_text(plan_audio_mix(test::ffmpeg(), {{{{first}}}})),
+                HasSubstr("two.mkv 트랙 0): 표본율이 너무 낮다"));
+    EXPECT_EQ(test::error_text(plan_audio_mix(test::ffmpeg(), {{{{second}}}})), "no error");
+}
+
 // Returns the largest value that a tone reaches once the effect has settled.
 double response(const AudioEffectSpec& spec, double hertz) {
     std::vector<AudioEffect> effects = *build_clip_effects({&spec, 1});

@@ -138,9 +138,8 @@ MediaResult<double> read_delay(const Ffmpeg& ffmpeg, const std::string& path, ui
         const auto* process = std::get_if<MediaError::Process>(&sound.error().kind);
         return process ? unusable(process->text) : fail(sound.error());
     }
-    if (!sound->input.has_audio) return unusable("표본율이 너무 낮다");
-    if (!sound->time)
-        return unusable("미디어의 크기 또는 표시 시각을 확인할 수 없다. 파일 손상 여부를 확인하세요");
+    if (!sound->input.has_sound(stream)) return unusable("표본율이 너무 낮다");
+    if (!sound->time) return damaged_media();
     double begin = sound->input.start.value_or(*sound->time);
     if (sound->input.has_video) {
         // Reads several packets, since the first one in the file may not be the first one shown.

@@ -104,7 +104,7 @@ MediaResult<InputDescription> read_input_description(std::string_view error_text
         } else if (line.starts_with("Duration: ")) {
             input.start = read_start(line);
         } else if (line.starts_with("Stream #")) {
-            input.has_audio |= has_playable_sound(line);
+            if (line.find("Audio:") != line.npos) input.sounds.push_back(has_playable_sound(line));
             size_t video = line.find("Video: ");
             in_video = !input.has_video && video != line.npos && line.find("attached pic") == line.npos;
             if (in_video) read_video_line(input, line.substr(video + 7));

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "stage-media/error.h"
 
@@ -13,7 +14,7 @@ namespace stage {
 struct InputDescription {
     std::string format;           // such as "mov,mp4,m4a,3gp,3g2,mj2"
     std::optional<double> start;  // seconds
-    bool has_audio = false;       // that can be played
+    std::vector<bool> sounds;     // whether each sound track can be played
 
     // These describe the first video stream that isn't a cover picture.
     bool has_video = false;
@@ -24,6 +25,7 @@ struct InputDescription {
     bool progressive = true;
 
     bool is_transport_stream() const { return format == "mpegts"; }
+    bool has_sound(size_t track = 0) const { return track < sounds.size() && sounds[track]; }
 };
 
 MediaResult<InputDescription> read_input_description(std::string_view error_text);

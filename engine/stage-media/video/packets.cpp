@@ -89,20 +89,17 @@ void PacketList::add_line(std::string_view line) {
 }
 
 MediaResult<FrameIndex> build_frame_index(PacketList list) {
-    auto damaged = [] {
-        return invalid_media("미디어의 크기 또는 표시 시각을 확인할 수 없다. 파일 손상 여부를 확인하세요");
-    };
     std::vector<PacketEntry>& packets = list.packets;
     if (list.broken || list.lacks_times || !list.tick_num || !list.tick_den || !list.width || !list.height ||
         packets.empty()) {
-        return damaged();
+        return damaged_media();
     }
     std::ranges::sort(packets);
     int64_t step = packets.back().duration;
     // Recordings from browsers and screens don't say how long the last picture lasts, so use the duration of
     // the one before.
     if (step <= 0 && packets.size() > 1) step = packets.back().time - packets[packets.size() - 2].time;
-    if (step <= 0) return damaged();
+    if (step <= 0) return damaged_media();
 
     FrameIndex index;
     index.frame_count = packets.size();
@@ -113,7 +110,7 @@ MediaResult<FrameIndex> build_frame_index(PacketList list) {
     index.first_time = seconds(double(first));
     bool even = true;
     for (size_t i = 1; i < packets.size(); ++i) {
-        if (packets[i].time == packets[i - 1].time) return damaged();
+        if (packets[i].time == packets[i - 1].time) return damaged_media();
         even &= __int128(packets[i].time) - packets[i - 1].time == step;
     }
     for (size_t i = 0; i < packets.size(); ++i) {
@@ -124,7 +121,7 @@ MediaResult<FrameIndex> build_frame_index(PacketList list) {
         static_cast<unsigned __int128>(__int128(packets.back().time) - first + step) * list.tick_num;
     std::tie(index.rate_num, index.rate_den) =
         fit_fraction(static_cast<unsigned __int128>(packets.size()) * list.tick_den, length);
-    if (index.rate_num == 0 || index.rate_den == 0) return damaged();
+    if (index.rate_num == 0 || index.rate_den == 0) return damaged_media();
     return index;
 }
 

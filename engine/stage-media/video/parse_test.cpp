@@ -87,7 +87,7 @@ TEST(InputDescription, ReadsTheVideoLine) {
     EXPECT_EQ(plain.start, -0.007);
     EXPECT_EQ(plain.codec, "h264");
     EXPECT_EQ(plain.pixel_format, "yuv420p");
-    EXPECT_FALSE(plain.has_alpha || plain.has_audio || plain.color_matrix || plain.transfer ||
+    EXPECT_FALSE(plain.has_alpha || plain.has_sound() || plain.color_matrix || plain.transfer ||
                  plain.color_range);
 
     InputDescription hdr = describe("hevc, yuv420p10le(tv, bt2020nc/bt2020/smpte2084, top first), 64x48");

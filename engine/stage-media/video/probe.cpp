@@ -162,7 +162,7 @@ MediaResult<VideoProbe> build_probe(PacketRun run) {
     probe.transfer = std::move(input.transfer);
     probe.progressive = input.progressive;
     probe.has_alpha = input.has_alpha;
-    probe.has_audio = input.has_audio;
+    probe.has_audio = input.has_sound();
     probe.rotation = input.rotation;
     if (probe.rotation % 180 == 90) std::swap(probe.width, probe.height);
     return probe;
