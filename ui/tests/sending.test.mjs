@@ -1,5 +1,5 @@
-// Sends a design with a picture and two fonts to the film, twice, and exports it as an MP4, in a real browser on the
-// real program. PAGE_SERVER names the program that serves the pages, PICTURES a folder for screenshots.
+// Sends a design with a picture and two fonts to the film, twice, exports it as an MP4, and sends it to a cut film, in a
+// real browser on the real program. PAGE_SERVER names the program that serves the pages, PICTURES a folder for screenshots.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { readdirSync, writeFileSync } from 'node:fs'
@@ -110,5 +110,35 @@ test('a design in the film, and as a film', { timeout: 180000 }, async () => {
     .toString()
     .trim()
   assert.equal(told, 'h264\n640\n15')
+  assert.deepEqual(faults, [])
+})
+
+test('a cut film shows a design as a picture, which changes with it', { timeout: 120000 }, async () => {
+  const film = await call('editor_project_create', { spec: { title: '물안개', width: 1080, height: 1920, tracks: [] } })
+  const sent = async (kind, message) => {
+    await page.locator('[data-action=send]').click()
+    const dialog = page.getByRole('dialog', { name: '영상으로 보내기' })
+    await dialog.getByRole('button', { name: /^영상:/ }).click()
+    await page.getByRole('menuitem', { name: /물안개/ }).click()
+    await dialog.getByText(kind).waitFor()
+    await dialog.getByRole('button', { name: '보내기', exact: true }).click()
+    await page.locator('.toast', { hasText: message }).waitFor()
+    return (await call('foundry_get_composition', { jobId: film })).tracks
+  }
+  const [first, ...others] = await sent('새 그림 1개', '컷 편집에 놓았습니다')
+  assert.deepEqual(others, [])
+  await page.getByRole('treeitem', { name: 'forest' }).first().click()
+  await page.keyboard.press('Delete')
+  await page.keyboard.press('Escape')
+  const [{ params, ...same }, ...more] = await sent('바꿀 그림 1개', '컷 편집에 있던 그림을 바꿨습니다')
+  assert.notEqual(params.media_id, first.params.media_id)
+  assert.deepEqual({ ...same, params: first.params }, first)
+  assert.deepEqual(more, [])
+  // The earlier picture isn't left among the film's files.
+  const files = await call('editor_media_list', { projectId: film })
+  assert.deepEqual(
+    files.map(({ id }) => id),
+    [params.media_id],
+  )
   assert.deepEqual(faults, [])
 })

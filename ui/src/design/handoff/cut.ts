@@ -1,14 +1,18 @@
-// Sends nodes to a film made of clips. Such a film takes pictures, so each node is placed at the playhead as one.
+// Sends nodes to a film made of clips. Such a film takes pictures, so each node becomes one: at the playhead, or where the
+// film has an earlier picture of it.
 import { Refusal } from '../../native/errors'
 import { call, upload } from '../../native/native'
-import { placeMedia } from '../../timeline/scene/media'
-import { openFilm } from '../../timeline/scene/playhead.svelte'
+import { refuseLocked } from '../../timeline/scene/locks'
+import { here, openFilm, playhead } from '../../timeline/scene/playhead.svelte'
 import { reel } from '../../timeline/scene/reel.svelte'
+import type { Scene } from '../../timeline/scene/scene'
+import { selection } from '../../timeline/scene/selection.svelte'
 import { boxInParent } from '../document/boxes'
 import { titleOf, type Design } from '../document/schema'
 import { nodeOf } from '../document/tree'
 import { renderNode } from '../export/encode'
 import { nameOf } from '../files'
+import { clipsFrom, putPictures } from './clips'
 
 export const openCut = () => reel.id
 
@@ -24,9 +28,19 @@ function checkOpen(film: string) {
   if (reel.failure || reel.id !== film) throw new Refusal('not_open', reel.failure ?? '다른 영상이 열렸습니다')
 }
 
+// Returns the nodes that the film has pictures of.
+export async function sentBefore({ id }: Design, nodeIds: readonly string[], film: string): Promise<string[]> {
+  const scene =
+    reel.id === film ? reel.scene : ((await call('foundry_get_composition', { jobId: film })) as Scene | null)
+  return scene ? nodeIds.filter(node => clipsFrom(scene, id, node).length) : []
+}
+
+// Returns how many pictures are new in the film, and how many have changed there.
 export async function sendToCut(design: Design, nodeIds: readonly string[], film: string) {
   await openFilm(film)
   checkOpen(film)
+  const clipsOf = (node: string) => clipsFrom(reel.scene, design.id, node)
+  for (const id of nodeIds) refuseLocked(reel.scene, clipsOf(id))
   const paths: string[] = []
   for (const id of nodeIds) {
     const node = nodeOf(design, id)!
@@ -38,6 +52,32 @@ export async function sendToCut(design: Design, nodeIds: readonly string[], film
   const added = fresh.length ? await call('editor_media_import', { projectId: film, paths: fresh }) : []
   await reel.readMedia()
   checkOpen(film) // an agent may have opened another film in the meantime
-  placeMedia(paths.flatMap(path => [...there, ...added].find(item => item.path === path) ?? []))
+
+  const pictures = nodeIds.flatMap((node, at) => {
+    const item = [...there, ...added].find(item => item.path === paths[at])
+    return item ? { node, title: titleOf(nodeOf(design, node)!), item } : []
+  })
+  const mediaOf = (node: string) => clipsOf(node).map(({ params }) => params.media_id as string)
+  const before = nodeIds.map(mediaOf)
+  reel.change(`디자인 보내기: ${pictures[0]?.title}`, putPictures(design.id, pictures, here()))
+  const after = nodeIds.map(mediaOf)
+  const clips = nodeIds.flatMap(clipsOf)
+  selection.all(clips.map(({ id }) => id))
+  // Shows one of the pictures if none is visible where the playhead is.
+  const [first] = clips
+  if (first && !clips.some(clip => clip.start_frame <= playhead.frame && playhead.frame < clip.end_frame))
+    playhead.seek(Math.floor((first.start_frame + first.end_frame) / 2))
   await reel.saving.now()
+  await dropUnused(before.flat())
+  return {
+    placed: before.filter((media, at) => !media.length && after[at]!.length).length,
+    changed: before.filter((media, at) => media.length && `${media}` !== `${after[at]}`).length,
+  }
+}
+// Earlier pictures would pile up among the film's files. Undoing brings them back.
+async function dropUnused(media: readonly string[]) {
+  const text = JSON.stringify(reel.scene) // modules may show them too
+  const unused = [...new Set(media)].filter(id => !text.includes(id))
+  for (const id of unused) await call('editor_media_remove', { id })
+  if (unused.length) await reel.readMedia()
 }

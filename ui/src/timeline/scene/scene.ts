@@ -85,6 +85,7 @@ export interface Clip {
   source_span?: number // seconds of the source that are played, or of a module's whole animation
   clip_markers?: Marker[]
   sound?: SoundNote
+  origin?: { doc: string; node: string } // the part of a design that it shows
 }
 
 // Describes a sound that the editor added, or whose speech is known.
@@ -211,6 +212,8 @@ export interface Optics {
   grain: number
   dither: boolean
 }
+
+export const titleOf = ({ title }: { title: string }) => title || '이름 없는 영상'
 
 // Must not depend on anything else, since it may be applied again to a newer scene.
 export type Edit = (scene: Scene) => Scene
