@@ -25,6 +25,20 @@ const middle = async locator => {
   return [x + width / 2, y + height / 2]
 }
 
+test('two quick clicks are a double click, also if the program was too busy to count them', async () => {
+  const doubles = places =>
+    page.evaluate(async places => {
+      let count = 0
+      addEventListener('dblclick', () => ++count)
+      const clicks = places.map(clientX => new MouseEvent('click', { bubbles: true, detail: 1, clientX }))
+      await new Promise(done => setTimeout(done, 500))
+      for (const click of clicks) document.body.dispatchEvent(click)
+      return count
+    }, places)
+  assert.equal(await doubles([10, 12, 12]), 1)
+  assert.equal(await doubles([40, 90]), 0)
+})
+
 test('a rectangle is sized, moved by arrows and copied on the picture', { timeout: 120000 }, async () => {
   await page.getByRole('button', { name: /^새 영상, 가로/ }).click()
   await page.getByRole('button', { name: /^장면 1/ }).waitFor()

@@ -29,6 +29,7 @@ export function mendPresses() {
     },
     true,
   )
+  mendDoubleClicks()
   // A press may remove the field in which the user is typing: selecting another clip replaces the properties, for
   // example. The web view sends no event for a field that is removed, and the text would be lost, so the field is left
   // first.
@@ -55,4 +56,28 @@ export function mendPresses() {
   // The system's own dragging of links and pictures is useless here, and after it the window gets no presses until
   // Escape.
   addEventListener('dragstart', event => event.target instanceof Element && event.preventDefault())
+}
+
+const [twice, near] = [400, 5] // ms and px between the clicks of a double click, as the desktop has them
+
+// The desktop's toolkit measures the time between two presses when it gets to them. If the program is busy, as when a page
+// has just been opened, a double click becomes two single ones. The events still tell when each of them was made, so the
+// missing event is sent.
+function mendDoubleClicks() {
+  let last: MouseEvent | null = null
+  addEventListener('click', event => {
+    const before = last
+    last = event.detail === 1 ? event : null // clicks by the keyboard have 0, second ones 2
+    if (!before || !last || event.timeStamp - before.timeStamp > twice) return
+    if (performance.now() - before.timeStamp < twice) return // came in time to be counted
+    if (Math.hypot(event.clientX - before.clientX, event.clientY - before.clientY) > near) return
+    last = null
+    const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event
+    event.target!.dispatchEvent(
+      new MouseEvent('dblclick', {
+        ...{ clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey, detail: 2 },
+        ...{ bubbles: true, cancelable: true, composed: true, view: window },
+      }),
+    )
+  })
 }
