@@ -1,7 +1,7 @@
 #include "composition/ai_node.h"
 
 #include "base/json/member.h"
-#include "composition/params.h"
+#include "composition/values.h"
 
 namespace app {
 

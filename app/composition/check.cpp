@@ -20,7 +20,6 @@ constexpr CanvasLimit canvas_limits[] = {{"width", min_film_side, max_film_side}
                                          {"height", min_film_side, max_film_side},
                                          {"fps", min_film_rate, max_film_rate},
                                          {"total_frames", 1, max_film_frames}};
-constexpr double least_layer = -100, most_layer = 10'000;
 
 bool is_absent(const JsonValue* member) {
     return !member || member->get<std::nullptr_t>();
@@ -35,7 +34,7 @@ SceneAnswer<void> check_clip(const JsonValue& clip, std::string_view id, bool ha
         if (text_at(clip, {name}).empty()) return fail(fill("\"{}\" 의 {} 가 비었어요", id, name));
     }
     const auto layer = number_at(clip, "layer");
-    if (!layer || *layer < least_layer || *layer > most_layer) {
+    if (!layer || *layer < min_film_layer || *layer > max_film_layer) {
         return fail(fill("\"{}\" 의 layer 가 숫자가 아니에요", id));
     }
     const auto start = number_at(clip, "start_frame"), end = number_at(clip, "end_frame");

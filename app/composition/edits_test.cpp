@@ -119,7 +119,8 @@ TEST(Screens, ANewOneFollowsTheLast) {
               "화면의 구간이 올바르지 않아요 (540~100)");
     ASSERT_TRUE(delete_screen(open, "screen-7"));
     EXPECT_THAT(ids(open), ElementsAre("near", "early", "up"));
-    EXPECT_EQ(delete_screen(open, "screen-9").error(), "화면 'screen-9' 를 찾지 못했어요");
+    EXPECT_TRUE(delete_screen(open, "screen-9"));
+    EXPECT_EQ(list_at(open.composition, {"screens"}).size(), 2u);
     ASSERT_TRUE(delete_screen(open, "screen-8"));
     EXPECT_EQ(delete_screen(open, "x").error(), "최소 1개의 화면 Artboard는 유지해야 합니다");
 }
@@ -171,6 +172,7 @@ TEST_F(Upsert, AddsAClipOfItsModule) {
     EXPECT_TRUE(put(R"({"module_id":"x","kind":"media","track_id":" own "})"));
     EXPECT_THAT(ids(open), ElementsAre("tr-9", "own"));
     EXPECT_THAT(put(R"({"module_id":"x"})").error(), HasSubstr("없는 효과예요: x."));
+    EXPECT_THAT(put(R"({"module_id":""})").error(), HasSubstr("없는 효과예요: ."));
 }
 
 TEST_F(Upsert, StoresNothingThatWouldNotBeShown) {

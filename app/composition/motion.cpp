@@ -9,7 +9,7 @@
 #include "base/message.h"
 #include "base/text/text.h"
 #include "base/text/unicode.h"
-#include "composition/params.h"
+#include "composition/values.h"
 
 namespace app {
 

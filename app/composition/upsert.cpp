@@ -7,7 +7,7 @@
 #include "base/text/unicode.h"
 #include "composition/clips.h"
 #include "composition/motion.h"
-#include "composition/params.h"
+#include "composition/values.h"
 
 namespace app {
 
@@ -44,10 +44,10 @@ std::string kind_of(const JsonValue* module, const JsonValue& given) {
     return std::string(module ? text_at(*module, {"kind"}, own) : own);
 }
 
-// With an unknown module, a clip shows nothing. That each clip names one is checked for all scenes.
+// With an unknown module, a clip shows nothing.
 SceneAnswer<void> check_module(const JsonValue* module, const JsonValue& clip) {
     const std::string_view kind = text_at(clip, {"kind"}), id = text_at(clip, {"module_id"});
-    if (module || kind == "media" || kind == "audio" || id.empty()) return {};
+    if (module || kind == "media" || kind == "audio") return {};
     return fail(fill("없는 효과예요: {}. list_modules 로 찾거나 save_custom_module 로 먼저 만드세요", id));
 }
 
@@ -339,6 +339,7 @@ EditAnswer replace_scene(EditorScene& scene, const JsonValue& args, const Array&
         made_member<Object>(clip, "params");
         const JsonValue* module = module_of(modules, json_at(clip, {"module_id"}));
         (*clip.get<Object>())["kind"] = kind_of(module, clip);
+        if (text_at(clip, {"module_id"}).empty()) continue;  // refused with all others that lack something
         const std::string id(text_at(clip, {"id"}));
         const JsonValue* known = find_by_id(list_at(scene.composition, {"tracks"}), id);
         const JsonValue old = known ? *known : JsonValue(), given = clip;

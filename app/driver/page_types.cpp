@@ -10,9 +10,11 @@
 #include "stage-doc/command/op_table.h"
 #include "stage-kinds/registry.h"
 #include "stage_bridge/preview.h"
+#include "stage_mcp/tools/check_edit.h"
 #include "stage_mcp/tools/session.h"
 #include "stage_output/options.h"
 #include "stage_session/batch.h"
+#include "video_store/known_texts.h"
 
 namespace app {
 
@@ -166,6 +168,8 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
         {"cursor_commands", max_cursor_commands},
         {"import_commands", max_import_commands},
         {"preview_commands", max_preview_commands},
+        {"tried_batches", max_tried_batches},
+        {"tried_commands", max_tried_commands},
         {"max_output_side", max_output_side},
         {"max_output_pixels", max_output_pixels},
         {"min_film_side", min_film_side},
@@ -173,6 +177,8 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
         {"min_film_rate", min_film_rate},
         {"max_film_rate", max_film_rate},
         {"max_film_frames", max_film_frames},
+        {"min_film_layer", min_film_layer},
+        {"max_film_layer", max_film_layer},
         {"max_scopes", preview::max_scopes},
         {"max_levels", preview::max_levels},
         {"max_groups", preview::max_groups},
@@ -183,6 +189,10 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
     };
     std::string numbers;
     for (const auto& [name, value] : limits) numbers += stage::fill("  {}: {},\n", name, value);
+    std::string texts, marks;
+    for (const KnownText& known : known_texts) texts += stage::fill("  {}: '{}',\n", known.code, known.text);
+    for (std::string_view mark : failure_marks)
+        marks += stage::fill("{}'{}'", marks.empty() ? "" : ", ", mark);
     return stage::fill(
         "// Written by `app-driver --page-types` while building.\n{}\n"
         "export interface Commands {\n{}}\n\n"
@@ -195,8 +205,12 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
         "// The effects for layers, in the groups in which lists show them.\n"
         "export const effectGroups: { name: string; kinds: string[] }[] = [\n{}]\n\n"
         "// What the program refuses to exceed. Its headers have the reasons.\n"
-        "export const limits = {\n{}}\n",
-        types.interfaces() + film.interfaces(), rows, edits, names, files, effects, numbers);
+        "export const limits = {\n{}}\n\n"
+        "// Errors and notes of the video library with which pages do more than showing them.\n"
+        "export const knownTexts = {\n{}}\n"
+        "// Notes about steps that failed have one of these before the reason.\n"
+        "export const failureMarks = [{}]\n",
+        types.interfaces() + film.interfaces(), rows, edits, names, files, effects, numbers, texts, marks);
 }
 
 }  // namespace app

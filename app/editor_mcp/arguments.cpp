@@ -9,7 +9,7 @@
 #include "base/text/ascii.h"
 #include "base/text/text.h"
 #include "base/text/unicode.h"
-#include "composition/params.h"
+#include "composition/values.h"
 #include "editor_mcp/catalogue.h"
 
 namespace app {
