@@ -19,6 +19,7 @@
 #include "editor_synth/loudness.h"
 #include "editor_synth/moods.h"
 #include "files/asset_probe.h"
+#include "media/cache.h"
 #include "media/probe.h"
 
 namespace app {
@@ -193,13 +194,32 @@ TEST_F(Import, ConvertsWhatOthersCantRead) {
         EXPECT_EQ(fs::path(sound->path).extension(), extension);
         EXPECT_NEAR(sound->seconds, seconds, 0.1);
         EXPECT_TRUE(verify_asset_content(sound->path, AssetKind::Audio));
-        // Earlier versions kept the file as it was.
-        EXPECT_EQ(convert_sound(folder / name)->has_value(), fs::path(name).extension() != extension);
     }
     auto command = *media_command(wav, {"-v", "error", "-y"});
     command.add({"-af", "volume=0.5", "-f", "aiff", (folder / "misnamed.wav").native()});
     ASSERT_TRUE(stage::run_child(std::move(command))->exit.succeeded());
     EXPECT_EQ(fs::path(import_sound(folder / "misnamed.wav", "sfx")->path).extension(), ".flac");
+}
+
+// Earlier versions kept every file as it was.
+TEST_F(Import, ConvertsOldSoundsOnlyOnce) {
+    const fs::path wav = folder / "pop.wav", old = *sound_file_path("own:old", "old", "aiff");
+    ASSERT_TRUE(stage::write_file(wav, encode_wav(render_one_shot("pop"))));
+    auto command = *media_command(wav, {"-v", "error", "-y"});
+    command.add({old.native()});
+    ASSERT_TRUE(stage::run_child(std::move(command))->exit.succeeded());
+    auto database = *open_sound_db();
+    ASSERT_TRUE(upsert_sound_entry(database, {.key = "own:old", .kind = "sfx", .path = old}));
+
+    const std::string args = R"({"key":"own:old"})", sound = ask("sound_bytes", args);
+    EXPECT_EQ(sound.substr(0, 4), "fLaC");
+    const fs::path kept =
+        cache_file(new_cache_job(converted_sound_key(old), old), *editor_cache_dir(), "sound");
+    EXPECT_EQ(stage::read_file(kept), sound);
+    ASSERT_TRUE(stage::write_file(kept, "kept"));
+    EXPECT_EQ(ask("sound_bytes", args), "kept");
+    EXPECT_EQ(ask("sound_remove", args), "null");
+    EXPECT_FALSE(fs::exists(kept));
 }
 
 TEST_F(Import, RefusesWhatDoesnt) {

@@ -1,6 +1,5 @@
 #include "editor_sound/commands.h"
 
-#include "base/files.h"
 #include "editor_sound/builtin.h"
 #include "editor_sound/connection.h"
 #include "editor_sound/import.h"
@@ -95,9 +94,7 @@ Answer<SoundEntry> sound_get(Caller&, const std::string& key, bool count) {
 }
 
 Answer<PageBytes> sound_bytes(Caller&, const std::string& key) {
-    const std::filesystem::path path = TRY(make_builtin_sound(key)).path;
-    const auto converted = TRY(convert_sound(path));  // earlier versions kept every file as it was
-    std::string sound = TRY(read_file(converted ? converted->path() : path));
+    std::string sound = TRY(playable_sound(TRY(make_builtin_sound(key)).path));
     return PageBytes{.head = std::move(sound)};
 }
 

@@ -1,10 +1,12 @@
 #include "editor_sound/import.h"
 
+#include "base/files.h"
 #include "base/message.h"
 #include "base/text/unicode.h"
 #include "editor_sound/hit_point.h"
 #include "files/asset_probe.h"
 #include "files/file_kinds.h"
+#include "media/cache.h"
 #include "media/probe.h"
 
 namespace app {
@@ -33,14 +35,14 @@ SoundAnswer<void> check_sound(const std::filesystem::path& path) {
     return {};
 }
 
-}  // namespace
-
-SoundAnswer<std::optional<NewSoundFile>> convert_sound(const std::filesystem::path& path,
-                                                       bool is_named_right) {
+bool is_named_playable(const std::filesystem::path& path) {
     const std::string extension = path.extension();
     const FileKind* format = find_file_kind(extension.empty() ? ".wav" : extension);
-    if (is_named_right && format && format->kind == AssetKind::Audio && format->is_layered)
-        return std::nullopt;
+    return format && format->kind == AssetKind::Audio && format->is_layered;
+}
+
+// Of a film, only the sound is kept.
+SoundAnswer<NewSoundFile> convert_sound(const std::filesystem::path& path) {
     NewSoundFile made = TRY(begin_sound_file(is_film(path) ? "m4a" : "flac"));
     ChildCommand command = TRY(media_command(path, {"-v", "error", "-nostdin", "-y"}));
     command.add({"-map", "0:a:0", "-t", std::to_string(max_sound_seconds)});
@@ -55,6 +57,18 @@ SoundAnswer<std::optional<NewSoundFile>> convert_sound(const std::filesystem::pa
     return made;
 }
 
+}  // namespace
+
+SoundAnswer<std::string> playable_sound(const std::filesystem::path& path) {
+    if (is_named_playable(path)) return read_file(path);
+    const CacheJob job = new_cache_job(converted_sound_key(path), path);
+    return read_or_make(job, TRY(editor_cache_dir()), "sound", [&]() -> Result<MadeBytes, std::string> {
+        const auto converted = convert_sound(path);
+        if (!converted) return fail(converted.error().text);
+        return MadeBytes(TRY(read_file(converted->path())));
+    });
+}
+
 SoundAnswer<SoundEntry> import_sound(const std::filesystem::path& path, const std::string& kind) {
     const auto about_file = [&](const std::string& reason) {
         return fail(fill("{}: {}", to_utf8(path.native()), reason));
@@ -64,11 +78,11 @@ SoundAnswer<SoundEntry> import_sound(const std::filesystem::path& path, const st
     std::error_code error;
     const std::filesystem::path file =
         std::filesystem::weakly_canonical(path, error);  // links aren't checked
-    auto converted = convert_sound(path, bool(verify_asset_content(file, AssetKind::Audio)));
-    if (!converted) return about_file(converted.error().text);
-    const bool is_copied = !*converted;
-    NewSoundFile copy = is_copied ? TRY(begin_sound_file(extension.size() > 1 ? extension.substr(1) : "wav"))
-                                  : **std::move(converted);
+    const bool is_copied = is_named_playable(path) && verify_asset_content(file, AssetKind::Audio);
+    auto begun = is_copied ? begin_sound_file(extension.size() > 1 ? extension.substr(1) : "wav")
+                           : convert_sound(path);
+    if (!begun) return about_file(begun.error().text);
+    NewSoundFile copy = *std::move(begun);
     SoundAnswer<void> written;
     const auto digest = digest_file(path, [&](std::string_view piece) {
         if (is_copied && written) written = write_sound(copy, piece);

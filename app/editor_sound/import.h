@@ -5,11 +5,10 @@
 
 namespace app {
 
-// Some formats would end the page that plays them, and films made of layers don't read them. Returns the
-// sound in another format, or nothing if the file is fine. Of a film, only the sound is kept.
-// `is_named_right` tells whether the file's extension can be trusted.
-SoundAnswer<std::optional<NewSoundFile>> convert_sound(const std::filesystem::path& path,
-                                                       bool is_named_right = true);
+// Some formats would end the page that plays them, and films made of layers don't read them. They are
+// converted when they come in, but the libraries of earlier versions still contain them. Returns the bytes of
+// a file, converted if necessary. The result is kept until the sound is removed.
+SoundAnswer<std::string> playable_sound(const std::filesystem::path& path);
 
 SoundAnswer<SoundEntry> import_sound(const std::filesystem::path& path, const std::string& kind);
 

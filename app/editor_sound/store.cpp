@@ -10,6 +10,7 @@
 #include "base/text/number_text.h"
 #include "base/text/unicode.h"
 #include "command/page_requests.h"
+#include "media/cache.h"
 #include "media/library.h"
 #include "system/tools.h"
 
@@ -162,8 +163,10 @@ SoundAnswer<void> remove_sound(const std::string& key) {
     const fs::path folder = fs::path(entry->path).lexically_normal().parent_path();
     if (folder.parent_path() != sounds.lexically_normal()) return {};
     std::error_code error;
+    const auto cache = editor_cache_dir();
     for (fs::directory_iterator file(folder, error), end; !error && file != end; file.increment(error)) {
         std::error_code ignored;
+        if (cache) prune_cache_siblings(*cache, converted_sound_key(file->path()));
         if (!is_used(file->path())) fs::remove(file->path(), ignored);
     }
     fs::remove(folder, error);  // only succeeds if it is empty
@@ -179,6 +182,10 @@ std::string short_hash_hex(std::initializer_list<std::string_view> parts) {
         text += part;
     }
     return digest_hex(sha256(text)).substr(0, 24);
+}
+
+std::string converted_sound_key(const fs::path& path) {
+    return "sound_" + short_hash_hex({path.native()});
 }
 
 std::string optional_number_text(std::optional<double> number) {

@@ -61,6 +61,9 @@ std::string optional_number_text(std::optional<double> number);
 SoundAnswer<std::filesystem::path> sound_file_path(std::string_view name_key, std::string_view title,
                                                    std::string_view extension);
 
+// The key under which the editor's cache keeps a file in a format that pages can play.
+std::string converted_sound_key(const std::filesystem::path& path);
+
 // A sound is added to the library in four steps: its file is written, measured, described, and then moved to
 // its place. If anything fails before that, just drop the file.
 //
