@@ -14,6 +14,7 @@
 #include "media/kinds.h"
 #include "media/library.h"
 #include "media/server.h"
+#include "media/stills.h"
 #include "system/tools.h"
 
 namespace app {
@@ -38,6 +39,24 @@ constexpr auto json_record(EditorMediaEntry*) {
                         json_member<&EditorMediaEntry::play_url>("play_url", Required));
 }
 
+// What became of files that were imported together.
+struct FailedImport {
+    std::string path = {}, message = {};
+    bool operator==(const FailedImport&) const = default;
+};
+constexpr auto json_record(FailedImport*) {
+    return json_members("FailedImport", json_member<&FailedImport::path>("path", Required),
+                        json_member<&FailedImport::message>("message", Required));
+}
+struct ImportedMedia {
+    std::vector<EditorMediaEntry> items = {};
+    std::vector<FailedImport> failed = {};
+};
+constexpr auto json_record(ImportedMedia*) {
+    return json_members("ImportedMedia", json_member<&ImportedMedia::items>("items", Required),
+                        json_member<&ImportedMedia::failed>("failed", Required));
+}
+
 namespace {
 
 using Entries = std::vector<EditorMediaEntry>;
@@ -59,8 +78,9 @@ Answer<Entries> editor_media_list(Caller& caller, const std::string& project) {
     return TRY(list_editor_media(caller.app, project));
 }
 
-Answer<Entries> editor_media_import(Caller& caller, const std::string& project,
-                                    const std::vector<std::string>& paths) {
+// What became of each path, in their order.
+std::vector<MediaAnswer<EditorMediaEntry>> import_files(App& app, const std::string& project,
+                                                        const std::vector<std::string>& paths) {
     uint64_t time = unique_ms();
     while (load_editor_media(fill("m{}_0", time))) time = unique_ms();  // needed if the clock was set back
     std::vector<MediaAnswer<EditorMediaEntry>> results(paths.size(), fail(std::string("가져오지 못했어요")));
@@ -69,7 +89,7 @@ Answer<Entries> editor_media_import(Caller& caller, const std::string& project,
         for (size_t i; (i = next++) < results.size();) {
             const fs::path path = paths[i];
             try {
-                results[i] = import_editor_media_file(caller.app, project, fill("m{}_{}", time, i),
+                results[i] = import_editor_media_file(app, project, fill("m{}_{}", time, i),
                                                       file_name(path, "파일"), path);
             } catch (const std::exception&) {
                 // The result already says that the import failed.
@@ -81,12 +101,35 @@ Answer<Entries> editor_media_import(Caller& caller, const std::string& project,
         for (size_t i = 0; i < std::min<size_t>(results.size(), 8); ++i) workers.emplace_back(work);
     }
     Entries entries;
-    for (auto& result : results) {
-        if (result) entries.push_back(*std::move(result));
+    for (const auto& result : results) {
+        if (result) entries.push_back(*result);
+    }
+    if (entries.size() > 1) (void)order_editor_media(entries);
+    return results;
+}
+
+// Leaves out files that can't be imported, unless none can.
+Answer<Entries> editor_media_import(Caller& caller, const std::string& project,
+                                    const std::vector<std::string>& paths) {
+    Entries entries;
+    const auto results = import_files(caller.app, project, paths);
+    for (const auto& result : results) {
+        if (result) entries.push_back(*result);
     }
     if (entries.empty() && !results.empty()) return fail(Refusal(results[0].error()));
-    if (entries.size() > 1) (void)order_editor_media(entries);
     return entries;
+}
+Answer<ImportedMedia> editor_media_import_each(Caller& caller, const std::string& project,
+                                               const std::vector<std::string>& paths) {
+    ImportedMedia all;
+    auto results = import_files(caller.app, project, paths);
+    for (size_t i = 0; i < paths.size(); ++i) {
+        if (results[i])
+            all.items.push_back(*std::move(results[i]));
+        else
+            all.failed.push_back({.path = paths[i], .message = results[i].error()});
+    }
+    return all;
 }
 
 Answer<void> editor_media_remove(Caller&, const std::string& id) {
@@ -112,7 +155,7 @@ Answer<PageBytes> editor_media_peaks(Caller&, const std::string& id) {
     return PageBytes{.head = std::move(peaks)};
 }
 
-// Returns a picture as an address that contains it, for frames that can't load files. Large ones become
+// Returns a photo as an address that contains it, for frames that can't load files. Large ones become
 // smaller.
 Answer<std::string> editor_picture_data(Caller&, const std::string& path) {
     constexpr double largest_side = 1280;
@@ -121,6 +164,7 @@ Answer<std::string> editor_picture_data(Caller&, const std::string& path) {
     };
     const std::string name = file_name(path, "그림");
     if (media_kind(path) != "image") return fail(Refusal(fill("지원하지 않는 파일이에요: {}", name)));
+    if (is_animation(path)) return fail(Refusal(fill("움직이는 그림은 여기에 넣을 수 없어요: {}", name)));
     if (const std::string_view type = media_mime_type(path); type == "image/svg+xml") {
         const auto drawing = read_file(path, 8 << 20);
         if (drawing) return address(type, *drawing);
@@ -136,6 +180,7 @@ constexpr CommandRow rows[] = {
     row<editor_playing_origin>("editor_playing_origin"),
     row<editor_media_list, "projectId">("editor_media_list"),
     row<editor_media_import, "projectId", "paths">("editor_media_import"),
+    row<editor_media_import_each, "projectId", "paths">("editor_media_import_each"),
     row<editor_media_remove, "id">("editor_media_remove"),
     row<editor_media_relink, "id", "path">("editor_media_relink"),
     row<editor_media_peaks, "id">("editor_media_peaks"),

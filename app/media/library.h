@@ -20,6 +20,7 @@ struct EditorMediaEntry {
     // Addresses on the media server. `play_url` is for the web view and has no sound. It leads to the film
     // itself or to a stand-in that may still be in the making: pages are told when it is ready.
     std::string url = {}, strip_url = {}, play_url = {};
+    bool operator==(const EditorMediaEntry&) const = default;
 };
 template <class T>
 using MediaAnswer = stage::Result<T, std::string>;  // the error is a text for users

@@ -1,6 +1,7 @@
 // The pages for sounds in a real browser: search, play, import, rename, delete, and keep music in a chosen length.
 // PAGE_SERVER names the program that serves the pages, CHROMIUM a browser other than Debian's.
 import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
 import { copyFileSync, existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
@@ -94,6 +95,21 @@ test('all sounds go into the cut film that was open last, even before one is ope
   await page.getByRole('button', { name: '영상 보기' }).click()
   await page.locator('[aria-label*="안녕하세요"]').first().waitFor()
 
+  // Own music ends with the film.
+  const scene = () => call('foundry_get_composition', { jobId: id })
+  const { total_frames } = await scene()
+  const song = join(program.data, 'song.wav')
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=duration=42', song])
+  await call('sound_import', { paths: [song], kind: 'bgm' })
+  await page.goto(new URL('/sound/bgm', address).href)
+  await row('song').click()
+  await page.getByRole('button', { name: '여름 여행에 넣기' }).click()
+  await page.getByText('“여름 여행”에 넣었습니다').waitFor()
+  const { tracks, ...film } = await scene()
+  const { label, end_frame, fade_out } = tracks.at(-1)
+  assert.deepEqual([label, end_frame, fade_out], ['song', total_frames, 45])
+  assert.equal(film.total_frames, total_frames)
+
   // If it can't be read any more, another one is offered.
   await page.goto(new URL('/sound/bgm', address).href)
   const isFilm = url => url.pathname.endsWith('/foundry_get_composition')
@@ -101,7 +117,11 @@ test('all sounds go into the cut film that was open last, even before one is ope
   await row('로파이').click()
   await page.getByRole('button', { name: '여름 여행에 넣기' }).click()
   await page.getByRole('button', { name: '겨울 여행에 넣기' }).waitFor()
+  // As soon as it can be read again, it is back.
   await page.unrouteAll()
+  await page.getByRole('tab', { name: '효과음' }).click()
+  await row('팝').first().click()
+  await page.getByRole('button', { name: '여름 여행에 넣기' }).waitFor()
   await page.goto(new URL('/sound', address).href)
 })
 

@@ -1,5 +1,6 @@
 // The sound library, shared by its pages.
 import { SvelteMap } from 'svelte/reactivity'
+import { stemOf } from '../film/edits/place'
 import { extensionsOf } from '../kit/files'
 import { Pref } from '../kit/prefs.svelte'
 import { floating } from '../kit/floating/floating.svelte'
@@ -10,7 +11,6 @@ import { beforeQuitting } from '../native/requests'
 import { allSounds, withoutIntro, type Job, type Kind, type Sound } from './sounds'
 
 const extensions = [...extensionsOf('audio'), ...extensionsOf('video')]
-const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
 class Library {
   list = $state.raw<SoundList | null>(null)
@@ -93,9 +93,8 @@ class Library {
     let before: Promise<unknown> = Promise.resolve()
     for (const path of paths) {
       const turn = before
-      before = this.work(
-        { kind, title: nameOf(path).replace(/\.[^.]+$/, ''), about: '가져오는 중', failed: '가져오지 못함' },
-        () => turn.then(() => this.#import(path, kind)),
+      before = this.work({ kind, title: stemOf(path), about: '가져오는 중', failed: '가져오지 못함' }, () =>
+        turn.then(() => this.#import(path, kind)),
       )
     }
   }

@@ -1,4 +1,5 @@
 // Edits the film for an agent, and reports obstacles and what has changed.
+import { partedFrom } from '../scene/edits/transitions'
 import { lanesOf } from '../scene/lanes'
 import { reel } from '../scene/reel.svelte'
 import type { Clip, Edit, Scene } from '../scene/scene'
@@ -29,11 +30,13 @@ export function difference(before: Scene, after: Scene) {
   const tracks = lanesOf(after).flatMap(({ id: lane, clips }) =>
     clips.filter(clip => !old.has(clip)).map(clip => ({ ...clipRow(clip), lane })),
   )
+  const parted = partedFrom(before, after).map(({ id }) => id)
   return {
     changed: before !== after,
     tracks,
     new_track_ids: tracks.flatMap(({ id }) => (known.has(id) ? [] : [id])),
     removed_track_ids: [...known].filter(id => !left.has(id)),
+    ...(parted.length && { lost_transition_ids: parted }), // their clip doesn't touch the one before any more
     total_frames: after.total_frames,
   }
 }

@@ -2,7 +2,7 @@
 import { call } from '../../native/native'
 import type { EditorMediaEntry } from '../../native/commands'
 import type { How } from '../scene/edits/place'
-import { importMedia, placeMedia, removeMedia } from '../scene/media'
+import { broughtIn, placeMedia, removeMedia } from '../scene/media'
 import { reel } from '../scene/reel.svelte'
 import { actionOf } from './actions'
 import { pressed } from './change'
@@ -44,12 +44,11 @@ const place = (items: readonly EditorMediaEntry[], { at, layer, how }: Args) =>
 async function bringIn(args: Args) {
   const { paths = [] } = args
   if (!paths.length) throw new Error('paths 를 적어 주세요')
-  const items = await importMedia(paths)
-  const failed = paths.filter(path => !items.some(item => item.path === path))
-  if (!items.length)
-    throw new Error(
-      `가져오지 못했어요: ${failed.join(', ')}. 이 컴퓨터에 있는 영상 · 사진 · 소리 파일의 절대 경로를 적으세요`,
-    )
+  const { items, failed } = await broughtIn(paths)
+  if (!items.length) {
+    const reasons = failed.map(({ path, message }) => `${path} (${message})`).join(', ')
+    throw new Error(`가져오지 못했어요: ${reasons}. 이 컴퓨터에 있는 영상 · 사진 · 소리 파일의 절대 경로를 적으세요`)
+  }
   return { media: items.map(rowOf), ...(failed.length && { failed }), ...(args.place && place(items, args)) }
 }
 async function relink(args: Args) {

@@ -1,5 +1,6 @@
 // The exports since the program was started. They continue when the dialog is closed, and a message tells when each
 // ends.
+import { fileNameOf } from '../../film/edits/place'
 import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
 import type { Commands } from '../../native/commands'
@@ -9,7 +10,6 @@ import { call, on } from '../../native/native'
 export type Spec = Commands['editor_render_enqueue']['args']['spec']
 export type Job = Commands['editor_render_enqueue']['reply']
 
-export const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 export const isActive = ({ state }: Job) => state === 'queued' || state === 'running'
 
 // Only the first line is meant for people. The messages of ffmpeg follow it.
@@ -31,7 +31,7 @@ class Jobs {
     this.list = known ? this.list.map(old => (old.id === job.id ? job : old)) : [job, ...this.list]
     if (isActive(job) || this.ended.has(job.id)) return
     this.ended = new Map(this.ended).set(job.id, Date.now())
-    const name = quoted(nameOf(job.path))
+    const name = quoted(fileNameOf(job.path))
     if (job.state === 'done')
       floating.say(`${name} 내보냈습니다`, { name: '폴더에서 보기', run: () => this.reveal(job.id) })
     else if (job.state === 'error') floating.complain(`${name} 내보내지 못했습니다. ${faultOf(job)}`)

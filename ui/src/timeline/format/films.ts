@@ -1,8 +1,9 @@
 // Exports several projects into one folder, each in its own size.
+import { fileNameOf } from '../../film/edits/place'
 import { filmStem } from '../../kit/exports/exporting'
 import { call } from '../../native/native'
 import { leftOut } from '../export/drawing'
-import { isActive, jobs, nameOf, type Job } from '../export/jobs.svelte'
+import { isActive, jobs, type Job } from '../export/jobs.svelte'
 import { finishes } from '../export/settings'
 import { specOf } from '../export/spec'
 import { opened } from '../scene/opening'
@@ -23,7 +24,7 @@ async function projectOf(id: string) {
 export function freeNames(folder: string, there: readonly string[]) {
   const waiting = jobs.list
     .filter(job => isActive(job) && job.path.startsWith(`${folder}/`))
-    .map(job => nameOf(job.path))
+    .map(job => fileNameOf(job.path))
   const taken = new Set([...there, ...waiting].map(name => name.toLowerCase()))
   return (title: string): string => {
     const stem = filmStem(title)

@@ -6,10 +6,11 @@ import { call } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { library } from '../../sound/library.svelte'
-import { heardLength, musicKey, usualVolume, type Sound } from '../../sound/sounds'
+import { heardLength, musicKey, type Sound } from '../../sound/sounds'
+import { soundClip } from '../direction/laying'
 import { usedSound } from '../direction/recent'
 import type { Spot } from '../scene/carrying.svelte'
-import { clipsOf, newClip } from '../scene/edits/media'
+import { newClip } from '../scene/edits/media'
 import { placeClips, type How } from '../scene/edits/place'
 import { isFilm } from '../scene/lanes'
 import { goOn, importMedia, placeMedia } from '../scene/media'
@@ -70,17 +71,14 @@ export async function placeSound(sound: Sound, spot: Spot = {}) {
     const { path } = await call('sound_get', { key, count: true })
     const [item] = await importMedia([path])
     if (!item) return
-    // Music made for the film ends with it. Sounds may come from films, whose pictures aren't meant.
     const { tracks, total_frames, fps } = reel.scene
-    const rest = mood && tracks.length && at < total_frames ? (total_frames - at) / fps : Infinity
-    const heard = { ...item, kind: 'audio', name: sound.title, duration: Math.min(item.duration - skip, rest) }
-    const noted = clipsOf([heard], fps, at).map(clip => ({
-      ...clip,
-      params: { ...clip.params, volume: usualVolume[sound.kind] },
-      source_offset: skip,
-      sound: { role: sound.kind, key },
-    }))
-    if (reel.change(`${quoted(sound.title)} 놓기`, placeClips(noted, spot.how))) selection.only(noted[0]!.id)
+    const ends = sound.kind === 'bgm' && tracks.length && at < total_frames // music doesn't make the film longer
+    const clip = soundClip(
+      { media: item, key, title: sound.title, hit: 0 },
+      { role: sound.kind, at, skip },
+      { fps, total_frames: ends ? total_frames : Infinity },
+    )
+    if (reel.change(`${quoted(sound.title)} 놓기`, placeClips([clip], spot.how))) selection.only(clip.id)
     usedSound(sound.key)
   } catch (failure) {
     floating.complain(refusal(failure).message)

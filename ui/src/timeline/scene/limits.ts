@@ -7,6 +7,8 @@ export const {
   min_film_rate: minRate,
   max_film_rate: maxRate,
   max_film_frames: maxFrames,
+  min_film_layer: minLayer,
+  max_film_layer: maxLayer,
 } = limits
 
 // The nearest side that a film can have: encoders only take even ones.

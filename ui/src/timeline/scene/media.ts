@@ -1,7 +1,8 @@
 // The files of the project: importing them, putting them on the film, and locating missing ones.
-import type { EditorMediaEntry } from '../../native/commands'
+import type { EditorMediaEntry, ImportedMedia } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call, on, shell } from '../../native/native'
+import { fileNameOf } from '../../film/edits/place'
 import { floating } from '../../kit/floating/floating.svelte'
 import { extensionsOf } from '../../kit/files'
 import { quoted } from '../../kit/korean'
@@ -16,29 +17,29 @@ import { reel } from './reel.svelte'
 import type { Clip } from './scene'
 import { selection } from './selection.svelte'
 
-const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
-
-// Returns the imported files and tells why others weren't.
-export async function importMedia(paths: string[]): Promise<EditorMediaEntry[]> {
+// Returns the files as part of the project, and why others couldn't be imported.
+export async function broughtIn(paths: readonly string[]): Promise<ImportedMedia> {
   const { id } = reel
-  if (!paths.length || !id) return []
+  const none = { items: [], failed: [] }
+  if (!paths.length || !id) return none
+  // Files that are in the project already aren't imported again.
+  const known = new Map(reel.media.filter(item => !item.missing).map(item => [item.path, item]))
+  const fresh = paths.filter(path => !known.has(path))
+  const { items, failed } = fresh.length
+    ? await call('editor_media_import_each', { projectId: id, paths: fresh })
+    : none
+  if (items.length) await reel.readMedia()
+  if (reel.id !== id) return none // another project was opened meanwhile, which doesn't have these files
+  const there = new Map([...known, ...items.map(item => [item.path, item] as const)])
+  return { items: paths.flatMap(path => there.get(path) ?? []), failed }
+}
+// Also tells the user why files weren't imported.
+export async function importMedia(paths: readonly string[]): Promise<EditorMediaEntry[]> {
   try {
-    // Files that are in the project already aren't imported again.
-    const known = new Map(reel.media.filter(item => !item.missing).map(item => [item.path, item]))
-    const fresh = paths.filter(path => !known.has(path))
-    // Fails only if none of them can be imported.
-    const added = fresh.length ? await call('editor_media_import', { projectId: id, paths: fresh }).catch(() => []) : []
-    if (fresh.length) await reel.readMedia()
-    if (reel.id !== id) return [] // another project was opened meanwhile, which doesn't have these files
-    const there = new Map([...known, ...added.map(item => [item.path, item] as const)])
-    const came = paths.flatMap(path => there.get(path) ?? [])
-    const failed = paths.filter(path => !there.has(path))
-    for (const path of failed.slice(0, 3))
-      await call('editor_media_import', { projectId: id, paths: [path] }).catch(failure =>
-        floating.complain(refusal(failure).message),
-      )
+    const { items, failed } = await broughtIn(paths)
+    for (const { message } of failed.slice(0, 3)) floating.complain(message)
     if (failed.length > 3) floating.complain(`그 밖에 ${failed.length - 3}개도 가져오지 못했습니다`)
-    return came
+    return items
   } catch (failure) {
     floating.complain(refusal(failure).message)
     return []
@@ -93,7 +94,7 @@ export async function relink(item: EditorMediaEntry) {
   const others = reel.media.filter(other => other.missing && other.id !== item.id)
   const found = await Promise.all(
     others.map(other =>
-      call('editor_media_relink', { id: other.id, path: beside(path, nameOf(other.path)) }).then(
+      call('editor_media_relink', { id: other.id, path: beside(path, fileNameOf(other.path)) }).then(
         () => 1,
         () => 0,
       ),

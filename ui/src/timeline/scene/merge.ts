@@ -69,8 +69,11 @@ function joinedClip(mine: Clip, base: Clip, theirs: Clip, fps: number): Clip {
   const clip = joined(own, before, after) as Clip
   const { start_frame, end_frame } = after
   const whole = clip.start_frame < clip.end_frame ? clip : { ...clip, start_frame, end_frame }
+  if (!hasSource(whole)) return whole
   const isTimed = (other: Clip) => hasSource(other) && !playsSame(before, other, fps)
-  return isTimed(own) && isTimed(after) ? joinedTimes(whole, own, after, fps) : whole
+  if (isTimed(own) && isTimed(after)) return joinedTimes(whole, own, after, fps)
+  // All times come from one of them: moving a clip can change its seconds by tiny fractions, which aren't anybody's edit.
+  return { ...whole, ...playedIn(isTimed(after) ? after : own).times }
 }
 
 // Clips that would begin before the film are moved into it together, since their beginnings would be cut off otherwise.

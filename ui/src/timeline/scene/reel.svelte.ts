@@ -20,13 +20,14 @@ import { isTyping } from '../../kit/keys'
 import { quoted } from '../../kit/korean'
 import { router } from '../../kit/router.svelte'
 import { settled } from './edits/length'
+import { partedFrom } from './edits/transitions'
 import { begun, isStill, modulesAt, moved, replacedIn, shownIn, stepped, withoutAi } from './history'
 import type { History, Replaced, Step } from './history'
 import { same } from './merge'
 import { listModules, type TimelineModule } from './modules'
 import { blank, opened } from './opening'
 import { Saving } from './saving.svelte'
-import type { Clip, Edit, Scene } from './scene'
+import { titleOf, type Clip, type Edit, type Scene } from './scene'
 
 const listMedia = (projectId: string): Promise<EditorMediaEntry[]> =>
   call('editor_media_list', { projectId }).catch(failure => {
@@ -120,7 +121,7 @@ class Reel {
   }
   // Keeps a film open if it can't be saved, until saving works or the user discards the changes.
   #stay(wanted: string, fault: string) {
-    const text = `${quoted(this.scene.title || '이름 없는 영상')} 저장할 수 없어서 다른 영상을 열지 않았습니다. ${fault}`
+    const text = `${quoted(titleOf(this.scene))} 저장할 수 없어서 다른 영상을 열지 않았습니다. ${fault}`
     const go = () => {
       this.saving.begin(this.scene)
       router.go(`/editor?project=${encodeURIComponent(wanted)}`)
@@ -245,6 +246,12 @@ class Reel {
     if (ai) this.saving.passed()
     if (same(scene, before)) return false // a clip may have been dropped where it was
     this.#step({ label, ai, scene })
+    const { length: parted } = ai ? [] : partedFrom(before, scene)
+    if (parted)
+      floating.say(`맞닿은 클립이 떨어져서 컷 전환 ${parted}개가 빠졌습니다`, {
+        name: '되돌리기',
+        run: this.undoThis(),
+      })
     return true
   }
   #step(step: Omit<Step, 'time'>) {

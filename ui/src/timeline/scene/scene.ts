@@ -27,6 +27,7 @@ export interface Scene {
   lane_names?: Record<string, string> // by "V1", "A2", "C1"
   render_optics?: Partial<Optics>
   brand_id?: string
+  made_from?: Origin
   font_family?: string
   source_audio_linked?: boolean
   captions?: { chars: number; single: boolean } // how speech was last divided into captions
@@ -198,6 +199,16 @@ export interface Marker {
   frame: number
   label: string
   color: string
+}
+
+// The template of a film, and what it was given. With them, the film can be laid out anew for another format.
+export interface Origin {
+  template: string
+  ratio: string
+  said: Record<string, string | string[]>
+  kit: object // colours and fonts
+  ids: string[] // the clips, in the order in which the template makes them
+  stamp: string
 }
 
 // The effects that the program adds to each rendered picture.

@@ -1,5 +1,6 @@
 // Shows the open scene in a frame, and keeps the frame up to date.
 import { untrack } from 'svelte'
+import { fileNameOf } from '../../film/edits/place'
 import { SceneFrame } from '../../frames/scene'
 import type { Box, Media, Problem, Shading } from '../../frames/player/protocol'
 import type { EditorMediaEntry } from '../../native/commands'
@@ -23,7 +24,7 @@ export const drawnMedia = (media: readonly EditorMediaEntry[]): Record<string, M
     media.map(({ id, url, play_url, kind, missing, path, width, height }) => {
       const ratio = width > 0 && height > 0 ? width / height : undefined,
         solid = !!ratio && /\.(mp4|m4v|jpe?g)$/i.test(path) // other formats may be transparent
-      return [id, { url, play_url, name: path.split('/').at(-1)!, kind: kind as Media['kind'], missing, ratio, solid }]
+      return [id, { url, play_url, name: fileNameOf(path), kind: kind as Media['kind'], missing, ratio, solid }]
     }),
   )
 

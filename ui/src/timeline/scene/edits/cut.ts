@@ -212,7 +212,9 @@ export function clearRoom(scene: Scene, lanes: ReadonlySet<string>, from: number
     tracks: tracks.flatMap(clip => {
       if (!isHit(clip)) return [clip]
       if (clip.start_frame < from) return [halves(clip, from, scene.fps, clip.link_id)[0]]
-      return clip.end_frame > to ? [{ ...halves(clip, to, scene.fps, clip.link_id)[1], id: clip.id }] : []
+      if (clip.end_frame <= to) return []
+      const { id, link_id, transition_in } = clip // the cut may only have moved
+      return [{ ...halves(clip, to, scene.fps, link_id)[1], id, ...(transition_in && { transition_in }) }]
     }),
   }
 }

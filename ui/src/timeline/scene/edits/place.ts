@@ -1,6 +1,7 @@
 // Places new clips and moves existing ones.
 import { isSound, lastOf, linkedWith, newId, startOf } from '../clips'
 import { isFilm, laneKey, laneKind, type LaneKind } from '../lanes'
+import { maxLayer } from '../limits'
 import { lockFault } from '../locks'
 import type { Clip, Edit, Scene } from '../scene'
 import { clearRoom, split } from './cut'
@@ -23,8 +24,9 @@ function free(clips: readonly Clip[], others: readonly Clip[]): Clip[] {
     const own = clips.filter(clip => laneKind(clip) === kind)
     const [from, to] = ends(own)
     const near = others.filter(other => laneKind(other) === kind && other.start_frame < to && other.end_frame > from)
+    const most = maxLayer - Math.max(...own.map(({ layer }) => layer))
     let up = 0
-    while (up < 10000 && own.some(clip => near.some(other => meets(other, clip, clip.layer + up)))) up++
+    while (up < most && own.some(clip => near.some(other => meets(other, clip, clip.layer + up)))) up++
     kinds.set(kind, up)
   }
   return clips.map(clip =>

@@ -73,14 +73,16 @@ function standing(scene: Scene, lane: Lane): (clip: Clip) => boolean {
     !isHeld(clip)
 }
 
+export class CantFollow extends Error {}
 // Refuses the edit if something can't move along. Otherwise clips would overlap, or sounds would lose their pictures.
 function freeToGo(scene: Scene, clips: readonly Clip[]) {
   const links = new Set(clips.flatMap(({ link_id }) => link_id ?? []))
   const linked = scene.tracks.filter(clip => clip.link_id && links.has(clip.link_id))
   const locked = [...clips, ...linked].find(clip => clip.locked)
-  if (locked) throw new Error(`${lockedName(scene, locked)} 잠겨 있어서 뒤를 함께 옮길 수 없습니다. 먼저 잠금을 푸세요`)
+  if (locked)
+    throw new CantFollow(`${lockedName(scene, locked)} 잠겨 있어서 뒤를 함께 옮길 수 없습니다. 먼저 잠금을 푸세요`)
   if (clips.some(isSound) && linked.some(clip => !isSound(clip)))
-    throw new Error('영상과 묶인 소리는 따로 당기거나 밀 수 없습니다. 먼저 묶음을 푸세요')
+    throw new CantFollow('영상과 묶인 소리는 따로 당기거나 밀 수 없습니다. 먼저 묶음을 푸세요')
 }
 
 interface Ripple {

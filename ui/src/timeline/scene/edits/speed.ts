@@ -7,7 +7,7 @@ import type { Clip, Edit, MediaParams, Scene } from '../scene'
 import { onto, split } from './cut'
 import { stretched } from './keys'
 import { placeClips } from './place'
-import { closeUp, leadingLane, musicFollows, openUp } from './ripple'
+import { CantFollow, closeUp, leadingLane, musicFollows, openUp } from './ripple'
 import { shifted } from './shift'
 import { gone, hasSource, rampFor, spanOf } from './source'
 
@@ -163,14 +163,15 @@ export const setSpeed =
       }, scene)
   }
 // Pulls the following clips to one that has become shorter, or slower and faster again would leave a gap. If one of them
-// is locked, all stay where they are.
+// can't follow, all stay where they are.
 function pulled(scene: Scene, clip: Clip, end: number): Scene {
   if (clip.end_frame >= end) return scene
   try {
     const above = onto(clip.start_frame, clip.end_frame, scene.fps)
     return musicFollows(scene, closeUp(scene, laneKey(clip), [[clip.end_frame, end]], above))
-  } catch {
-    return scene
+  } catch (failure) {
+    if (failure instanceof CantFollow) return scene
+    throw failure
   }
 }
 

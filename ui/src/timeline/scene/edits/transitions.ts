@@ -65,14 +65,14 @@ export const putTransition =
     }
   }
 
+function leftsIn({ tracks }: Scene) {
+  const byEnd = new Map(tracks.map(clip => [`${laneKey(clip)} ${clip.end_frame}`, clip]))
+  return (right: Clip) => byEnd.get(`${laneKey(right)} ${right.start_frame}`)
+}
 // Removes transitions between clips that have been separated, also if others have taken their places, and shortens those
-// that have become too long.
+// that have become too long. Every edit ends with this, so that none has to look after transitions itself.
 export function keptTransitions(before: Scene, after: Scene): Scene {
   if (after.tracks === before.tracks || !after.tracks.some(clip => clip.transition_in)) return after
-  const leftsIn = ({ tracks }: Scene) => {
-    const byEnd = new Map(tracks.map(clip => [`${laneKey(clip)} ${clip.end_frame}`, clip]))
-    return (right: Clip) => byEnd.get(`${laneKey(right)} ${right.start_frame}`)
-  }
   const [leftBefore, leftOf] = [leftsIn(before), leftsIn(after)]
   const old = new Map(before.tracks.map(clip => [clip.id, clip]))
   const owners = new Map(before.tracks.map(clip => [clip.transition_in, clip])) // also of those that pass to another part
@@ -99,4 +99,15 @@ export function keptTransitions(before: Scene, after: Scene): Scene {
       : { ...rest, transition_in: { ...transition_in, frames: Math.max(2, most) } }
   })
   return tracks.every((clip, at) => clip === after.tracks[at]) ? after : { ...after, tracks }
+}
+
+// Returns the clips that are still there but have lost their transition, because the clip before them is elsewhere now.
+export function partedFrom(before: Scene, after: Scene): Clip[] {
+  if (after.tracks === before.tracks || !before.tracks.some(clip => clip.transition_in)) return []
+  const [leftBefore, leftOf] = [leftsIn(before), leftsIn(after)]
+  const now = new Map(after.tracks.map(clip => [clip.id, clip]))
+  return before.tracks.flatMap(clip => {
+    const [right, left] = [now.get(clip.id), clip.transition_in && leftBefore(clip)]
+    return left && right && !right.transition_in && now.has(left.id) && leftOf(right)?.id !== left.id ? [right] : []
+  })
 }

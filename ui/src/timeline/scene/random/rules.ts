@@ -1,5 +1,5 @@
 // What must hold after every edit of a scene, told from what a scene means and not from how it is edited or drawn.
-import { maxFrames } from '../limits'
+import { maxFrames, maxLayer, minLayer } from '../limits'
 import { same } from '../merge'
 import { opened } from '../opening'
 import type { Clip, MediaParams, Scene } from '../scene'
@@ -115,7 +115,8 @@ export function* broken({ before, after, lengthOf, unlocks, joins, links }: Done
     if (!clip.id || ids.has(clip.id)) yield `${named(clip)} has the id of another clip`
     ids.add(clip.id)
     const { start_frame: start, end_frame: end, layer } = clip
-    if (!clip.module_id || !clip.kind || !(layer >= -100 && layer <= 10000)) yield `${named(clip)} can't be stored`
+    if (!clip.module_id || !clip.kind || !(layer >= minLayer && layer <= maxLayer))
+      yield `${named(clip)} can't be stored`
     if (!Number.isInteger(start) || !Number.isInteger(end) || start < 0 || end <= start)
       yield `${named(clip)} has no whole frames`
   }
@@ -152,8 +153,14 @@ export function* broken({ before, after, lengthOf, unlocks, joins, links }: Done
     if (!left || !(joins || joined.has(`${left.label} ${clip.label}`) || joined.has(`${left.id} ${clip.id}`)))
       yield `${named(clip)} has a transition that belongs to another cut, after ${left && named(left)}`
 
-  if (unlocks) return
   const now = new Map(tracks.map(clip => [clip.id, clip]))
+  for (const { clip, left } of joins ? [] : cuts(before)) {
+    const [a, b] = [left && now.get(left.id), now.get(clip.id)]
+    if (a && b && !b.transition_in && lane(a) === lane(b) && a.end_frame === b.start_frame)
+      yield `${named(b)} has lost its transition although ${named(a)} is still before it`
+  }
+
+  if (unlocks) return
   const held = new Set(before.tracks.flatMap(({ locked, link_id }) => (locked && link_id ? link_id : [])))
   for (const clip of before.tracks) {
     if (!clip.locked && !(clip.link_id && held.has(clip.link_id))) continue
