@@ -23,14 +23,18 @@ ToolError unusable(std::string_view reason) {
 
 }  // namespace
 
+bool has_too_many_pixels(std::string_view picture) {
+    const auto size = read_picture_size(picture);
+    return size && !check_image_size(size->width, size->height);
+}
+
 bool is_too_large_picture(const std::filesystem::path& file) {
     // Metadata such as the colour profile can take megabytes in pictures for printing.
     std::string head(4 << 20, '\0');
     std::ifstream in(file, std::ios::binary);
     in.read(head.data(), std::streamsize(head.size()));
     head.resize(size_t(in.gcount()));
-    const auto size = read_picture_size(head);
-    return size && !check_image_size(size->width, size->height);
+    return has_too_many_pixels(head);
 }
 
 ToolResult<void> check_asset_use(const std::filesystem::path& path, AssetKind kind) {

@@ -12,7 +12,9 @@ namespace app {
 
 inline constexpr std::string_view too_large_picture =
     "그림이 너무 큽니다. 6,700만 화소까지, 한 변은 16,384화소까지 쓸 수 있습니다.";
-// Whether the picture has more pixels than any film can use.
+// Whether the picture has more pixels than any film can use. For one in memory, the first megabytes are
+// enough.
+bool has_too_many_pixels(std::string_view picture);
 bool is_too_large_picture(const std::filesystem::path& file);
 
 // Pictures are decoded completely; for films, only the file's information is read, and for sounds the

@@ -46,9 +46,8 @@ using Info = Result<void, std::string>;
 
 Info inspect_picture(std::string_view bytes, JsonValue::Object& info) {
     if (!picture_reader(bytes)) return fail(std::string("그림 형식을 알 수 없습니다."));
-    const std::optional<FrameSize> size = read_picture_size(bytes);
-    if (size && !check_image_size(size->width, size->height)) return fail(std::string(too_large_picture));
-    if (size) {
+    if (has_too_many_pixels(bytes)) return fail(std::string(too_large_picture));
+    if (const auto size = read_picture_size(bytes)) {
         info["width"] = size->width;
         info["height"] = size->height;
     } else if (bytes.starts_with("\x89PNG") || bytes.starts_with("\xff\xd8\xff")) {

@@ -81,16 +81,11 @@ bool is_turned(std::string_view exif) {
     return exif_orientation(exif) != 1;
 }
 
-bool is_too_large(std::string_view head) {
-    const auto size = read_picture_size(head);
-    return size && !check_image_size(size->width, size->height);
-}
-
 // Whether the web view shows it upright and in its colours.
 bool is_shown_right(std::istream& file) {
     const std::string head = read_head(file);
     // The web view would ignore the colour profile of a CMYK picture.
-    if (head.starts_with("\xff\xd8\xff")) return count_jpeg_colors(head) != 4 && !is_too_large(head);
+    if (head.starts_with("\xff\xd8\xff")) return count_jpeg_colors(head) != 4 && !has_too_many_pixels(head);
     // Of these it ignores how they are turned, and in WebP also the colour profile. In AVIF it ignores both.
     if (head.starts_with("\x89PNG")) return !is_turned(read_chunk(file, "eXIf"));
     if (head.starts_with("RIFF") && head.substr(8, 4) == "WEBP")

@@ -10,24 +10,10 @@ namespace app {
 
 enum class DesignAssetKind : uint8_t { Png, Jpeg, Webp, Gif, Svg, Mp4, Quicktime, Webm, Wav, Mp3 };
 
-struct DesignAssetForm {
-    std::string_view extension, mime;
-};
-// Indexed by kind.
-inline constexpr std::array<DesignAssetForm, 10> design_asset_forms = {{
-    {"png", "image/png"},
-    {"jpg", "image/jpeg"},
-    {"webp", "image/webp"},
-    {"gif", "image/gif"},
-    {"svg", "image/svg+xml"},
-    {"mp4", "video/mp4"},
-    {"mov", "video/quicktime"},
-    {"webm", "video/webm"},
-    {"wav", "audio/wav"},
-    {"mp3", "audio/mpeg"},
-}};
-constexpr const DesignAssetForm& form_of(DesignAssetKind kind) {
-    return design_asset_forms[size_t(kind)];
+inline constexpr std::array<std::string_view, 10> design_asset_extensions = {
+    "png", "jpg", "webp", "gif", "svg", "mp4", "mov", "webm", "wav", "mp3"};
+constexpr std::string_view extension_of(DesignAssetKind kind) {
+    return design_asset_extensions[size_t(kind)];
 }
 
 struct SniffedAsset {

@@ -9,6 +9,9 @@
 #include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "design/store/place.h"
+#include "files/file_kinds.h"
+#include "media/cache.h"
+#include "media/stills.h"
 
 namespace app {
 
@@ -60,13 +63,12 @@ DesignResult<PutAsset> put_asset(const fs::path& path, std::string_view bytes) {
             DesignError("unsupported",
                         "png · jpg · webp · gif · svg · mp4 · mov · webm · wav · mp3만 넣을 수 있습니다."));
     }
-    const auto& [extension, mime] = form_of(sniffed->kind);
     PutAsset asset;
     asset.hash = digest_hex(sha256(bytes));
-    asset.mime = mime;
     asset.size = bytes.size();
     if (const auto& size = sniffed->size) asset.width = (*size)[0], asset.height = (*size)[1];
-    const std::string file = asset_file(asset.hash, extension);
+    const std::string file = asset_file(asset.hash, extension_of(sniffed->kind));
+    asset.mime = find_file_kind(file)->mime;
     asset.file = "assets/" + file;
     asset.path = to_utf8((path / asset.file).native());
 
@@ -83,13 +85,35 @@ DesignResult<std::string> find_asset_by_hash(const fs::path& path, const std::st
     }
     const DesignFolder root = TRY(DesignFolder::open(path));
     const DesignFolder assets = TRY(DesignFolder::open(root / "assets"));
-    for (const DesignAssetForm& form : design_asset_forms) {
-        const fs::path file = assets / asset_file(hash, form.extension);
+    for (std::string_view extension : design_asset_extensions) {
+        const fs::path file = assets / asset_file(hash, extension);
         if (!TRY(check_design_file(file))) continue;
         if (auto bytes = TRY(read_design_file(file))) return *std::move(bytes);
         break;
     }
     return fail(asset_not_found_error(hash));
+}
+
+// ---- Pictures for the web view
+
+namespace {
+
+// Kept with what is made from media. The hash names the content, so no change of a source can outdate it.
+CacheJob shown_job(const std::string& hash) {
+    return new_cache_job("design-" + hash, {});
+}
+constexpr const char* shown_kind = "shown";
+
+}  // namespace
+
+std::string shown_asset(const std::string& hash, std::string asset) {
+    const auto folder = editor_cache_dir();
+    if (!folder) return shown_picture(asset).value_or(std::move(asset));
+    auto shown = read_or_make(shown_job(hash), *folder, shown_kind, [&]() -> Result<MadeBytes, std::string> {
+        if (auto picture = shown_picture(asset)) return MadeBytes(*std::move(picture));
+        return fail(std::string("the web view can show the file itself"));
+    });
+    return shown ? *std::move(shown) : std::move(asset);
 }
 
 // ---- Collecting
@@ -135,8 +159,8 @@ DesignResult<void> remove_unfinished(const DesignFolder& folder) {
 
 std::optional<std::string> hash_of_file(const std::string& name) {
     const std::string hash = name.substr(0, hash_length);
-    const auto is_it = [&](const DesignAssetForm& form) { return name == asset_file(hash, form.extension); };
-    if (!is_design_hash(hash) || std::ranges::none_of(design_asset_forms, is_it)) return std::nullopt;
+    const auto is_it = [&](std::string_view extension) { return name == asset_file(hash, extension); };
+    if (!is_design_hash(hash) || std::ranges::none_of(design_asset_extensions, is_it)) return std::nullopt;
     return hash;
 }
 
@@ -160,6 +184,7 @@ DesignResult<CollectedAssets> collect_assets(const fs::path& path, const std::ve
         const DesignFolder thumbnails = thumbnails_of(root);
         for (const DesignFolder* folder : {&root, &assets, &thumbnails}) TRY(remove_unfinished(*folder));
     }
+    const auto cache = editor_cache_dir();
     for (const std::string& name : TRY(assets.names())) {
         const auto hash = hash_of_file(name);
         const auto facts = check_design_file(assets / name);
@@ -171,6 +196,7 @@ DesignResult<CollectedAssets> collect_assets(const fs::path& path, const std::ve
         std::error_code error;
         if (!dry_run) fs::remove(assets / name, error);
         if (error) return fail(DesignError(error));
+        if (cache && !dry_run) fs::remove(cache_file(shown_job(*hash), *cache, shown_kind), error);
         collected.freed_bytes += (*facts)->size;
         collected.removed.push_back(*hash);
     }

@@ -21,6 +21,9 @@ DesignResult<PutAsset> put_asset(const std::filesystem::path& root, std::string_
 
 DesignResult<std::string> find_asset_by_hash(const std::filesystem::path& root, const std::string& hash);
 
+// Returns the asset, or a version of it if the web view would show the file itself wrongly.
+std::string shown_asset(const std::string& hash, std::string asset);
+
 struct CollectedAssets {
     std::vector<std::string> removed;  // hashes, sorted
     uint64_t freed_bytes = 0, kept = 0;

@@ -7,10 +7,13 @@
 #include <fstream>
 #include <thread>
 
+#include "base/text/base64.h"
 #include "design/store/documents.h"
 #include "design/store/export.h"
 #include "files/test_folder.h"
+#include "media/cache.h"
 #include "platform/none/none.h"
+#include "system/tools.h"
 
 namespace app {
 namespace {
@@ -130,6 +133,25 @@ TEST_F(Assets, StayWhileTheirDesignIsMoved) {
         }
     });
     for (int i = 0; i < 300; ++i) ASSERT_THAT(collect_assets(root, {}, true)->removed, IsEmpty());
+}
+
+TEST_F(Assets, AreConvertedOnceIfTheWebViewWouldShowThemWrongly) {
+    set_app_data_dir(folder);
+    // A PNG file says itself that it is to be turned, which the web view ignores.
+    const std::string turned = *base64_bytes(
+        "iVBORw0KGgoAAAANSUhEUgAAAEAAAAAgCAIAAAAt/+nTAAAAO0lEQVR42u3PQREAAAQAMHGEEFYcsWTw8NvdCiym8lV2vQoB"
+        "AQEBAQEBAQEBAQEBAQEBAQEBAQEBgasFeY7AebspudgAAAAaZVhJZk1NACoAAAAIAAEBEgADAAAAAQAGAAAAAAAA1mdLaQAA"
+        "AABJRU5ErkJggg==");
+    const std::string hash = put_asset(root, turned)->hash, plain = put_asset(root, png(1, 1))->hash;
+    const std::string shown = shown_asset(hash, turned);
+    EXPECT_EQ(png_size(turned), (std::array<uint32_t, 2>{64, 32}));
+    EXPECT_NE(shown, turned);
+    EXPECT_EQ(shown_asset(hash, "not read again"), shown);
+    EXPECT_EQ(shown_asset(plain, png(1, 1)), png(1, 1));
+    EXPECT_FALSE(fs::is_empty(*editor_cache_dir()));
+    grow_old();
+    EXPECT_EQ(collect_assets(root, {}, false)->removed.size(), 2);
+    EXPECT_TRUE(fs::is_empty(*editor_cache_dir()));
 }
 
 TEST_F(Assets, AreRefusedWhenTheyCantBeShown) {

@@ -5,7 +5,6 @@
 #include "design/store/export.h"
 #include "design/store/row.h"
 #include "design/store/upload.h"
-#include "media/stills.h"
 #include "stage-media/still/encode.h"
 
 namespace app {
@@ -161,8 +160,7 @@ Answer<PutAsset> design_asset_put(Caller&, Upload upload) {
 
 Answer<PageBytes> design_asset_get(Caller&, const std::string& hash) {
     std::string asset = TRY(find_asset_by_hash(TRY(design_root()), hash));
-    if (auto shown = shown_picture(asset)) asset = *std::move(shown);
-    return PageBytes{.head = std::move(asset)};
+    return PageBytes{.head = shown_asset(hash, std::move(asset))};
 }
 
 Answer<CollectedAssets> design_assets_gc(Caller&, const CollectArgs& args) {

@@ -34,7 +34,7 @@ bool is_format(std::string_view extension, std::string_view bytes) {
     }
     if (std::ranges::find(media, plain(extension)) == std::end(media)) return false;
     const auto sniffed = sniff_asset(bytes);
-    return sniffed && form_of(sniffed->kind).extension == plain(extension);
+    return sniffed && extension_of(sniffed->kind) == plain(extension);
 }
 
 DesignResult<std::string> check_export(std::string_view name, std::string_view bytes) {
