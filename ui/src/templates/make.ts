@@ -7,6 +7,7 @@ import { library } from '../sound/library.svelte'
 import { bringSounds } from '../timeline/direction/finding'
 import { relay, soundClip } from '../timeline/direction/laying'
 import { putEffects } from '../timeline/direction/put'
+import { originOf } from '../timeline/format/remade'
 import { blank } from '../timeline/scene/opening'
 import type { Params, Scene } from '../timeline/scene/scene'
 import { buildTemplate, type Placed, type Song } from './build'
@@ -90,10 +91,12 @@ export async function makeFilm(template: Template, wish: Wish): Promise<Made> {
   const said = readValues(template, values, kit)
   const id = await call('editor_project_create', { spec: blank(title) })
   try {
-    const built = buildTemplate(template, { said, ratio, kit: kit ?? usualKit, title })
+    const choice = { said, ratio, kit: kit ?? usualKit, title }
+    const built = buildTemplate(template, choice)
     const seen = await withFiles(built.scene, template, said, id)
     const heard = await withSounds(seen, id, music ? built.songs : [], sfx ? built.sounds : [])
-    const scene: Scene = { ...heard.scene, job_id: id, ...(kit?.id && { brand_id: kit.id }) }
+    const made_from = originOf(template.id, choice, built.scene)
+    const scene: Scene = { ...heard.scene, made_from, job_id: id, ...(kit?.id && { brand_id: kit.id }) }
     await call('editor_project_save', { id, spec: scene, manual: false })
     const others = kit ? await exceptions(template, kit) : []
     return { id, scene, said: [...leftOut(template, said), ...others], faults: heard.faults }

@@ -43,6 +43,8 @@ export function inForm(scene: Scene, size: Size, filling: Filling = 'auto'): Pro
   return form
 }
 async function laidAnew(scene: Scene, size: Size, filling: Filling): Promise<Scene> {
+  const made = scene.made_from && (await import('./remade')).remade(scene, size, sizeOf, filling)
+  if (made) return made.width === size.width && made.height === size.height ? made : laidAnew(made, size, filling)
   const next = reshape(size, sizeOf, filling)(scene)
   if (size.width === scene.width && size.height === scene.height) return next
   return beside(scene, async frame => {

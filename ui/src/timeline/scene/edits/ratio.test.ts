@@ -170,3 +170,14 @@ test('only forms that films can have', () => {
     null,
   ])
 })
+
+test('a shape that reaches from edge to edge still does', () => {
+  const shape = (width: number, height: number) => clip('shape', { width, height }, { module_id: 'basic-shape' })
+  const tall = { ...blank('', 1080, 1920), tracks: [shape(100, 177.8), shape(100, 2), shape(40, 40)] }
+  const { tracks } = reshape({ width: 1920, height: 1080 }, () => undefined)(tall)
+  expect(tracks.map(({ params }) => [params.width, params.height])).toEqual([
+    [177.8, 100],
+    [177.8, 2],
+    [40, 40],
+  ])
+})

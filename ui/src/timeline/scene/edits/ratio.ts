@@ -107,6 +107,17 @@ function spread(clip: Clip, { from, to }: Change): Clip {
   }
 }
 
+// A shape has its own size within the clip, in hundredths of the short side. One that reaches from edge to edge still does.
+function filled(clip: Clip, { from, to }: Change): Clip {
+  if (clip.module_id !== 'basic-shape') return clip
+  const whole = (film: Size, side: keyof Size) => (100 * film[side]) / Math.min(film.width, film.height)
+  const sides = (['width', 'height'] as const).flatMap(side => {
+    const [size, old] = [Number(clip.params[side]), whole(from, side)]
+    return size > old - 0.5 ? [[side, Math.round((10 * size * whole(to, side)) / old) / 10]] : []
+  })
+  return sides.length ? { ...clip, params: { ...clip.params, ...Object.fromEntries(sides) } } : clip
+}
+
 // ---- Films
 
 const isGround = (clip: Clip) => clip.params.ground === true
@@ -190,7 +201,9 @@ export const reshape =
         return linked
       }
       const box = boxOf(clip.transform, from)
-      return box.width < from.width || box.height < from.height ? moved(clip, box, change) : spread(clip, change)
+      return box.width < from.width || box.height < from.height
+        ? moved(clip, box, change)
+        : filled(spread(clip, change), change)
     })
     return { ...scene, ...to, aspect_ratio: ratioOf(to.width, to.height), tracks: [...grounds, ...tracks] }
   }
