@@ -6,7 +6,7 @@ import type { Clip, ClipKind, Params, Scene } from '../timeline/scene/scene'
 import { applyBrand } from './apply'
 import { contrast } from './contrast'
 import { newKit, readKit, type Kit } from './kit'
-import { logoCorner } from './logo'
+import { logoCorner, usualCorner } from './logo'
 
 const clip = (id: string, layer: number, params: Params = {}, kind: ClipKind = 'ui-component'): Clip => ({
   ...newClip(kind, id, id, 0, 90),
@@ -121,4 +121,12 @@ test('a stored kit may lack anything', () => {
     avoid: [],
     extra: 1,
   })
+})
+
+test('a film that shows a logo itself gets the new one there, and none in a corner', () => {
+  const film = scene(clip('logo', 2, { logo: 'old' }))
+  expect([usualCorner(film), usualCorner(scene())]).toEqual(['none', 'right-top'])
+  const logo = { media_id: 'new', width: 200, height: 100 }
+  const next = applyBrand(film, { ...kitOf('night'), logo: '/l.svg' }, { modules, logo, corner: 'none' }).scene
+  expect(next.tracks.map(({ params }) => params.logo)).toEqual(['new'])
 })

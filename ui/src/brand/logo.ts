@@ -16,6 +16,10 @@ export const isLogo = (clip: Clip) => clip.params.brand_logo !== undefined
 export const logoCorner = ({ tracks }: Scene): Corner | undefined =>
   tracks.find(isLogo)?.params.brand_logo as Corner | undefined
 
+// Films that show a logo themselves, such as those from templates, have no room for another one in a corner.
+export const usualCorner = (scene: Scene): Corner | 'none' =>
+  logoCorner(scene) ?? (scene.tracks.some(({ module_id }) => module_id === 'logo') ? 'none' : 'right-top')
+
 // Sizes wide and tall logos so that they look as large as square ones. On tall pictures, it leaves room at the edges
 // for controls that phones show there.
 export function logoPlace(
@@ -43,10 +47,10 @@ export function logoPlace(
 export function withLogo(scene: Scene, logo: Logo | null, corner?: Corner | 'none', size?: number): Scene {
   const old = scene.tracks.find(isLogo)
   const others = scene.tracks.filter(clip => !isLogo(clip))
-  if (corner === 'none') return old ? { ...scene, tracks: others } : scene
+  const tracks = logo ? others.map(clip => named(clip, logo)) : others
+  if (corner === 'none') return { ...scene, tracks }
   const at = corner ?? logoCorner(scene)
   const media_id = logo?.media_id ?? (old?.params.media_id as string | undefined)
-  const tracks = logo ? others.map(clip => named(clip, logo)) : others
   if (!at || !media_id) return { ...scene, tracks: old ? [...tracks, old] : tracks }
   const form = logo ?? (old!.params.logo_form as { width: number; height: number })
   const large = size ?? (old?.params.logo_size as number | undefined) ?? usualSize
