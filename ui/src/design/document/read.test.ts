@@ -106,6 +106,11 @@ describe('a design file', () => {
     expect(message).toContain(place)
   })
 
+  it('brings the opacity of keys into its range', () => {
+    const text = of({ id: 'a', kind: 'shape', motion: { tracks: { OPACITY: [{ time: 0, value: 1.5 }] } } })
+    expect(nodeOf(readDesign(text), 'a')!.motion!.tracks!.OPACITY).toEqual([{ time: 0, value: 1 }])
+  })
+
   it('refuses a newer format, and more than it can hold', () => {
     expect(refused('{"format":2,"shapes":{}}').code).toBe('format')
     expect(refused(of(...Array.from({ length: 20_001 }, (_, at) => ({ id: `n${at}`, kind: 'shape' })))).code).toBe(

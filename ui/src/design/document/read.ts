@@ -45,7 +45,9 @@ export function describe(form: Form): string {
     case 'id':
       return 'a-z, 0-9, _, -로 된 48자까지의 ID'
     case 'text':
-      return form.like ? `${form.like.source}에 맞는 글` : `${form.max.toLocaleString('en')}자까지의 글`
+      return form.like
+        ? `${form.like.source}에 맞는 글`
+        : `${form.min ? `${form.min}자부터 ` : ''}${form.max.toLocaleString('en')}자까지의 글`
     case 'choice':
       return `${form.of.join(', ')} 가운데 하나`
     case 'tuple':
@@ -88,6 +90,8 @@ export class Reader {
     return result
   }
   value(form: Form, value: unknown): unknown {
+    if (form.is === 'number' && form.held && this.from === 'file' && typeof value === 'number')
+      value = Math.max(form.min, Math.min(form.max, value))
     if (this.fits(form, value)) {
       if (form.is === 'tuple') return Array.isArray(value) ? this.each(value, at => form.of[at]!) : value
       if (form.is === 'list') return this.list(form, value as unknown[])
@@ -124,6 +128,7 @@ export class Reader {
       case 'text':
         return (
           typeof value === 'string' &&
+          value.length >= (form.min ?? 0) &&
           value.length <= form.max &&
           (form.like ? form.like.test(value) : !/\p{Surrogate}/u.test(value))
         )

@@ -225,9 +225,9 @@ export type Design = Readonly<{ format: 1; id: string; next?: number; p3?: boole
 
 export type Unit = 'px' | 'deg' | 'ms' | 'share'
 export type Form =
-  | { is: 'number'; min: number; max: number; unit?: Unit; whole?: boolean }
+  | { is: 'number'; min: number; max: number; unit?: Unit; whole?: boolean; held?: boolean } // `held`: files may exceed the limits, and the nearest value counts
   | { is: 'flag' | 'color' | 'path' | 'id' }
-  | { is: 'text'; max: number; like?: RegExp }
+  | { is: 'text'; min?: number; max: number; like?: RegExp }
   | { is: 'choice'; of: readonly string[] }
   | { is: 'tuple'; of: readonly Form[]; or?: Form } // `or`: a single value that stands for all
   | { is: 'list'; of: Form; min?: number; max: number; fault?: (items: readonly any[]) => string | undefined } // `fault`: a check of all items
@@ -302,7 +302,7 @@ const px = number(-max_number, max_number, 'px')
 const length = number(0, max_number, 'px')
 const reach = number(0, max_reach, 'px')
 const shift = number(-max_reach, max_reach, 'px')
-const share = number(0, 1, 'share')
+export const share = { is: 'number', min: 0, max: 1, unit: 'share' } as const satisfies Form
 const angle = number(-max_number, max_number, 'deg')
 const factor = number(-max_number, max_number, 'share')
 const place = pair(factor)
@@ -435,15 +435,15 @@ function effectsFault(all: readonly Effect[]) {
 const time = number(0, max_duration, 'ms')
 const keysFault = (keys: readonly Key[]) =>
   keys.some(({ time }, at) => at && time <= keys[at - 1]!.time) ? '키는 시각 순서이고 한 시각에 하나입니다' : undefined
-const key: TableOf<Key> = {
+const key = (value: Form): TableOf<Key> => ({
   time: row('시각', time),
-  value: row('값', number(-max_number, max_number)),
+  value: row('값', value),
   ease: row('다음 키까지', ease, 'LINEAR'),
-}
-const keys = (label: string): Row<readonly Key[] | undefined> =>
-  row(label, list({ is: 'record', of: key }, 500, 1, keysFault), undefined)
+})
+const keys = (label: string, value = number(-max_number, max_number)): Row<readonly Key[] | undefined> =>
+  row(label, list({ is: 'record', of: key(value) }, 500, 1, keysFault), undefined)
 export const tracks: TableOf<NonNullable<Motion['tracks']>> = {
-  OPACITY: keys('불투명도. 곱한다'),
+  OPACITY: keys('불투명도. 곱한다', { ...share, held: true }),
   TRANSLATION_X: keys('가로 이동. 더한다'),
   TRANSLATION_Y: keys('세로 이동. 더한다'),
   SCALE_X: keys('가로 배율. 곱한다'),

@@ -1,6 +1,6 @@
 // Reads a node's keys and presets, and makes the commands that set them.
 import type { Command } from '../document/commands'
-import { valueOf, type Field, type Key, type Node, type Preset } from '../document/schema'
+import { share, valueOf, type Field, type Key, type Node, type Preset } from '../document/schema'
 import { trackAt } from './sample'
 
 interface FieldLook {
@@ -8,6 +8,7 @@ interface FieldLook {
   unit: string
   scale: number
   min: number
+  max?: number
   rest: (node: Node) => number
 }
 const sizeOf = (member: 'w' | 'h') => (node: Node) => (node.kind === 'group' ? 0 : valueOf(node, member))
@@ -17,7 +18,7 @@ export const fieldLooks: Readonly<Record<Field, FieldLook>> = {
   SCALE_X: { label: '크기 X', unit: '%', scale: 100, min: -Infinity, rest: () => 1 },
   SCALE_Y: { label: '크기 Y', unit: '%', scale: 100, min: -Infinity, rest: () => 1 },
   ROTATION: { label: '회전', unit: '°', scale: 1, min: -Infinity, rest: () => 0 },
-  OPACITY: { label: '불투명도', unit: '%', scale: 100, min: 0, rest: () => 1 },
+  OPACITY: { label: '불투명도', unit: '%', scale: 100, min: share.min, max: share.max, rest: () => 1 },
   WIDTH: { label: '너비', unit: 'px', scale: 1, min: 0, rest: sizeOf('w') },
   HEIGHT: { label: '높이', unit: 'px', scale: 1, min: 0, rest: sizeOf('h') },
   CORNER_RADIUS: {

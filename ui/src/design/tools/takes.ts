@@ -9,6 +9,7 @@ interface Schema {
   minimum?: number
   exclusiveMinimum?: number
   maximum?: number
+  minLength?: number
   maxLength?: number
   minItems?: number
   maxItems?: number
@@ -30,7 +31,7 @@ const tableOf = ({ properties = {}, required = [] }: Schema): Table =>
 // Everything has a limit, even where the catalogue names none.
 function formOf(schema: Schema): Form {
   const { exclusiveMinimum, minimum = -max_number, maximum = max_number } = schema
-  const { maxLength = 256, minItems, maxItems = 1000 } = schema
+  const { minLength, maxLength = 256, minItems, maxItems = schema.prefixItems?.length ?? 1000 } = schema
   if (schema.anyOf) {
     const kinds = schema.anyOf.map(kind => [kind.properties!.type!.const!, tableOf(kind)])
     return { is: 'kinds', by: 'type', of: Object.fromEntries(kinds) }
@@ -40,7 +41,7 @@ function formOf(schema: Schema): Form {
     case 'boolean':
       return { is: 'flag' }
     case 'string':
-      return { is: 'text', max: maxLength }
+      return { is: 'text', min: minLength, max: maxLength }
     case 'array':
       return { is: 'list', of: formOf(schema.items ?? schema.prefixItems![0]!), min: minItems, max: maxItems }
     case 'object':

@@ -223,9 +223,16 @@ describe('agents', () => {
         },
       },
     ],
+    [
+      'design_motion',
+      'value',
+      { id: 'moon', edit: { type: 'track', field: 'OPACITY', keys: [{ time: 1, value: 1.5 }] } },
+    ],
     ['design_cursor', 'limit', { steps: [{ tool: 'line', points: [[0, 0]] }] }],
+    ['design_cursor', 'limit', { steps: [{ tool: 'line', points: Array(3).fill([0, 0]) }] }],
     ['design_export_video', 'parent', { id: 'moon' }],
     ['design_to_editor', 'not_found', { nodeIds: ['sun'] }],
+    ['design_to_editor', 'value', { nodeIds: ['moon'], target: { newScene: { name: '' } } }],
     ['design_to_editor', 'value', { nodeIds: ['moon'], choices: { a: 'both' } }],
   ])('are told why %s refuses: %s', async (name, code, args) => {
     const desk = page(example.replace('"nodes":[', '"nodes":[{"id":"loose","kind":"shape"},'))

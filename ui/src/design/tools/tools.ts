@@ -96,8 +96,6 @@ interface Motion {
 }
 function animate(desk: Desk, { id, edit }: Motion) {
   stageOf(desk, id)
-  if (edit.type === 'track' && edit.field === 'OPACITY' && edit.keys.some(({ value }) => value < 0 || value > 1))
-    throw new Refusal('value', 'edit.keys: OPACITY의 value는 0부터 1까지의 비율입니다', hints.help)
   const ms = (time: number) => Math.round(time * 1e6) / 1e3
   const motion =
     edit.type === 'track'
