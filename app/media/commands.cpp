@@ -39,6 +39,8 @@ constexpr auto json_record(EditorMediaEntry*) {
                         json_member<&EditorMediaEntry::play_url>("play_url", Required));
 }
 
+namespace {
+
 // What became of files that were imported together.
 struct FailedImport {
     std::string path = {}, message = {};
@@ -56,8 +58,6 @@ constexpr auto json_record(ImportedMedia*) {
     return json_members("ImportedMedia", json_member<&ImportedMedia::items>("items", Required),
                         json_member<&ImportedMedia::failed>("failed", Required));
 }
-
-namespace {
 
 using Entries = std::vector<EditorMediaEntry>;
 

@@ -8,6 +8,7 @@
 #include "video_steps/learned.h"
 #include "video_steps/pictures.h"
 #include "video_steps/step_data.h"
+#include "video_store/known_texts.h"
 
 STEP_DATA(recipe)
 STEP_DATA(tech)
@@ -189,7 +190,7 @@ constexpr LearnedRecord records[] = {
      .add_chunks = add_cine_chunks},
 };
 static_assert(std::ranges::all_of(records, [](const LearnedRecord& record) {
-    return record.learn && record.add_chunks;
+    return record.learn && record.add_chunks && has_failure_mark(record.failure);
 }));
 
 }  // namespace

@@ -34,7 +34,7 @@ constexpr size_t place_among = []<size_t... i>(std::index_sequence<i...>) {
 // Doesn't compile if a row is missing or repeated.
 template <class Variant, class Row, size_t count>
 consteval std::array<const Row*, count> rows_by_place(const Row (&rows)[count]) {
-    static_assert(count == std::variant_size_v<Variant>);
+    static_assert(count == std::variant_size_v<Variant>, "each alternative of the variant needs a row");
     std::array<const Row*, count> sorted = {};
     for (const Row& row : rows) {
         if (sorted[row.place]) throw "there is another row for this type";

@@ -13,6 +13,7 @@
 #include "video_jobs/run/requests.h"
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
+#include "video_store/known_texts.h"
 #include "video_store/library/job_list.h"
 
 namespace app {
@@ -25,19 +26,15 @@ namespace {
 constexpr size_t most_tags = 30;
 
 VideoAnswer<void> check_tools() {
-    if (!find_ffmpeg())
-        return fail(std::string("ffmpeg가 없어요. 터미널에서 brew install ffmpeg 로 설치해 주세요"));
-    if (!any_agent_cli_installed()) {
-        return fail(
-            std::string("AI CLI(claude · agy · codex) 중 하나를 설치하고 Accounts 메뉴에서 로그인해 주세요"));
-    }
+    if (!find_ffmpeg()) return fail(std::string(no_ffmpeg));
+    if (!any_agent_cli_installed()) return fail(std::string(no_agent));
     return {};
 }
 
 VideoAnswer<void> check_source(const std::string& source) {
     if (is_web_address(source)) {
         if (find_tool_in_search_path({"yt-dlp"})) return {};
-        return fail(std::string("yt-dlp가 없어요. 터미널에서 brew install yt-dlp 로 설치해 주세요"));
+        return fail(std::string(no_yt_dlp));
     }
     std::error_code error;
     if (fs::is_regular_file(source, error)) return {};

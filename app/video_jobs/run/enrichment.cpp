@@ -23,6 +23,7 @@
 #include "video_store/enrich_data.h"
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
+#include "video_store/known_texts.h"
 #include "video_tools/download.h"
 #include "video_tools/python/image_vectors.h"
 #include "video_tools/split.h"
@@ -117,7 +118,7 @@ VideoAnswer<JsonValue> learn_products(Enrichment& run) {
 // Always adds exactly one note.
 VideoAnswer<JsonValue> prepare_similar(Enrichment& run) {
     if (!image_embed_tool_ready()) {
-        run.notes.push_back("비슷한 이미지 도구가 없어서 건너뛰었어요 (준비에서 설치)");
+        run.notes.push_back(no_similar_tool.text);
         return JsonValue();
     }
     run.report("similar", "상품을 오려 비슷한 이미지를 찾을 준비를 하는 중", {});
@@ -165,6 +166,13 @@ constexpr EnrichStep last_steps[] = {
      "분류 · 정리 실패: {}", "dataset"},
     {"fashion", "", "", "", prepare_similar, ""},
 };
+
+constexpr bool has_known_failure(const EnrichStep& step) {
+    return step.failure.empty() || has_failure_mark(step.failure);
+}
+static_assert(std::ranges::all_of(first_steps, has_known_failure) &&
+                  std::ranges::all_of(last_steps, has_known_failure),
+              "pages wouldn't know that the step has failed");
 
 // Results with any other key would never be shown.
 constexpr bool is_shown(const EnrichStep& step) {

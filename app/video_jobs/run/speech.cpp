@@ -7,6 +7,7 @@
 #include "editor_speech/model.h"
 #include "editor_speech/transcribe.h"
 #include "video_store/jobs.h"
+#include "video_store/known_texts.h"
 #include "video_tools/split.h"
 #include "video_tools/transcribe.h"
 
@@ -17,12 +18,10 @@ namespace fs = std::filesystem;
 
 VideoAnswer<SpeechRecogniser> find_recogniser_with_model() {
     const auto program = find_speech_recogniser();
-    if (!program)
-        return fail(std::string("whisper-cli가 없어서 음성 인식을 건너뛰었어요 (brew install whisper-cpp)"));
+    if (!program) return fail(std::string(no_recogniser));
     const fs::path model = TRY(whisper_model_path());
     std::error_code error;
-    if (!fs::exists(model, error))
-        return fail(std::string("음성 인식 모델이 없어서 음성 인식을 건너뛰었어요"));
+    if (!fs::exists(model, error)) return fail(std::string(no_speech_model));
     return SpeechRecogniser{*program, model};
 }
 

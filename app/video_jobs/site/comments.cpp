@@ -11,6 +11,7 @@
 #include "video_steps/viewers.h"
 #include "video_store/channels/addresses.h"
 #include "video_store/enrich_data.h"
+#include "video_store/known_texts.h"
 #include "video_store/library/job_list.h"
 #include "video_tools/site/site_page.h"
 
@@ -78,8 +79,7 @@ VideoAnswer<JsonValue> summarize_video_comments(App& app, const std::string& id,
     const auto site_id = parse_youtube_video_id(video.address);
     if (!site_id) return JsonValue();
     const auto program = find_tool_in_search_path({"yt-dlp"});
-    if (!program)
-        return fail(std::string("yt-dlp가 없어요. 터미널에서 brew install yt-dlp 로 설치해 주세요"));
+    if (!program) return fail(std::string(no_yt_dlp));
     // The address comes from a stranger's page. Without this check, it could be an option.
     const JsonValue info = TRY(fetch_video_comments(
         *program, is_web_address(video.address) ? video.address

@@ -3,6 +3,7 @@
 #include "system/embedded.h"
 #include "system/run_tool.h"
 #include "system/tools.h"
+#include "video_store/known_texts.h"
 #include "video_tools/python/python_tools.h"
 
 EMBEDDED_FILE(python_versions, "video_tools/python/python_versions.txt")
@@ -34,11 +35,7 @@ bool can_install(const ToolEnvironment& environment) {
 
 VideoAnswer<void> create_tool_venv(const ToolEnvironment& environment, const fs::path& folder) {
     const auto python = find_tool_in_search_path({"python3"});
-    if (!environment.uv && !python) {
-        return fail(
-            std::string("python3가 없어요. 터미널에서 brew install python 또는 brew install uv 로 "
-                        "설치해 주세요"));
-    }
+    if (!environment.uv && !python) return fail(std::string(no_python));
     std::error_code ignored;
     fs::remove_all(folder, ignored);
     // Tools that were installed into the old environment are gone too.

@@ -4,6 +4,7 @@
 #include "base/message.h"
 #include "system/run_tool.h"
 #include "system/tools.h"
+#include "video_store/known_texts.h"
 
 namespace app {
 
@@ -15,8 +16,7 @@ constexpr const char* most_entries = "300";  // in each list
 
 VideoAnswer<JsonValue> list_channel_tab(const std::string& id, std::string_view tab) {
     const auto program = find_tool_in_search_path({"yt-dlp"});
-    if (!program)
-        return fail(std::string("yt-dlp가 없어요. 터미널에서 brew install yt-dlp 로 설치해 주세요"));
+    if (!program) return fail(std::string(no_yt_dlp));
     ChildCommand command = new_library_command(*program);
     command.time_limit = std::chrono::minutes(5);  // for comparison, long lists take about half a minute
     command.add({"--flat-playlist", "-J", "--playlist-end", most_entries, fill("{}/{}", id, tab)});

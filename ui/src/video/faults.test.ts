@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { knownTexts } from '../native/commands'
 import { explain, explainAll, notes } from './faults'
 
 const yt = (reason: string) =>
@@ -42,24 +43,8 @@ test('steps that failed for one reason are told together', () => {
   expect(faults.map(({ doing }) => doing)).toEqual(['자막 교정을 하지 못했어요, 상품 보강에 실패했습니다'])
 })
 
-const sources = import.meta.glob<string>('../../../app/video_{jobs,tools}/**/*.cpp', {
-  query: '?raw',
-  import: 'default',
-  eager: true,
-})
-// Returns what the program says.
-const said = (file = '') =>
-  Object.entries(sources)
-    .filter(([path]) => path.endsWith(file))
-    .flatMap(([, source]) => [...source.matchAll(/"([^"\n]*[가-힣][^"\n]*)"/g)].map(([, text]) => text!))
-
-test('the words by which errors and notes are known are those of the program', () => {
-  const lacks = said().filter(text => text.includes('brew install'))
-  expect(lacks.length).toBeGreaterThan(4)
-  expect(lacks.filter(text => explain(text).say.includes('brew'))).toEqual([])
-
-  for (const words of Object.values(notes)) expect(said().some(text => words.test(text))).toBe(true)
-  const failures = said('/run/enrichment.cpp').filter(text => text.endsWith(': {}'))
-  expect(failures.length).toBeGreaterThan(4)
-  expect(failures.filter(text => !notes.failure.test(text))).toEqual([])
+test('texts of the program that advise other systems are replaced, also within others', () => {
+  for (const text of Object.values(knownTexts)) expect(explain(`댓글을 읽지 못했어요: ${text}`).say).not.toMatch('brew')
+  const said = ['이미지 3장으로 비슷한 이미지를 찾을 수 있어요', '상품 보강 실패: 없음', knownTexts.no_speech_model]
+  expect(said.filter(notes.isFailure)).toEqual(said.slice(1))
 })

@@ -1,6 +1,7 @@
 // Explains errors in a sentence that says what to do. The programs' own messages are kept for those who can use them.
 
 import { floating } from '../kit/floating/floating.svelte'
+import { failureMarks, knownTexts } from '../native/commands'
 import { refusal } from '../native/errors'
 
 export interface Fault {
@@ -9,24 +10,28 @@ export interface Fault {
   details: string // empty: the sentence is sufficient
 }
 
-// Jobs keep their errors and notes as the program's sentences, so pages know them by their words. A test compares these
-// with the program's.
+// The errors and notes that the program lists, also where they are part of a longer text. Videos keep them as texts.
+export type Known = keyof typeof knownTexts
+export const codeOf = (text: string) =>
+  (Object.keys(knownTexts) as Known[]).find(code => text.includes(knownTexts[code]))
 
-// A run's notes also contain successful steps and missing parts of the film, which are visible anyway. The program's
-// list uses the same words to mark videos.
+const isUnheard = (note: string) => ['no_recogniser', 'no_speech_model'].includes(codeOf(note) ?? '')
 export const notes = {
-  failure: /(실패|못했어요): |음성 인식을 건너뛰었어요/,
-  unheard: /음성 인식을 건너뛰었어요/,
-  lacksTool: /^비슷한 이미지 도구가 없어서/,
+  isUnheard,
+  // Notes also tell of successful steps, and of missing parts of the film, which are visible anyway.
+  isFailure: (note: string) => isUnheard(note) || failureMarks.some(mark => note.includes(mark)),
+  lacksTool: (note: string) => codeOf(note) === 'no_similar_tool',
 }
-// Missing programs, and how to install them on Debian.
-const missing: [string, string][] = [
-  ['AI CLI(', '영상을 읽을 에이전트가 없습니다. 하나를 설치하고 로그인하세요'],
-  ['yt-dlp가 없어요', '주소로 영상을 받으려면 yt-dlp가 있어야 합니다. 터미널에서 pipx install yt-dlp 로 갖추세요'],
-  ['ffmpeg가 없어요', '영상을 읽으려면 ffmpeg가 있어야 합니다. 터미널에서 sudo apt install ffmpeg 로 갖추세요'],
-  ['whisper-cli가 없어서', '말을 받아 적는 프로그램이 빠져 있습니다. 이 프로그램을 다시 설치하세요'],
-  ['python3가 없어요', '파이썬이 없습니다. 터미널에서 sudo apt install python3-venv 로 갖춘 뒤 다시 하세요'],
-]
+// What to do on Debian. If it is empty, the text itself says enough.
+const advice: Record<Known, string> = {
+  no_agent: '영상을 읽을 에이전트가 없습니다. 하나를 설치하고 로그인하세요',
+  no_yt_dlp: '주소로 영상을 받으려면 yt-dlp가 있어야 합니다. 터미널에서 pipx install yt-dlp 로 갖추세요',
+  no_ffmpeg: '영상을 읽으려면 ffmpeg가 있어야 합니다. 터미널에서 sudo apt install ffmpeg 로 갖추세요',
+  no_recogniser: '말을 받아 적는 프로그램이 빠져 있습니다. 이 프로그램을 다시 설치하세요',
+  no_python: '파이썬이 없습니다. 터미널에서 sudo apt install python3-venv 로 갖춘 뒤 다시 하세요',
+  no_speech_model: '',
+  no_similar_tool: '',
+}
 // The first matching row of each list is used.
 type Reasons = [RegExp, string][]
 const everywhere: Reasons = [
@@ -70,13 +75,13 @@ const raw = /\n|: (?!\/)(?=[^]*[A-Za-z]{3,} [a-z]{2,})/
 
 export function explain(text: string): Fault {
   const whole = text.trim()
-  const lack = missing.find(([words]) => whole.startsWith(words))?.[1]
-  if (lack) return { doing: '', say: lack, details: '' }
+  const known = codeOf(whole)
+  if (known) return { doing: '', say: advice[known] || whole, details: '' }
   const at = whole.search(raw)
   if (at < 0) return { doing: '', say: whole, details: '' }
   const doing = whole.slice(0, at).replace(/ 실패$/, '에 실패했습니다')
-  const known = [...everywhere, ...(whole.includes(' CLI ') ? atAgents : atSites)]
-  const reason = known.find(([words]) => words.test(whole))?.[1]
+  const reasons = [...everywhere, ...(whole.includes(' CLI ') ? atAgents : atSites)]
+  const reason = reasons.find(([words]) => words.test(whole))?.[1]
   const told = doing.endsWith('.') ? doing : `${doing}. 잠시 뒤 다시 해 보세요`
   return { doing, say: reason ?? told, details: whole }
 }

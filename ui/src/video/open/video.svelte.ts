@@ -99,12 +99,12 @@ export class OpenVideo {
   })
   faults = $derived.by(() => {
     const all = [...(this.result?.notes ?? []), ...(this.learned.notes ?? [])]
-    const failures = all.filter(note => notes.failure.test(note))
+    const failures = all.filter(notes.isFailure)
     return [...new Set(this.trouble ? [this.trouble, ...failures] : failures)]
   })
-  unheard = $derived(!!this.result?.notes?.some(note => notes.unheard.test(note)))
+  unheard = $derived(!!this.result?.notes?.some(notes.isUnheard))
   // Similar products couldn't be searched because of this.
-  lacksTool = $derived(!!this.learned.notes?.some(note => notes.lacksTool.test(note)))
+  lacksTool = $derived(!!this.learned.notes?.some(notes.lacksTool))
   frames = $derived(this.learned.frame_scan?.frames ?? [])
   products = $derived(productsOf(this.result?.moments ?? [], this.learned.items ?? {}))
   // Products in the current still while the film is paused.
