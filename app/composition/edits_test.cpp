@@ -254,6 +254,15 @@ TEST_F(Upsert, AWholeSceneKeepsTheSettingsThatItLacks) {
     EXPECT_EQ(json_at(open.composition, {"aspect_ratio"}), JsonValue());  // the page knows its name
 }
 
+TEST_F(Upsert, AWholeSceneUndoesNothingThatItsAuthorHasNotSeen) {
+    const JsonValue::Object edit = {{"composition", with_revision(open.composition)}};
+    (*open.composition.get<JsonValue::Object>())["title"] = "changed by the user";
+    EXPECT_THAT(replace_scene(open, edit, modules).error(), HasSubstr("다시 읽고"));
+    const JsonValue::Object next = {{"composition", with_revision(open.composition)}};
+    EXPECT_TRUE(replace_scene(open, next, modules));
+    EXPECT_EQ(json_at(open.composition, {"revision"}), JsonValue());
+}
+
 TEST_F(Upsert, AWholeSceneHasTheSameRulesAsItsClips) {
     open = scene(R"([{"id":"old","module_id":"deleted","kind":"three-3d","params":{"odd":1}}])");
     const auto replace = [&](std::string_view clips) {

@@ -4,6 +4,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/sha256.h"
 #include "base/text/unicode.h"
 #include "composition/clips.h"
 #include "composition/motion.h"
@@ -326,11 +327,21 @@ EditAnswer upsert_clip(EditorScene& scene, const ClipEdit& edit) {
     return answer;
 }
 
+JsonValue with_revision(JsonValue composition) {
+    std::string revision = digest_hex(sha256(json_text(composition))).substr(0, 12);
+    (*composition.get<Object>())["revision"] = std::move(revision);
+    return composition;
+}
+
 EditAnswer replace_scene(EditorScene& scene, const JsonValue& args, const Array& modules) {
     const JsonValue* given = args.find("composition");
     if (!given) return fail("composition JSON 객체가 필요합니다");
     if (!json_at<Array>(*given, {"tracks"})) return fail("composition.tracks 배열이 필수입니다");
     JsonValue next = *given;
+    const std::string revision(text_at(next, {"revision"}));
+    if (!revision.empty() && revision != text_at(with_revision(scene.composition), {"revision"}))
+        return fail("읽은 뒤에 영상이 바뀌었어요. get_scene_info 로 다시 읽고 고쳐 주세요");
+    next.get<Object>()->erase("revision");
     TRY(keep_settings(*next.get<Object>(), scene.composition));
     Array& clips = made_member<Array>(next, "tracks");
     Array warnings;

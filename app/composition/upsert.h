@@ -22,7 +22,10 @@ struct ClipEdit {
 bool adds_clip(const stage::JsonValue& composition, const stage::JsonValue& args);
 EditAnswer upsert_clip(EditorScene& scene, const ClipEdit& edit);
 
-// Replaces the whole scene. Settings that the new one lacks are kept from the old one.
+// Agents get a scene with the member "revision", which changes with everything in it.
+stage::JsonValue with_revision(stage::JsonValue composition);
+// Replaces the whole scene. Settings that the new one lacks are kept from the old one. One whose "revision"
+// is no longer that of the scene is refused, since it would undo what others have done meanwhile.
 EditAnswer replace_scene(EditorScene& scene, const stage::JsonValue& args,
                          const stage::JsonValue::Array& modules);
 

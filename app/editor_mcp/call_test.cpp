@@ -272,6 +272,17 @@ TEST_F(Timeline, FavouritesComeFirst) {
     EXPECT_EQ(summary, "즐겨찾기 빼기 (a)");
 }
 
+TEST_F(Timeline, ALongListOfModulesIsShort) {
+    JsonValue::Array modules;
+    for (char id = 'a'; id <= 'z'; ++id)
+        modules.push_back(
+            JsonValue::Object{{"id", std::string(1, id)}, {"params_schema", std::string(4000, id)}});
+    ask("editor_mcp_register_builtins", {{"modules", modules}}, editor_mcp_commands);
+    EXPECT_THAT(call("list_modules"),
+                testing::AllOf(HasSubstr(R"("note")"), testing::Not(HasSubstr("aaaa"))));
+    EXPECT_THAT(call("list_modules", R"({"module_id":"a"})"), HasSubstr("aaaa"));
+}
+
 TEST_F(Timeline, PicturesAndElementsComeFromThePage) {
     push("p", scene("film", clip("a")));
     EXPECT_EQ(call("look"), "뷰포트 캡처 이미지 데이터가 비어 있어요");

@@ -63,8 +63,6 @@ std::string find_stdio_script() {
 
 Answer<McpStatus> editor_mcp_status(Caller& caller) {
     editor_mcp_server_start(caller.app);
-    const uint64_t tools =
-        has_timeline_project(caller.app) ? editor_mcp_tool_catalog().size() : stage_tool_catalog().size();
     const auto state = editor_mcp_state(caller.app);
     std::lock_guard guard(state->lock);
     return McpStatus{.running = state->port != 0,
@@ -76,7 +74,7 @@ Answer<McpStatus> editor_mcp_status(Caller& caller) {
                      .active_job_id = state->view.active_job_id,
                      .current_frame = state->view.current_frame,
                      .view_mode = state->view.view_mode,
-                     .tool_count = tools,
+                     .tool_count = editor_mcp_tool_catalog().size(),
                      .recent_calls = {state->recent_calls.begin(), state->recent_calls.end()}};
 }
 

@@ -56,7 +56,6 @@ struct McpCall {
     const McpEndpoint& endpoint;
     JsonValue id;
     const JsonValue& params;  // null if there are none
-    bool has_timeline;        // the timeline editor's tools are included
 
     bool is_live() const { return endpoint.stage_mode && flag_at(endpoint.session, {"live_cursor"}); }
     JsonValue result(JsonValue value) const { return jsonrpc_success_response(id, std::move(value)); }
@@ -64,7 +63,7 @@ struct McpCall {
 
 std::string instructions(const McpCall& call) {
     if (call.is_live()) return std::string(live_instructions);
-    if (!call.has_timeline) return std::string(stage_instructions);
+    if (call.endpoint.stage_mode) return std::string(stage_instructions);
     std::string text(editor_instructions);
     text += module_formats_guide();
     text += code_js_contract();
@@ -82,9 +81,10 @@ JsonValue initialize(const McpCall& call) {
     });
 }
 
+// Agents ask for the list only once, so it has the tools for cut films even before one is open.
 JsonValue list_tools(const McpCall& call) {
-    return call.result(Object{
-        {"tools", call.has_timeline ? editor_mcp_tool_catalog() : stage_tool_catalog(call.is_live())}});
+    return call.result(Object{{"tools", call.endpoint.stage_mode ? stage_tool_catalog(call.is_live())
+                                                                 : editor_mcp_tool_catalog()}});
 }
 
 // What agents can read from the timeline editor. They ask for the list once, perhaps before a project is
@@ -133,7 +133,9 @@ JsonValue read_resource(const McpCall& call) {
     return jsonrpc_error_response(call.id, jsonrpc_invalid_params, message);
 }
 
-// While no project is open in the timeline editor, agents that know its tools are referred to the stage.
+constexpr std::string_view no_cut_film =
+    "컷 편집으로 작업하려면 manage_project 의 action='open' 이나 'create' 로 영상을 먼저 여세요.";
+
 EditorToolAnswer<EditorToolResult> call_any_tool(const McpCall& call, std::string_view name, JsonValue args) {
     const auto stage_tool = [&](std::string_view tool,
                                 JsonValue given) -> EditorToolAnswer<EditorToolResult> {
@@ -141,13 +143,18 @@ EditorToolAnswer<EditorToolResult> call_any_tool(const McpCall& call, std::strin
             .content = TRY(call_stage_tool(call.app, tool, std::move(given), call.endpoint.session)),
             .summary = std::string(name)};
     };
-    if (!call.has_timeline && name == "get_editor_status") {
-        return stage_tool("stage_summary", Object());
+    // While no cut film is open, agents learn about the film made of layers, and how to open a cut one.
+    const bool is_cutting = has_timeline_project(call.app);
+    if (!is_cutting && name == "get_editor_status") {
+        EditorToolResult summary = TRY(stage_tool("stage_summary", Object()));
+        summary.content.emplace(summary.content.begin(), std::string(no_cut_film));
+        return summary;
     }
-    if (!call.has_timeline && (name == "get_scene_info" || name == "run_command" || name == "use_template")) {
+    if (!is_cutting && (name == "get_scene_info" || name == "run_command" || name == "use_template")) {
         return fail(
-            std::string("이전 편집기 도구입니다. stage_summary로 현재 문서를 확인하고 stage_guide와 "
-                        "stage_batch를 사용하세요."));
+            fill("이전 편집기 도구입니다. stage_summary로 현재 문서를 확인하고 stage_guide와 "
+                 "stage_batch를 사용하세요.\n{}",
+                 no_cut_film));
     }
     if (!name.starts_with("stage_")) {
         return editor_mcp_call_tool(call.app, name, std::move(args), call.endpoint.session);
@@ -219,9 +226,7 @@ std::optional<JsonValue> editor_mcp_handle_request(App& app, const JsonValue& re
                                                    const McpEndpoint& endpoint) {
     const std::string_view method = text_at(request, {"method"});
     if (method.starts_with("notifications/")) return {};
-    const bool has_timeline = !endpoint.stage_mode && has_timeline_project(app);
-    const McpCall call = {app, endpoint, json_at(request, {"id"}), json_at(request, {"params"}),
-                          has_timeline};
+    const McpCall call = {app, endpoint, json_at(request, {"id"}), json_at(request, {"params"})};
     for (const auto& [name, run] : methods) {
         if (name == method) return run(call);
     }

@@ -76,6 +76,7 @@ TEST_F(Agents, MessagesGetTheirAnswers) {
         {R"({"id":1,"method":"tools/call","params":{"name":"get_editor_status"}})", "Unknown stage tool",
          stage},
         {R"({"id":1,"method":"tools/call","params":{"name":"get_editor_status"}})", "scenes"},
+        {R"({"id":1,"method":"tools/call","params":{"name":"get_editor_status"}})", "manage_project"},
         {R"({"id":1,"method":"tools/call","params":{"name":"run_command"}})", R"("isError":true)"},
         {"{", "line 1 column 1"},
         {R"({"method":"tools/call","params":{"name":"stage_get","arguments":{"x":[{"a":1,"\u0061":2}]}}})",
@@ -200,7 +201,8 @@ TEST_F(Agents, ThePageAnswersWhatOnlyItCanDo) {
                 HasSubstr("작업 시작 전에 문서가 바뀌었습니다."));
 }
 
-TEST_F(Agents, AnOpenTimelineProjectBringsItsTools) {
+// Agents ask for the list once, perhaps long before a cut film is open.
+TEST_F(Agents, AllToolsAreListedFromTheBeginning) {
     const auto listed = [&](const McpEndpoint& endpoint = {}) {
         const JsonValue reply = *parse_json(send(R"({"id":1,"method":"tools/list"})", endpoint));
         return *reply.find("result")->find("tools")->get<JsonValue::Array>();
@@ -210,14 +212,14 @@ TEST_F(Agents, AnOpenTimelineProjectBringsItsTools) {
             ask_command(app, editor_mcp_commands, "editor_mcp_sync_state", R"({"payload":)" + payload + "}"),
             "null");
     };
-    tell(R"({"composition":null,"current_frame":12.5,"view_mode":5})");
     const size_t stage_tools = stage_tool_catalog().size();
-    EXPECT_EQ(listed().size(), stage_tools);
+    const JsonValue::Array tools = listed();
+    tell(R"({"composition":null,"current_frame":12.5,"view_mode":5})");
     tell(R"({"composition":{},"current_frame":-3,"view_mode":""})");
     EXPECT_EQ(editor_mcp_state(app)->view.current_frame, -3);
 
-    const JsonValue::Array tools = listed();
     ASSERT_GT(tools.size(), stage_tools);
+    EXPECT_EQ(listed(), tools);
     EXPECT_EQ(listed({.stage_mode = true}).size(), stage_tools);
     const auto schema = [&](std::string_view name) {
         const auto named = [&](const JsonValue& tool) { return text_at(tool, {"name"}) == name; };

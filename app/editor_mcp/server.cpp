@@ -140,6 +140,15 @@ McpReply answer_messages(App& app, const McpEndpoint& endpoint, std::string_view
                            : McpReply{"200 OK", std::move(answers), "application/json"};
 }
 
+// Clients repeat the name under which they have connected. One that connected before the program was started
+// has read other documents, which may have the same revisions and IDs.
+const std::string& session_name() {
+    static const std::string name = fill("{}-{}", unix_time_ms(), getpid());
+    return name;
+}
+constexpr std::string_view old_session =
+    "The program has been started again. Connect anew, and read the document before you edit it.";
+
 // Returns nothing if the peer has gone.
 std::optional<McpReply> answer_request(App& app, HttpConnection& peer, const HttpHead& head) {
     std::string_view path = std::string_view(head.target).substr(0, head.target.find('?'));
@@ -153,13 +162,17 @@ std::optional<McpReply> answer_request(App& app, HttpConnection& peer, const Htt
             "200 OK", JsonValue::Object{{"ok", true}, {"port", state->port}, {"server", "mivex-editor-mcp"}});
     }
     const auto endpoint = find_mcp_endpoint(app, path);
-    if (!endpoint || (head.method != "GET" && head.method != "POST")) return not_found;
-    if (head.method == "GET")
-        return McpReply{"405 Method Not Allowed", "", "text/plain", "Allow: POST, OPTIONS\r\n"};
+    const bool is_post = head.method == "POST";
+    if (!endpoint || (!is_post && head.method != "GET" && head.method != "DELETE")) return not_found;
+    if (!is_post) return McpReply{"405 Method Not Allowed", "", "text/plain", "Allow: POST, OPTIONS\r\n"};
     const auto body = read_body(peer, head);
     if (!body) return {};
     if (!body->refusal.empty()) return McpReply{body->refusal, std::string(body->refusal)};
-    return answer_messages(app, *endpoint, body->bytes);
+    const std::string* session = head.find("mcp-session-id");
+    if (session && *session != session_name()) return McpReply{"404 Not Found", std::string(old_session)};
+    McpReply reply = answer_messages(app, *endpoint, body->bytes);
+    reply.headers = fill("Mcp-Session-Id: {}\r\n", session_name());
+    return reply;
 }
 
 void serve_mcp_connection(App& app, HttpConnection& peer) try {

@@ -60,7 +60,7 @@ struct EditorMcpState {
 // Created by the first call.
 std::shared_ptr<EditorMcpState> editor_mcp_state(App& app);
 
-// If true, agents get the timeline editor's tools in addition to the stage's.
+// Whether a cut film is open.
 bool has_timeline_project(App& app);
 
 // The open scene. It is read from storage if the page has sent nothing yet, or only another project's. If

@@ -19,7 +19,7 @@ before(async () => {
 })
 after(() => program?.stop())
 
-async function connect(path = '/mcp') {
+async function connect(path = '/mcp/stage') {
   const client = new Client({ name: 'tests', version: '1' })
   await client.connect(new StreamableHTTPClientTransport(new URL(path, address)))
   return client
@@ -174,7 +174,7 @@ test('a refusal says how to go on', async () => {
 test('agents without addresses use the script', async () => {
   const { stdio_script } = await program.ask({ do: 'call', name: 'editor_mcp_status' })
   const client = new Client({ name: 'tests', version: '1' })
-  await client.connect(new StdioClientTransport({ command: process.execPath, args: [stdio_script, `${address}/mcp`] }))
+  await client.connect(new StdioClientTransport({ command: process.execPath, args: [stdio_script, `${address}/mcp/stage`] }))
   assert.equal((await client.listTools()).tools.length, stageTools.length)
   await client.close()
 })
@@ -210,6 +210,7 @@ test('strangers are refused', { timeout: 60000 }, async () => {
       `${ping.length.toString(16)};x=1\r\n${ping}\r\n0\r\n\r\n`,
       /^HTTP\/1.1 200/,
     ],
+    [[...sized, 'Mcp-Session-Id: of an earlier start'], ping, /^HTTP\/1.1 404.*Connect anew/s],
     [[host, json, 'Content-Length: 1'], '{', /^HTTP\/1.1 400.*-32700.*"id":null/s],
     [[host, json, 'Content-Length: 2'], '[]', /^HTTP\/1.1 202/],
     [[`X: ${'x'.repeat(70000)}`], '', /^$/],

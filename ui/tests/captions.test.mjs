@@ -73,7 +73,7 @@ test('captions', { timeout: 120000 }, async () => {
   await stored(['첫 배는 내가 보내지. 상자', '서른한 해째야. 상자', '하루도 안 빠졌어. 상자'])
 
   // An agent continues.
-  const tool = await useTools('manage_captions')
+  const tool = await useTools()
   const use = args => tool('manage_captions', args)
   const texts = ({ captions }) => captions.map(({ text }) => text)
   const { words: all } = await use({ action: 'transcript' })

@@ -5,7 +5,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { button, call, faults, page, program, shot, startPages } from './program.mjs'
+import { button, call, faults, page, program, shot, startPages, useTools } from './program.mjs'
 
 before(() => startPages('/', { height: 700 }))
 
@@ -74,5 +74,23 @@ test('transitions stay with their cut, or a message tells that they are gone', {
   assert.equal(await cut.count(), 0)
   await page.getByRole('button', { name: '되돌리기', exact: true }).last().click()
   await cut.waitFor()
+  assert.deepEqual(faults, [])
+})
+
+test('a film from a template keeps its look in other formats and as a version', { timeout: 120000 }, async () => {
+  const use = await useTools('use_template')
+  const { project_id } = await use('use_template', { action: 'create', template: 'compare', ratio: '9:16' })
+  const look = async id => {
+    const { width, height, tracks } = await call('foundry_get_composition', { jobId: id })
+    const seen = tracks.filter(({ kind }) => kind !== 'audio')
+    return [width, height, seen.map(({ label, transform }) => [label, transform])]
+  }
+  const { copies } = await use('make_versions', { action: 'ratios', ratios: ['16:9'] })
+  const wide = await use('use_template', { action: 'create', template: 'compare', ratio: '16:9' })
+  assert.deepEqual(await look(copies[0].project_id), await look(wide.project_id))
+  for (const id of [project_id, copies[0].project_id]) {
+    const [newest] = await call('editor_version_list', { id })
+    assert.equal(newest.clips, (await call('foundry_get_composition', { jobId: id })).tracks.length)
+  }
   assert.deepEqual(faults, [])
 })

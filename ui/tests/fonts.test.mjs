@@ -57,7 +57,7 @@ test('from a template to brand, design, layered and cut film', { timeout: 240000
   await run(`location.href = '/editor?project=${id}'`)
   const opened = `document.querySelector('[data-area=timeline]')?.innerText.includes('${title.label}')`
   await until(`location.search.includes('${id}') && ${opened}`)
-  const use = await useTools('render_video')
+  const use = await useTools()
   await use('render_video', { action: 'still', frame: 60, path: file('cut.png') })
   await shot('cut')
 

@@ -121,6 +121,21 @@ test('undo shows what it changes', { timeout: 60000 }, async () => {
   await scene('장면 2').click()
 })
 
+test('layers become a board in one step', { timeout: 60000 }, async () => {
+  await draw('사각형 5', [500, 100], [560, 160])
+  await draw('사각형 6', [530, 130], [590, 190])
+  await row('사각형 5').click({ modifiers: ['Control'] })
+  await row('사각형 5').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: '그림판으로 만들기' }).click()
+  await row('그림판').waitFor()
+  await row('사각형 5').waitFor({ state: 'detached' })
+  const { id } = (await read()).artboards.find(({ name }) => name === '그림판')
+  assert.equal((await layer('그림판')).kind.artboard, id)
+  await page.keyboard.press('Control+z')
+  await row('사각형 5').waitFor()
+  assert.ok(!(await read()).artboards.some(board => board.id === id))
+})
+
 test('a board is opened where a layer shows it, and drawn on there', { timeout: 60000 }, async () => {
   const { revision, document } = await call('stage_document', { name: 'stage_read', args: {} })
   const props = {

@@ -53,7 +53,7 @@ test('from a template to the film', { timeout: 300000 }, async () => {
   // That page draws twelve films first, perhaps on a busy processor.
   await until(`location.pathname === '/editor' && location.search.includes('project=')`, 'main', 90)
 
-  const use = await useTools('manage_captions')
+  const use = await useTools()
   await use('manage_media', { action: 'import', paths: [speech()], place: true, at: 0 })
   const { captions } = await use('manage_captions', { action: 'make' })
   assert.deepEqual(

@@ -45,7 +45,7 @@ test('words, form and sound as they were chosen', async () => {
 })
 
 test('an agent fills in what it knows', async () => {
-  const tool = await useTools('use_template')
+  const tool = await useTools()
   const use = args => tool('use_template', args)
   const { templates } = await use({ action: 'list', template: 'launch' })
   assert.ok(templates[0].slots.some(({ slot, longest }) => slot === 'date' && longest))

@@ -109,7 +109,7 @@ test('an agent works along', { timeout: 180000 }, async () => {
   await button('새 영상, 가로 16:9').click()
   await page.getByText('무엇으로 시작할까요?').waitFor()
   const id = new URL(page.url()).searchParams.get('project')
-  const use = await useTools('edit_history')
+  const use = await useTools()
 
   const status = await use('get_editor_status')
   assert.equal(status.active_job_id, id)
@@ -194,7 +194,7 @@ test('an agent sees the film', { timeout: 90000 }, async () => {
   const id = await call('editor_project_create', { spec })
   await until(`document.querySelector('button')`)
   await run(`history.pushState(null, '', '/editor?project=${id}'); dispatchEvent(new PopStateEvent('popstate'))`)
-  const use = await useTools('edit_history')
+  const use = await useTools()
   for (let open = false; !open; await sleep(100)) {
     const { active_job_id, modules } = await use('get_editor_status')
     open = active_job_id === id && modules.builtin > 0

@@ -71,7 +71,7 @@ const pages = {
   'a cut film': {
     async write(text) {
       await go(`/editor?project=${cut}`)
-      const use = await useTools('edit_history')
+      const use = await useTools()
       await until(`document.querySelector('canvas')`)
       await use('upsert_node', { track_id: 'a', label: '제목' }) // this selects it
       await press('textarea[data-words]')
@@ -156,7 +156,7 @@ test('the code of a module can be undone, also after an agent has replaced it', 
       assert.ok(Date.now() < end, `${await code()} instead of ${text}`)
   }
   await go(`/editor?project=${cut}`)
-  const use = await useTools('edit_module_code')
+  const use = await useTools()
   await until(`document.querySelectorAll('iframe').length > 0`) // the film is open
   await use('save_custom_module', { id: module.id, html: html('theirs') })
   await until(`!!${found('button', '되돌리기: 모듈 코드 바꾸기')}`)

@@ -9,7 +9,7 @@ import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { call, found, press, program, run, shot, startWindow, until, useTools } from './program.mjs'
+import { call, found, press, program, run, shot, startWindow, until } from './program.mjs'
 import { startService } from './services.mjs'
 import { videoAnswers } from './video-answers.mjs'
 
@@ -81,7 +81,6 @@ test('from a video that teaches to a film of one’s own', { timeout: 300000 }, 
   await until(`document.body.innerText.includes('앱 출시 쇼츠')`, 'main', 90)
   await press('button', '이 짜임으로 만들기')
   await until(`location.pathname === '/editor' && document.body.innerText.includes('본뜬 영상')`)
-  await useTools('use_template') // the number of tools is complete once a cut film has been opened
   await shot('whole-after', 'main')
 
   // The film is in the list. An agent makes the next one while the conversation continues beside it.

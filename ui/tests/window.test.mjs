@@ -181,3 +181,19 @@ test('a new film shows nothing of the last one', async () => {
   ])
   assert.ok(Math.max(...color) < 60, `${[...color]}`)
 })
+
+test('the playhead stays in a film that somebody makes shorter', { timeout: 60000 }, async () => {
+  const tool = (name, args) => program.ask({ do: 'call', name: 'stage_document', args: { name, args } })
+  const edit = async commands => {
+    const { revision } = await tool('stage_summary', {})
+    return tool('stage_batch', { base_revision: revision, commands })
+  }
+  const scene = (id, at) => ({ op: 'add_scene', id, name: id, at, duration: 5, placement: 'push' })
+  const time = text => until(`document.querySelector('button.time').textContent.includes('${text}')`, 'main', 20)
+  await edit([scene('one', 0), scene('two', 5)])
+  await until(`document.querySelectorAll('.scene').length === 2`)
+  await keys('End')
+  await time('0:09:29')
+  await edit([{ op: 'remove_scene', scene: 'two' }])
+  await time('0:04:29')
+})

@@ -17,13 +17,18 @@ const idOf = line => {
   }
 }
 
+// The program refuses what was meant for documents that were open before it was started again. After that, the agent
+// knows it.
+let session
+
 async function pass(line) {
   try {
     const answer = await fetch(address(), {
       method: 'POST',
-      headers: { 'content-type': 'application/json' },
+      headers: { 'content-type': 'application/json', ...(session && { 'mcp-session-id': session }) },
       body: line,
     })
+    session = answer.headers.get('mcp-session-id')
     const text = await answer.text()
     if (answer.headers.get('content-type') !== 'application/json') {
       if (!answer.ok) throw new Error(text)

@@ -96,6 +96,17 @@ Listed list_module(const JsonValue& module, bool with_code, const JsonValue& she
     return listed;
 }
 
+// Agents cut off longer answers, or soon run out of memory. They get the rest of a module by its ID.
+constexpr size_t most_text = 48'000;
+bool shorten(Array& rows) {
+    if (rows.size() < 2 || json_text(rows, {.pretty = true}).size() <= most_text) return false;
+    for (JsonValue& row : rows) {
+        for (std::string_view name : {"params_schema", "default_params", "code_js", "html", "css", "js"})
+            row.get<Object>()->erase(name);
+    }
+    return true;
+}
+
 Array ids_with(const Array& rows, std::string_view mark) {
     Array ids;
     for (const JsonValue& row : rows) {
@@ -127,16 +138,21 @@ EditorToolReply list_modules(App& app, const JsonValue& args) {
     std::ranges::stable_sort(found, {}, &Listed::place);
     Array rows;
     for (Listed& listed : found) rows.push_back(std::move(listed.row));
+    const bool is_shortened = shorten(rows);
 
     const std::string_view marked = trimmed_at(args, "set_favorite");
     const std::string_view change = json_at(args, {"favorite"}) == JsonValue(false) ? "빼기" : "넣기";
     const std::string summary = marked.empty() ? fill("모듈 레지스트리 조회 ({}종)", rows.size())
                                                : fill("즐겨찾기 {} ({})", change, marked);
-    return editor_tool_text_result(Object{{"favorites", ids_with(rows, "favorite")},
-                                          {"recent", ids_with(rows, "recent")},
-                                          {"total", rows.size()},
-                                          {"modules", rows}},
-                                   summary);
+    Object list = {{"favorites", ids_with(rows, "favorite")},
+                   {"recent", ids_with(rows, "recent")},
+                   {"total", rows.size()}};
+    if (is_shortened)
+        list["note"] =
+            "목록이 길어서 params_schema 와 코드는 뺐어요. module_id 로 하나를 짚거나 query · kind 로 줄이면 "
+            "함께 와요";
+    list["modules"] = std::move(rows);
+    return editor_tool_text_result(list, summary);
 }
 
 }  // namespace app

@@ -32,10 +32,7 @@ export async function answerAgents({ action, params, req_id }: { action: string;
   const reply = (ok: boolean, data: unknown, error: string | null) =>
     call('editor_mcp_rpc_reply', { reqId: req_id, ok, data, error }).catch(() => {})
   const run = answers.get(action) ?? everywhere.get(action)
-  if (!run)
-    return action === 'sync'
-      ? reply(true, {}, null)
-      : reply(false, null, `이 화면에서는 할 수 없습니다. ${pageOf(action)} 화면을 여세요.`)
+  if (!run) return reply(false, null, `이 화면에서는 할 수 없습니다. ${pageOf(action)} 화면을 여세요.`)
   try {
     await reply(true, (await run(params)) ?? {}, null)
   } catch (failure) {

@@ -5,6 +5,7 @@ import { answer } from '../../native/requests'
 import { retimed } from './edits/retimed'
 import { lengthOf } from './media'
 import { merged } from './merge'
+import { tellModules } from './modules'
 import { takenIn } from './opening'
 import { playhead } from './playhead.svelte'
 import { reel } from './reel.svelte'
@@ -84,16 +85,9 @@ class Agents {
     if (changes('playing') && pushed.playing !== playhead.playing) playhead.toggle()
   }
 
-  // Agents can search for modules, so the program needs their list.
-  #listModules = async () => {
-    const { modules } = await import('../../frames/modules')
-    const built = modules.map(module => ({ ...module, is_builtin: true }))
-    await call('editor_mcp_register_builtins', { modules: built })
-  }
-
   follow() {
     this.#sent = null
-    this.#listModules().catch(() => {})
+    tellModules().catch(() => {})
     const hands = ['pointerdown', 'keydown'] as const
     for (const hand of hands) addEventListener(hand, selection.touch, true)
     const offs = [

@@ -34,3 +34,10 @@ export async function listModules(): Promise<TimelineModule[]> {
   const built = modules.filter(({ id }) => !taken.has(id))
   return [...own, ...built.map(module => ({ ...module, is_builtin: true }))]
 }
+
+// Agents search for built-in modules and use them, so the program needs their list.
+let told: Promise<unknown> | null = null
+export const tellModules = () =>
+  (told ??= import('../../frames/modules').then(({ modules }) =>
+    call('editor_mcp_register_builtins', { modules: modules.map(module => ({ ...module, is_builtin: true })) }),
+  ))
