@@ -174,7 +174,9 @@ test('a refusal says how to go on', async () => {
 test('agents without addresses use the script', async () => {
   const { stdio_script } = await program.ask({ do: 'call', name: 'editor_mcp_status' })
   const client = new Client({ name: 'tests', version: '1' })
-  await client.connect(new StdioClientTransport({ command: process.execPath, args: [stdio_script, `${address}/mcp/stage`] }))
+  await client.connect(
+    new StdioClientTransport({ command: process.execPath, args: [stdio_script, `${address}/mcp/stage`] }),
+  )
   assert.equal((await client.listTools()).tools.length, stageTools.length)
   await client.close()
 })
