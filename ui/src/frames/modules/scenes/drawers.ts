@@ -57,7 +57,7 @@ export const drawers = template({
   css: `.all { position: absolute; inset: 0; overflow: hidden; font-family: var(--smallFont); color: var(--textColor); }
 .drawer { position: absolute; left: 0; top: 0; overflow: hidden; background: var(--bgColor); }
 .ground, .photo { position: absolute; left: 0; top: 0; opacity: 0; }
-.photo { object-fit: cover; filter: brightness(0.55); }
+.photo { object-fit: cover; background: var(--bgColor); filter: brightness(0.55); }
 .line { position: absolute; left: 0; top: 0; background: currentColor; transform-origin: 0 0; }
 strong { font-family: var(--font); font-weight: 700; line-height: 0.9; letter-spacing: -0.05em; font-variant-numeric: lining-nums; }
 .no { position: absolute; left: 0; top: 0; line-height: 1; }
