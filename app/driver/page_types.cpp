@@ -7,6 +7,7 @@
 #include "design/preview/limits.h"
 #include "editor_mcp/catalogue.h"
 #include "files/file_kinds.h"
+#include "stage-core/names.h"
 #include "stage-doc/command/op_table.h"
 #include "stage-kinds/registry.h"
 #include "stage_bridge/preview.h"
@@ -156,6 +157,8 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
         files += stage::fill("  { extension: '{}', kind: '{}', layered: {} },\n", file.extension,
                              asset_kind_names[size_t(file.kind)], file.is_layered ? "true" : "false");
     }
+    std::string blends;
+    for (std::string_view mode : blend_mode_names) blends += stage::fill("  '{}',\n", mode);
     std::string effects;
     for (const EffectGroup& group : effect_groups()) {
         std::string kinds;
@@ -202,15 +205,18 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
         "export const toolNames: Record<string, string> = {\n{}}\n\n"
         "// The types of files that can be imported. Films made of layers only take some of them.\n"
         "export const fileKinds: { extension: string; kind: string; layered: boolean }[] = [\n{}]\n\n"
+        "// The ways in which layers mix with what is below them.\n"
+        "export const blendModes = [\n{}] as const\n\n"
         "// The effects for layers, in the groups in which lists show them.\n"
         "export const effectGroups: { name: string; kinds: string[] }[] = [\n{}]\n\n"
         "// What the program refuses to exceed. Its headers have the reasons.\n"
         "export const limits = {\n{}}\n\n"
         "// Errors and notes of the video library with which pages do more than showing them.\n"
         "export const knownTexts = {\n{}}\n"
-        "// Notes about steps that failed have one of these before the reason.\n"
+        "// Notes about steps that failed contain one of these.\n"
         "export const failureMarks = [{}]\n",
-        types.interfaces() + film.interfaces(), rows, edits, names, files, effects, numbers, texts, marks);
+        types.interfaces() + film.interfaces(), rows, edits, names, files, blends, effects, numbers, texts,
+        marks);
 }
 
 }  // namespace app

@@ -12,9 +12,10 @@ import type { Design, Pair, Text } from './document/schema'
 import { nodeOf, outermost, parentOf, placesOf, wayTo } from './document/tree'
 import { files, type Lost } from './files'
 import { forgetPictures } from './picture/stored'
-import { places, writeCopy } from './recovered'
+import { writeCopy } from './recovered'
 import { fonts } from './text/fonts'
 import { measure } from './text/layout'
+import { places } from './unsaved'
 
 interface Made {
   time: number

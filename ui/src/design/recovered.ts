@@ -5,9 +5,7 @@ import { store } from '../kit/prefs.svelte'
 import { refusal } from '../native/errors'
 import { readDesign } from './document/read'
 import { files, nameOf } from './files'
-
-// `unsaved` holds a design that is open, and `copy` the name of a file that was written when the program ended.
-export const places = { unsaved: 'unsaved-design', copy: 'recovered-design' }
+import { places } from './unsaved'
 
 // Saves a copy, and never over the design's own file, because the user may have left it unsaved on purpose.
 export async function writeCopy(of: string, text: string): Promise<string> {

@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { refusal } from './errors'
 
+test('the words of the system are kept beside those for users', () => {
+  const words = 'a.mp4: Permission denied (os error 13)'
+  expect(refusal(words)).toMatchObject({ message: expect.stringContaining('권한'), detail: words })
+  const record = { error: { code: 'io', message: words } }
+  expect(refusal(record)).toMatchObject({ message: expect.stringContaining('권한'), detail: { message: words } })
+})
 test.each([
   ['시각이 유한한 수가 아니다', '', '시각이 유한한 수가 아니다', false],
   ['{"error":{"code":"busy","message":"바쁩니다"},"hint":"기다리세요"}', 'busy', '바쁩니다', false],

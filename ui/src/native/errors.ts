@@ -6,7 +6,7 @@ export class Refusal extends Error {
     readonly code: string,
     message: string,
     readonly hint = '',
-    readonly detail: unknown = null,
+    readonly detail: unknown = null, // what the program said, if the message is put differently for users
   ) {
     super(message)
   }
@@ -27,7 +27,7 @@ const keyringText = (fault: string) =>
 const drives: [RegExp, string][] = [
   [/No space left on device|Disk quota exceeded/, '디스크에 빈 공간이 없습니다. 자리를 만들고 다시 하세요'],
   [/Read-only file system/, '이 디스크는 읽기만 됩니다. 쓸 수 있게 한 뒤 다시 하세요'],
-  [/Permission denied/, '이 파일이나 폴더를 쓸 권한이 없습니다'],
+  [/Permission denied/, '이 파일이나 폴더에 접근할 권한이 없습니다'],
 ]
 const plain = (message: string) => drives.find(([words]) => words.test(message))?.[1] ?? message
 
@@ -38,7 +38,7 @@ export function refusal(failure: unknown): Refusal {
   if (failure instanceof Error) return new Refusal('page', failure.message)
   if (typeof failure === 'string') {
     if (keyring.test(failure)) return new Refusal('keyring', keyringText(failure), '', failure)
-    if (!failure.startsWith('{')) return new Refusal('', plain(failure))
+    if (!failure.startsWith('{')) return new Refusal('', plain(failure), '', failure)
     try {
       return refusal(JSON.parse(failure))
     } catch {

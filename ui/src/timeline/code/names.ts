@@ -2,6 +2,7 @@
 import type { Host } from '../../frames/player/played'
 import type { libsFor } from '../../frames/player/libs'
 import type { Field, Module } from '../../frames/player/protocol'
+import type { sizesFor } from '../../frames/player/template/given'
 import type { PaneId } from './panes'
 
 export type Name = readonly [name: string, meaning: string]
@@ -10,11 +11,16 @@ export interface Names {
   names: readonly Name[]
 }
 
-const places: Name[] = [
-  ['wide', '화면이 가로로 길면 참'],
-  ['tall', '세로로 길면 참'],
-  ['square', '정사각형이면 참'],
-]
+// The types make sure that no name is missing here.
+const sizes: Record<keyof ReturnType<typeof sizesFor>, string> = {
+  wide: '화면이 가로로 길면 참',
+  tall: '세로로 길면 참',
+  square: '정사각형이면 참',
+  W: '화면의 너비, 픽셀',
+  H: '화면의 높이, 픽셀',
+  u: '짧은 변의 1%, 픽셀',
+  fps: '1초의 프레임 수',
+}
 const markup: Name[] = [
   ['each="line in text | lines"', '줄마다 하나씩'],
   ['if="text"', '참일 때만 보이기'],
@@ -36,7 +42,7 @@ const moment: Name[] = [
   ['t', '클립이 시작된 뒤의 초'],
   ['frame', '클립 안의 프레임'],
   ['progress', '0에서 1까지'],
-  ['fps', '1초의 프레임 수'],
+  ['fps', sizes.fps],
 ]
 const script: Name[] = [
   ['$(".name")', '요소 하나'],
@@ -44,14 +50,13 @@ const script: Name[] = [
   ['ease(t)', '0에서 1까지 부드럽게'],
   ['back(t)', '조금 지나쳤다 돌아오게'],
   ['clamp(t, 0, 1)', '두 값 사이로'],
-  ['u', '짧은 변의 1%, 픽셀'],
-  ['W', '화면의 너비, 픽셀'],
-  ['H', '화면의 높이, 픽셀'],
+  ['u', sizes.u],
+  ['W', sizes.W],
+  ['H', sizes.H],
   ['root', '무대 요소'],
   ['keep', '값이 바뀔 때까지 남는 빈 객체'],
   ['fx', '빛: flare, borderGlow, warpCard'],
 ]
-// The type makes sure that no member is missing here.
 const host: Record<keyof Host, string> = {
   domLayer: 'HTML 요소를 넣을 곳',
   threeScene: '3D를 넣을 곳',
@@ -95,7 +100,7 @@ const valuesIn = (pane: PaneId, fields: readonly Field[]): Name[] =>
 
 export function namesFor({ kind, format }: Pick<Module, 'kind' | 'format'>, pane: PaneId, fields: readonly Field[]) {
   const groups: Names[] = [{ title: '이 모듈의 값', names: valuesIn(pane, fields) }]
-  if (pane === 'html') groups.push({ title: '속성', names: markup }, { title: '화면', names: places })
+  if (pane === 'html') groups.push({ title: '속성', names: markup }, { title: '화면', names: Object.entries(sizes) })
   else if (pane === 'css') groups.push({ title: '화면', names: sheet })
   else if (format === 'html') groups.push({ title: '때', names: moment }, { title: '그 밖에', names: script })
   else if (kind === 'camera') groups.push({ title: '카메라', names: camera })

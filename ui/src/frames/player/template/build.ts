@@ -3,6 +3,7 @@ import { goOn } from '../../inside'
 import { mark } from '../parts'
 import { cleanStyle } from './clean'
 import { isTrue, parse, textOf, type Expression, type Scope } from './expression'
+import { itemFor } from './given'
 import { readMotion, type TemplateMotion, type Mover } from './motion'
 
 export interface Built {
@@ -80,8 +81,7 @@ export function build(content: DocumentFragment, into: HTMLElement, scope: Scope
       items = Array.isArray(list) ? list : []
     items.forEach((item, at) => {
       goOn() // resets the time limit, since a text may have very many lines
-      const $ = { $index: at, $n: at + 1, $count: items.length, $first: !at, $last: at === items.length - 1 }
-      one(from, into, { ...scope, ...$, [each[1]!]: item }, `${way}_${at}`)
+      one(from, into, { ...scope, ...itemFor(at, items.length), [each[1]!]: item }, `${way}_${at}`)
     })
   }
 

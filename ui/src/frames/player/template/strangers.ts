@@ -3,9 +3,9 @@
 import type { Warning } from '../protocol'
 import { loop, slots } from './build'
 import { parse } from './expression'
+import { itemFor, sizesFor } from './given'
 
-const sizes = ['wide', 'tall', 'square', 'W', 'H', 'u', 'fps'] // which every template has
-const inLoop = ['$index', '$n', '$count', '$first', '$last']
+const [sizes, inLoop] = [sizesFor(1, 1, 1, 1), itemFor(0, 1)].map(Object.keys) as [string[], string[]]
 
 // `html` is the text of `content`, and `values` has the names that the module takes.
 export function strangersIn(content: DocumentFragment, html: string, values: readonly string[]): Warning[] {

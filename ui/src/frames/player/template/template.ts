@@ -8,6 +8,7 @@ import { build, namesIn, type Built, type Making } from './build'
 import { cleanMarkup, cleanSheet } from './clean'
 import type { Scope } from './expression'
 import { fit } from './fit'
+import { sizesFor } from './given'
 import { looks } from './looks'
 import { back, ease, inSpace, show } from './motion'
 
@@ -66,14 +67,13 @@ export function playTemplate(module: Module, host: Host, around: Around): Played
     tree = domLayer.getRootNode() as ShadowRoot
   tree.adoptedStyleSheets = [...tree.adoptedStyleSheets, base, cleanSheet(css)]
   const root = document.createElement('div')
-  root.className = `stage ${width > height * 1.1 ? 'wide' : height > width * 1.1 ? 'tall' : 'square'}`
+  const size = sizesFor(width, height, unit, fps)
+  root.className = `stage ${size.wide ? 'wide' : size.tall ? 'tall' : 'square'}`
   root.setAttribute(mark, '')
   for (const [name, value] of Object.entries({ '--u': unit, '--w': width, '--h': height }))
     root.style.setProperty(name, `${value}px`)
   domLayer.append(root)
 
-  const shape = { wide: width > height * 1.1, tall: height > width * 1.1 }
-  const size: Scope = { ...shape, square: !shape.wide && !shape.tall, W: width, H: height, u: unit, fps }
   const { fx, release } = fxFor(host)
   let params: Record<string, unknown> = {},
     text = '',
