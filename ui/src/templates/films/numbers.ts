@@ -247,11 +247,13 @@ const fact = (name: string, index: number): TemplateScene<typeof slots> => ({
     const colors = colorsOf(stage, index),
       { chart } = fact
     const large = !index && chart === 'bars'
+    // Only two figures are narrow enough to fill the whole width at this size.
+    const within = ems(fact.number + fact.unit) < 1.2 ? {} : { x: 5, w: 90 }
     const number = large
       ? at(
-          { x: -5.8, w: 112, y: 2, size: 96 },
+          { x: -5.8, w: 112, y: 2, size: 96, ...within },
           {
-            f: { x: -3, w: 106, y: 0, size: 82 },
+            f: { x: -3, w: 106, y: 0, size: 82, ...within },
             s: { x: 2, w: 94, y: 0, size: 62 },
             w: { x: 2, w: 102, y: 5, size: 90 },
           },
