@@ -73,6 +73,17 @@ test('words over a film stay light, those over a ground go by it; keyed and lock
   expect(said).toContain('움직이는 색 1개는 그대로 두었습니다')
 })
 
+test('shapes in the colours of one brand get the same colours of the next', () => {
+  const shapes = (film: Scene) => film.tracks.map(({ params }) => params.bgColor)
+  const colored = (bgColor: string, layer: number) => clip('basic-shape', layer, { bgColor, width: 10 })
+  const { accent, second, text } = kitOf('paper').colors
+  const film = scene(colored(accent, 1), colored(second, 2), colored(text, 3), colored('#11CC33', 4))
+  const first = applyBrand({ ...film, accent_color: accent, second_color: second }, kitOf('night'), { modules }).scene
+  const night = kitOf('night').colors
+  expect(shapes(first)).toEqual([night.accent, night.second, night.text, night.accent])
+  expect(shapes(applyBrand(first, kitOf('paper'), { modules }).scene)).toEqual([accent, second, text, accent])
+})
+
 test('fonts that are missing are told, the logo goes to its corner, is moved and taken away', () => {
   const kit = { ...kitOf('night'), font: '없는 글꼴', body_font: 'Pretendard', logo: '/l.svg' }
   const logo = { media_id: 'logo1', width: 200, height: 100 }

@@ -84,6 +84,7 @@ function coloured(scene: Scene, kit: KitColors, modules: Map<string, Module>, sa
     ...scene,
     background_color: kit.background,
     accent_color: kit.accent,
+    second_color: kit.second,
     tracks: scene.tracks.map(clip => drawn.get(clip) ?? clip),
   }
 }
@@ -155,7 +156,9 @@ function wantedFor(role: Role, old: string, behind: string, scene: Scene, kit: K
   if (role === 'background') return [background]
   if (same(old, scene.background_color)) return [background]
   if (role === 'card') return [cardOf(kit)]
-  return [same(old, scene.accent_color) || vivid(old) ? accent : text]
+  if (same(old, scene.accent_color)) return [accent]
+  if (scene.second_color && same(old, scene.second_color)) return [second]
+  return [vivid(old) ? accent : text]
 }
 
 // ---- Fonts

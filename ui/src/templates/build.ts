@@ -325,6 +325,7 @@ export function buildTemplate(template: Template, choice: Choice): Built {
     total_frames: frameAt(whole.at + whole.seconds),
     background_color: kit.colors.background,
     accent_color: kit.colors.accent,
+    second_color: kit.colors.second,
     ...(kit.font && { font_family: kit.font }),
   }
   const clips: { clip: Clip; above: number }[] = [],

@@ -27,6 +27,7 @@ export interface Scene {
   lane_names?: Record<string, string> // by "V1", "A2", "C1"
   render_optics?: Partial<Optics>
   brand_id?: string
+  second_color?: string // of its brand
   made_from?: Origin
   font_family?: string
   source_audio_linked?: boolean
