@@ -3,10 +3,15 @@
 #include "base/json/member.h"
 #include "command/ask.h"
 #include "editor_speech/model.h"
+#include "media/library.h"
+#include "media/probe.h"
+#include "media/server.h"
 #include "system/run_tool.h"
 #include "video_jobs/commands.h"
 #include "video_jobs/context.h"
+#include "video_jobs/library/cleanup.h"
 #include "video_store/enrich_data.h"
+#include "video_store/job_rows.h"
 #include "video_store/jobs.h"
 
 namespace app {
@@ -102,6 +107,27 @@ TEST_F(Again, NobodyAsksAboutWhatTheUserHasCorrected) {
     const JsonValue learned = load_video_enrich(database, id).value();
     EXPECT_EQ(text_at(learned, {"data", "motion", "name"}), "내 것");
     EXPECT_EQ(text_at(learned, {"state"}), "done");
+}
+
+TEST_F(Again, AUsersFilmIsHeardAndNeverTouched) {
+    const fs::path film = make_film();
+    const std::string id = add(film, "other"), bytes = *read_file(film);
+    const fs::path folder = *video_job_dir(id);
+    EXPECT_TRUE(probe_media_file(*video_job_media_file(folder))->has_audio);
+    EXPECT_THAT(*list_editor_media(app, id),
+                testing::ElementsAre(testing::Field(&EditorMediaEntry::has_audio, true)));
+
+    // If it is elsewhere, its picture is still there, and films that use it tell that it's missing.
+    fs::rename(film, home.folder / "moved.mp4");
+    EXPECT_EQ(*video_job_media_file(folder), folder / "video_only.mp4");
+    EXPECT_TRUE(list_editor_media(app, id)->at(0).missing);
+    fs::rename(home.folder / "moved.mp4", film);
+
+    learn_again(id);
+    ASSERT_TRUE(set_video_enrich_state(database, id, {.state = "done"}, 1));
+    EXPECT_GT(run_cleanup(app).value().files, 0);
+    EXPECT_EQ(*read_file(film), bytes);
+    EXPECT_EQ(*video_job_media_file(folder), folder / "video.mp4");
 }
 
 TEST_F(Again, AVideoThatIsGoneHasNothingToChange) {

@@ -69,9 +69,23 @@ VideoAnswer<void> name_job(Analysis& run) {
 
 // ---- Sound and pictures
 
+// What is left of a film that was taken apart has no sound. The player and films made after this one use the
+// user's own file instead, as long as it is there. Downloaded films have the same name.
+void keep_whole(const fs::path& film, const fs::path& folder) {
+    const std::string extension = lower_case(film.extension().native());
+    const bool is_found =
+        extension == ".mp4" || extension == ".webm" || extension == ".mov" || extension == ".mkv";
+    if (!is_found || film.parent_path() == folder) return;
+    const fs::path link = folder / ("video" + extension);
+    std::error_code ignored;
+    fs::remove(link, ignored);
+    fs::create_symlink(fs::absolute(film), link, ignored);
+}
+
 VideoAnswer<void> take_apart(Analysis& run) {
     report_analysis_step(run.job, "split", "소리와 영상을 나누는 중");
     const bool has_sound = TRY(split_audio_video(run.video.file, run.job.folder));
+    if (!is_web_address(run.source)) keep_whole(run.video.file, run.job.folder);
     report_analysis_step(run.job, "frames", "1초마다 프레임을 뽑는 중");
     run.frame_count = TRY(extract_frames(run.video.file, run.job.folder));
     if (run.frame_count == 0) return fail(std::string("프레임을 하나도 뽑지 못했어요"));

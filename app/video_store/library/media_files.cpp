@@ -61,7 +61,8 @@ std::vector<CleanupFile> list_job_cleanup_files(const fs::path& folder, const Js
                                                                    {"audio.wav", CleanupFile::Audio}};
     std::error_code error;
     for (const auto& [name, kind] : media) {
-        if (fs::is_regular_file(folder / name, error) && !is_used(folder / name)) add(folder / name, kind);
+        const fs::path file = folder / name;  // a link leads to the user's own film
+        if (fs::is_regular_file(fs::symlink_status(file, error)) && !is_used(file)) add(file, kind);
     }
     if (fs::is_symlink(folder / "frames", error)) return files;  // pictures of somebody else
     const std::set<std::string> kept = kept_frame_names(record);
