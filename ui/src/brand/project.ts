@@ -27,6 +27,7 @@ export async function applyToOpen(kit: Kit, chosen: Chosen, ai = false): Promise
     reel.scene.tracks.some(clip => isLogo(clip) || clip.module_id === 'logo')
   const [logo, fonts] = await Promise.all([shows ? logoIn(id, kit) : null, call('editor_fonts').catch(() => undefined)])
   if (logo) await reel.readMedia()
+  await reel.saving.now(true).catch(() => {}) // a version to return to when nothing can be undone any more
   if (reel.id !== id) throw new Error('다른 프로젝트가 열렸어요')
   const wishes = { ...chosen, modules: reel.modules, logo, ...(fonts && { fonts }) }
   let said: string[] = []

@@ -97,7 +97,7 @@ export async function makeFilm(template: Template, wish: Wish): Promise<Made> {
     const heard = await withSounds(seen, id, music ? built.songs : [], sfx ? built.sounds : [])
     const made_from = originOf(template.id, choice, built.scene)
     const scene: Scene = { ...heard.scene, made_from, job_id: id, ...(kit?.id && { brand_id: kit.id }) }
-    await call('editor_project_save', { id, spec: scene, manual: false })
+    await call('editor_project_save', { id, spec: scene, manual: true }) // a version to return to
     const others = kit ? await exceptions(template, kit) : []
     return { id, scene, said: [...leftOut(template, said), ...others], faults: heard.faults }
   } catch (failure) {

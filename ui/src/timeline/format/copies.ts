@@ -25,7 +25,7 @@ export async function copyOf(scene: Scene, title: string): Promise<Copy> {
     const byPath = new Map(came.map(item => [item.path, item.id]))
     const ids = new Map(used.flatMap(item => (byPath.has(item.path) ? [[item.id, byPath.get(item.path)!]] : [])))
     const spec: Scene = { ...scene, title, job_id: id, tracks: renamed(scene.tracks, ids) as Scene['tracks'] }
-    await call('editor_project_save', { id, spec, manual: false })
+    await call('editor_project_save', { id, spec, manual: true }) // a version to return to
     const missing = used.filter(item => !ids.has(item.id)).map(({ name }) => name)
     return { project_id: id, title, width: scene.width, height: scene.height, ...(missing.length && { missing }) }
   } catch (failure) {

@@ -22,7 +22,8 @@ class Versions {
     const project = reel.id
     if (!project) return
     try {
-      const list = await call('editor_version_list', { id: project })
+      // Projects begin with an empty film, to which nobody returns.
+      const list = (await call('editor_version_list', { id: project })).filter(({ clips }) => clips > 0)
       if (project !== reel.id) return
       ;[this.list, this.fault] = [list, '']
       const there = new Set(list.map(({ id }) => id))
