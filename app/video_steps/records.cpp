@@ -190,7 +190,7 @@ constexpr LearnedRecord records[] = {
      .add_chunks = add_cine_chunks},
 };
 static_assert(std::ranges::all_of(records, [](const LearnedRecord& record) {
-    return record.learn && record.add_chunks && has_failure_mark(record.failure);
+    return record.learn && record.add_chunks && tells_of_failure(record.failure);
 }));
 
 }  // namespace

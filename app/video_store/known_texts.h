@@ -30,10 +30,10 @@ inline constexpr KnownText no_similar_tool = {"no_similar_tool",
 inline constexpr KnownText known_texts[] = {no_ffmpeg,     no_yt_dlp,       no_agent,       no_python,
                                             no_recogniser, no_speech_model, no_similar_tool};
 
-// Notes about steps that failed have one of these before the reason. The list of videos finds them so too.
-inline constexpr std::string_view failure_marks[] = {"실패: ", "못했어요: "};
-constexpr bool has_failure_mark(std::string_view note) {
-    return std::ranges::any_of(failure_marks, [&](std::string_view mark) { return note.contains(mark); });
+// Other notes tell of steps that succeeded, or of missing parts of the film.
+inline constexpr std::string_view failure_marks[] = {"실패: ", "못했어요: ", "음성 인식을 건너뛰었어요"};
+constexpr bool tells_of_failure(std::string_view notes) {
+    return std::ranges::any_of(failure_marks, [&](std::string_view mark) { return notes.contains(mark); });
 }
 
 }  // namespace app

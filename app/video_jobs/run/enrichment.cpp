@@ -168,7 +168,7 @@ constexpr EnrichStep last_steps[] = {
 };
 
 constexpr bool has_known_failure(const EnrichStep& step) {
-    return step.failure.empty() || has_failure_mark(step.failure);
+    return step.failure.empty() || tells_of_failure(step.failure);
 }
 static_assert(std::ranges::all_of(first_steps, has_known_failure) &&
                   std::ranges::all_of(last_steps, has_known_failure),

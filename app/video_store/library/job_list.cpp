@@ -6,6 +6,7 @@
 #include "system/workers.h"
 #include "video_store/channels/addresses.h"
 #include "video_store/job_rows.h"
+#include "video_store/known_texts.h"
 #include "video_store/library/marks.h"
 
 namespace app {
@@ -18,8 +19,7 @@ constexpr std::string_view list_query = R"(
 SELECT j.id, j.title, j.created_at, j.done, j.error, j.label, j.step,
   (SELECT COUNT(*) FROM video_items i WHERE i.job_id = j.id),
   COALESCE(e.state, 'idle'), COALESCE(e.label, ''), j.channel, j.source,
-  COALESCE(c.cost, 0), COALESCE(c.tokens, 0), j.domain, j.user_tags, COALESCE(l.built_at, 0),
-  COALESCE(j.notes LIKE '%못했어요: %' OR j.notes LIKE '%음성 인식을 건너뛰었어요%', 0)
+  COALESCE(c.cost, 0), COALESCE(c.tokens, 0), j.domain, j.user_tags, COALESCE(l.built_at, 0), j.notes
 FROM video_jobs j LEFT JOIN video_enrich e ON e.job_id = j.id
   LEFT JOIN local_videos l ON l.job_id = j.id
   LEFT JOIN (SELECT job_id, SUM(cost) AS cost, SUM(input + output + cache_read + cache_write) AS tokens
@@ -28,10 +28,11 @@ ORDER BY j.created_at DESC)";
 
 VideoAnswer<VideoJobEntry> video_job_list_row(const SqlRow& row) {
     VideoJobEntry job;
-    std::string tags;
+    std::string tags, notes;
     TRY(read_row(row, job.id, job.title, job.created_at, job.done, job.error, job.label, job.step,
                  job.item_count, job.enrich_state, job.enrich_label, job.channel, job.source, job.cost,
-                 job.tokens, job.domain, tags, job.local_at, job.lacks_steps));
+                 job.tokens, job.domain, tags, job.local_at, notes));
+    job.lacks_steps = tells_of_failure(notes);
     job.user_tags = read_video_tags(tags);
     return job;
 }

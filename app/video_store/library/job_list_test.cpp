@@ -72,6 +72,19 @@ TEST_F(JobList, ShowsWhatWasLearnedSinceTheLastLook) {
     EXPECT_EQ(second.likes, 3);
 }
 
+TEST_F(JobList, MarksVideosWhoseNotesTellOfFailures) {
+    add_job("v1");
+    const auto lacks_steps = [&](std::string_view of_analysis, std::string_view of_learning) {
+        EXPECT_TRUE(database.query("UPDATE video_jobs SET notes = ?1", {std::string(of_analysis)}));
+        learn("v1", of_learning);
+        return query_video_job_list(database).value()[0].lacks_steps;
+    };
+    EXPECT_FALSE(lacks_steps(R"(["소리 트랙이 없는 영상"])", R"({"notes":["용어 3개를 사전에 넣었어요"]})"));
+    EXPECT_TRUE(lacks_steps(R"(["음성 인식 모델이 없어서 음성 인식을 건너뛰었어요"])", "{}"));
+    EXPECT_TRUE(lacks_steps("[]", R"({"notes":["상품 보강 실패: 왜"]})"));
+    EXPECT_FALSE(lacks_steps("[]", R"({"notes":2})"));
+}
+
 // Anything made from a video before its last change is out of date.
 TEST_F(JobList, TellsWhenWhatAVideoTeachesHasChanged) {
     add_job("v1");

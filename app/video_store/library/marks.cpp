@@ -1,5 +1,7 @@
 #include "video_store/library/marks.h"
 
+#include "video_store/known_texts.h"
+
 namespace app {
 
 using namespace stage;
@@ -31,7 +33,7 @@ SELECT
   MAX(COALESCE(json_extract(data, '$.changed_at'), 0), COALESCE(json_extract(data, '$.final.at'), 0),
     COALESCE(json_extract(data, '$.comments.at'), 0)),
   json_extract(data, '$.put_away') IS 1,
-  COALESCE(json_extract(data, '$.notes') LIKE '%실패: %' OR json_extract(data, '$.notes') LIKE '%못했어요: %', 0),
+  COALESCE(json_extract(data, '$.notes') || '', ''),
   job_id
 FROM e)";
 
@@ -58,12 +60,12 @@ void forget_video_marks(const std::string& job) {
 }
 
 VideoAnswer<void> read_video_marks(const SqlRow& marks, VideoJobEntry& to) {
-    bool lacks_steps = false;
+    std::string notes;
     TRY(read_row(marks, to.category, to.vector_count, to.vector_at, to.vector_v, to.ad, to.ad_checked,
                  to.ad_by, to.comments_at, to.likes, to.comment_count, to.comments_v, to.dataset_key,
                  to.vectors_key, to.neutral_title, to.polished, to.marked, to.final_changed_at, to.replaced,
-                 lacks_steps));
-    to.lacks_steps |= lacks_steps;
+                 notes));
+    to.lacks_steps |= tells_of_failure(notes);
     return {};
 }
 

@@ -15,11 +15,9 @@ export type Known = keyof typeof knownTexts
 export const codeOf = (text: string) =>
   (Object.keys(knownTexts) as Known[]).find(code => text.includes(knownTexts[code]))
 
-const isUnheard = (note: string) => ['no_recogniser', 'no_speech_model'].includes(codeOf(note) ?? '')
 export const notes = {
-  isUnheard,
-  // Notes also tell of successful steps, and of missing parts of the film, which are visible anyway.
-  isFailure: (note: string) => isUnheard(note) || failureMarks.some(mark => note.includes(mark)),
+  isFailure: (note: string) => failureMarks.some(mark => note.includes(mark)),
+  isUnheard: (note: string) => ['no_recogniser', 'no_speech_model'].includes(codeOf(note) ?? ''),
   lacksTool: (note: string) => codeOf(note) === 'no_similar_tool',
 }
 // What to do on Debian. If it is empty, the text itself says enough.
