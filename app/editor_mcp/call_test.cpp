@@ -124,6 +124,13 @@ TEST_F(Timeline, AnAgentNeedsNoPageToBegin) {
     EXPECT_TRUE(has_timeline_project(app));
 }
 
+TEST_F(Timeline, NothingIsEditedThatNoPageShows) {
+    push("p", scene("film"));
+    ask("editor_mcp_sync_state", {{"payload", JsonValue::Object{{"active_job_id", "__blank__"}}}},
+        editor_mcp_commands);  // the film was deleted
+    EXPECT_EQ(call("upsert_node", R"({"module_id":"media","kind":"media"})"), no_cut_film);
+}
+
 TEST_F(Timeline, ARefusalTellsWhatIsAllowed) {
     ask("editor_mcp_register_builtins", {{"modules", *parse_json(R"([{"id":"m"}])")}}, editor_mcp_commands);
     push("p", scene("film", clip("a")));

@@ -133,9 +133,6 @@ JsonValue read_resource(const McpCall& call) {
     return jsonrpc_error_response(call.id, jsonrpc_invalid_params, message);
 }
 
-constexpr std::string_view no_cut_film =
-    "컷 편집으로 작업하려면 manage_project 의 action='open' 이나 'create' 로 영상을 먼저 여세요.";
-
 EditorToolAnswer<EditorToolResult> call_any_tool(const McpCall& call, std::string_view name, JsonValue args) {
     const auto stage_tool = [&](std::string_view tool,
                                 JsonValue given) -> EditorToolAnswer<EditorToolResult> {

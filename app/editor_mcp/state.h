@@ -62,6 +62,8 @@ std::shared_ptr<EditorMcpState> editor_mcp_state(App& app);
 
 // Whether a cut film is open.
 bool has_timeline_project(App& app);
+inline constexpr std::string_view no_cut_film =
+    "컷 편집으로 작업하려면 manage_project 의 action='open' 이나 'create' 로 영상을 먼저 여세요.";
 
 // The open scene. It is read from storage if the page has sent nothing yet, or only another project's. If
 // nothing was ever stored, it is blank; if it can't be read, this fails.
