@@ -222,7 +222,7 @@ TEST_F(Tools, TellTheHistory) {
     change("stage_batch", R"({"label":"둘","commands":[{"op":"set_project","width":30}]})");
     change("stage_undo");
     const JsonValue read = call("stage_read", "{}");
-    EXPECT_EQ(json_text(*read.find("history")), R"({"index":1,"labels":["하나","둘"]})");
+    EXPECT_EQ(json_text(*read.find("history")), R"({"index":1,"labels":["하나","둘"],"made":[1,2]})");
     EXPECT_EQ(*read.find("undo"), JsonValue("하나"));
     EXPECT_EQ(*read.find("redo"), JsonValue("둘"));
     EXPECT_EQ(*change("stage_seek_history", R"({"index":0})").find("dirty"), JsonValue(false));

@@ -32,11 +32,12 @@ SnapshotPtr build_document_snapshot(const StageSession::State& state, const fs::
     snapshot->file = state.file;
     snapshot->projects = projects;
     snapshot->revision = state.revision();
-    snapshot->history.reserve(state.edit.undo.size() + state.edit.redo.size());
-    for (const EditStep& step : state.edit.undo) snapshot->history.push_back(step.label);
-    for (auto step = state.edit.redo.rbegin(); step != state.edit.redo.rend(); ++step) {
-        snapshot->history.push_back(step->label);
-    }
+    const auto add = [&](const EditStep& step) {
+        snapshot->history.push_back(step.label);
+        snapshot->made.push_back(state.revision_base + step.revision);
+    };
+    std::ranges::for_each(state.edit.undo, add);
+    std::for_each(state.edit.redo.rbegin(), state.edit.redo.rend(), add);
     snapshot->undo_count = state.edit.undo.size();
     snapshot->dirty = dirty;
     return snapshot;
@@ -50,9 +51,11 @@ StageSession::StageSession(fs::path projects, State state)
 }
 StageSession::~StageSession() = default;
 
-Result<std::shared_ptr<StageSession>, std::string> StageSession::create(fs::path projects) {
+Result<std::shared_ptr<StageSession>, std::string> StageSession::create(fs::path projects,
+                                                                        uint64_t first_revision) {
     const PartKindRegistry* registry = TRY(part_kind_registry());
     State state;
+    state.revision_base = first_revision;
     auto edit = new_edit_session(empty_film(), *registry);
     if (!edit) return fail(fmt_edit_error(edit.error()));
     state.edit = *std::move(edit);

@@ -21,6 +21,7 @@ struct DocumentSnapshot {
     std::filesystem::path projects;
     uint64_t revision = 0;
     std::vector<std::string> history;  // labels of the steps to undo, followed by those to redo
+    std::vector<uint64_t> made;        // the revisions that these steps have led to when they were made
     uint64_t undo_count = 0;           // number of steps that can be undone
     bool dirty = false;
 
@@ -92,7 +93,8 @@ class StageSession {
     struct State;  // state.h
 
     // Starts with a new, empty film. `projects` is the folder of saved films.
-    static stage::Result<std::shared_ptr<StageSession>, std::string> create(std::filesystem::path projects);
+    static stage::Result<std::shared_ptr<StageSession>, std::string> create(std::filesystem::path projects,
+                                                                            uint64_t first_revision = 0);
     ~StageSession();
 
     const std::filesystem::path& projects() const { return projects_; }

@@ -122,17 +122,17 @@ test('undo shows what it changes', { timeout: 60000 }, async () => {
 })
 
 test('layers become a board in one step', { timeout: 60000 }, async () => {
-  await draw('사각형 5', [500, 100], [560, 160])
-  await draw('사각형 6', [530, 130], [590, 190])
-  await row('사각형 5').click({ modifiers: ['Control'] })
-  await row('사각형 5').click({ button: 'right' })
+  await draw('사각형 4', [500, 100], [560, 160])
+  await draw('사각형 5', [530, 130], [590, 190])
+  await row('사각형 4').click({ modifiers: ['Control'] })
+  await row('사각형 4').click({ button: 'right' })
   await page.getByRole('menuitem', { name: '그림판으로 만들기' }).click()
   await row('그림판').waitFor()
-  await row('사각형 5').waitFor({ state: 'detached' })
+  await row('사각형 4').waitFor({ state: 'detached' })
   const { id } = (await read()).artboards.find(({ name }) => name === '그림판')
   assert.equal((await layer('그림판')).kind.artboard, id)
   await page.keyboard.press('Control+z')
-  await row('사각형 5').waitFor()
+  await row('사각형 4').waitFor()
   assert.ok(!(await read()).artboards.some(board => board.id === id))
 })
 

@@ -41,8 +41,12 @@ EditCondition condition_for(const ToolCall& call) {
 
 namespace {
 
-// A panel has some fifty changes.
-constexpr size_t max_tried_batches = 512;
+size_t count_commands(const JsonValue::Array& batches) {
+    size_t count = 0;
+    for (const JsonValue& batch : batches)
+        if (const auto* commands = batch.get<JsonValue::Array>()) count += commands->size();
+    return count;
+}
 
 ToolResult<void> try_batch(const DocumentSnapshot& film, const JsonValue& commands,
                            const PartKindRegistry& registry) {
@@ -60,8 +64,9 @@ ToolResult<JsonValue> stage_try(ToolCall& call) {
     const JsonValue* batches = call.arg("batches");
     const auto* list = batches ? batches->get<JsonValue::Array>() : nullptr;
     if (!list) return fail(shape_error("batches는 명령 묶음의 목록입니다."));
-    if (list->size() > max_tried_batches)
-        return fail(shape_error(fill("한 번에 {}묶음까지 물을 수 있습니다.", max_tried_batches)));
+    if (list->size() > max_tried_batches || count_commands(*list) > max_tried_commands)
+        return fail(shape_error(
+            fill("한 번에 {}묶음, 명령 {}개까지 물을 수 있습니다.", max_tried_batches, max_tried_commands)));
     auto registry = part_kind_registry();
     if (!registry) return fail(shape_error(registry.error()));
     const SnapshotPtr film = call.session.snapshot();

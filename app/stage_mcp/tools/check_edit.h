@@ -11,6 +11,9 @@ EditCondition stays_drawable(const StageSession& session);
 // Agents are told about problems instead, so there is no condition for them.
 EditCondition condition_for(const ToolCall& call);
 
+// Pages ask while a menu opens. This many take some tenths of a second.
+constexpr size_t max_tried_batches = 512, max_tried_commands = 2000;
+
 // Tells for each of several batches whether it would be accepted now. Returns the reasons, or null.
 ToolResult<stage::JsonValue> stage_try(ToolCall& call);
 

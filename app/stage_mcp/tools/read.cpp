@@ -130,8 +130,13 @@ ToolResult<JsonValue> written(Result<JsonValue, std::string> value) {
 
 ToolResult<JsonValue> stage_read(ToolCall& call) {
     const SnapshotPtr snapshot = call.session.snapshot();
-    return with_reply_header({{"document", TRY(written(project_to_json_value(snapshot->document())))}},
-                             *snapshot);
+    JsonValue reply = with_reply_header(
+        {{"document", TRY(written(project_to_json_value(snapshot->document())))}}, *snapshot);
+    // By these, pages tell their user's steps from those of others.
+    if (call.road == Road::Page)
+        (*reply.get<JsonValue::Object>()->get("history")->get<JsonValue::Object>())["made"] =
+            JsonValue::Array(snapshot->made.begin(), snapshot->made.end());
+    return reply;
 }
 
 }  // namespace

@@ -73,7 +73,8 @@ EditOutcome session_commit_document(EditSession& session, std::string label, Dra
     uint64_t size = label.size() + build_doc_snapshot(draft.project, before->project);
     session.current = std::make_shared<DocVersion>(std::move(draft.project), std::move(draft.index));
     ++session.revision;
-    if (!changes_only_next_id(changes)) record_step(session, {label, before, session.current, size});
+    if (!changes_only_next_id(changes))
+        record_step(session, {label, before, session.current, size, session.revision});
     return {std::move(label), std::move(changes), std::move(curves), session.revision};
 }
 

@@ -27,7 +27,8 @@ using VersionPtr = std::shared_ptr<const DocVersion>;
 struct EditStep {
     std::string label;
     VersionPtr before, after;
-    uint64_t size = 0;  // roughly how many bytes `after` doesn't share with `before`
+    uint64_t size = 0;      // roughly how many bytes `after` doesn't share with `before`
+    uint64_t revision = 0;  // of the document after the edit
 };
 
 struct EditSession {

@@ -28,6 +28,7 @@ import { share } from './document/share'
 import { forUsers } from './document/undrawable'
 import { draft } from './draft.svelte'
 import { fileTitle } from './edits/place'
+import { questions } from './edits/questions'
 import { bringLetters } from './files/letters'
 
 export interface Outcome {
@@ -46,6 +47,7 @@ interface Header {
 }
 export interface HistoryStep {
   label: string
+  made: number // the revision to which it led
   time: number | null
   agent: boolean
 }
@@ -74,6 +76,7 @@ class Film {
   redo = $state<string | null>(null)
   steps = $state.raw<HistoryStep[]>([])
   at = $state(0) // the number of steps that are applied
+  first = $state(0) // the revision with which this film began; pictures from before show another one
   failure = $state<string | null>(null)
 
   // Values that are being set. Fields show them until the film has them or refuses them.
@@ -90,6 +93,7 @@ class Film {
   }
   #sent = -1 // the revision after the last request
   mine = -1 // the revision after the user has made or redone the last edit
+  #made = new Set<number>() // the revisions to which the user's own requests have led
   #waiting: { revision: number; done: () => void }[] = []
   #reading: Promise<void> | null = null
   #again = false
@@ -132,14 +136,14 @@ class Film {
       try {
         while (this.#again) {
           this.#again = false
-          const answer = await tool<Header & { document: Stored; history: { labels: string[]; index: number } }>(
-            'stage_read',
-          )
+          const answer = await tool<
+            Header & { document: Stored; history: { labels: string[]; made: number[]; index: number } }
+          >('stage_read')
           if (answer.revision < this.revision) continue
-          const { labels, index } = answer.history
+          const { labels, made, index } = answer.history
           this.#confirmed = share(this.project, complete(answer.document))
           this.#head(answer)
-          this.#history(labels, index)
+          this.#history(labels, made, index)
           this.failure = null
         }
       } finally {
@@ -154,23 +158,30 @@ class Film {
     this.dirty = header.dirty
     this.#waiting = this.#waiting.filter(({ revision, done }) => revision > header.revision || void done())
   }
-  // Only the page knows when each step was made, and whether by an agent.
-  #history(labels: string[], index: number) {
-    let kept = 0
-    while (kept < labels.length && this.steps[kept]?.label === labels[kept]) kept++
+  // Only the page knows when each step was made, and whether by its user.
+  #history(labels: string[], made: number[], index: number) {
+    const known = new Map(this.steps.map(step => [step.made, step]))
+    if (!made.some(revision => known.has(revision))) this.first = made.length ? made[0]! - 1 : this.revision
     const time = this.steps.length || labels.length === 1 ? Date.now() : null
-    this.steps = labels.map((label, step) =>
-      step < kept ? this.steps[step]! : { label, time, agent: time !== null && !this.#asked },
-    )
+    this.steps = labels.map((label, step) => {
+      const revision = made[step]!
+      return known.get(revision) ?? { label, made: revision, time, agent: time !== null && !this.#made.has(revision) }
+    })
     this.at = index
     this.undo = labels[index - 1] ?? null
     this.redo = labels[index] ?? null
+  }
+  // The step may be in the history before its request is answered.
+  #own(revision: number) {
+    this.#made.add(revision)
+    if (this.steps.some(step => step.made === revision && step.agent))
+      this.steps = this.steps.map(step => (step.made === revision ? { ...step, agent: false } : step))
   }
 
   async #changed(outcome: Outcome) {
     if (outcome.revision < this.revision) return
     if (outcome.revision === this.revision) return this.#head(outcome)
-    const next = outcome.revision === this.revision + 1 && !this.#reading
+    const next = outcome.revision === this.revision + 1 && !this.#reading && this.redo === null
     const wanted = next ? layersToRead(outcome.changes, this.project) : 'all'
     try {
       if (wanted === 'all' || !wanted.size) return await this.read()
@@ -187,8 +198,8 @@ class Film {
         (project, { item }) => replaceLayer(project, share(this.layer(item.id), levelled(item))),
         this.#confirmed,
       )
-      const labels = [...this.steps.slice(0, this.at).map(step => step.label), answers[0]!.undo ?? outcome.label]
-      this.#history(labels, labels.length)
+      const labels = [...this.steps.map(step => step.label), answers[0]!.undo ?? outcome.label]
+      this.#history(labels, [...this.steps.map(step => step.made), outcome.revision], labels.length)
       this.#head(outcome)
     } catch (failure) {
       this.failure = refusal(failure).message
@@ -199,10 +210,12 @@ class Film {
   // steps count as the user's.
   async sent<T>(send: () => Promise<T>): Promise<T> {
     await this.read()
+    const before = this.revision
     this.#asked++
     try {
       const done = await send()
       await this.read()
+      for (const { made } of this.steps) if (made > before) this.#own(made)
       return done
     } finally {
       this.#asked--
@@ -210,9 +223,9 @@ class Film {
   }
 
   // Sends requests one after the other, each with the revision that the previous one has left. Resolves when the page
-  // has the result.
+  // has the result. `mine` is false if an agent has asked for it.
   #request = (name: string, args: object) => this.turn(base_revision => tool<Outcome>(name, { base_revision, ...args }))
-  turn<Reply extends Outcome>(send: (base_revision: number) => Promise<Reply>): Promise<Reply> {
+  turn<Reply extends Outcome>(send: (base_revision: number) => Promise<Reply>, mine = true): Promise<Reply> {
     const ask = () => send(Math.max(this.#sent, this.revision))
     this.#asked++
     const turn = this.#queue.then(async () => {
@@ -225,6 +238,7 @@ class Film {
           return ask()
         })
         this.#sent = outcome.revision
+        if (mine) this.#own(outcome.revision)
         return outcome
       } catch (failure) {
         throw forUsers(refusal(failure))
@@ -245,9 +259,9 @@ class Film {
     return outcome
   }
 
-  #batch(label: string, commands: Command[]): Promise<Outcome> {
+  #batch(label: string, commands: Command[], snap: boolean): Promise<Outcome> {
     return this.turn(async revision => {
-      const edit = { label, ...(await bringLetters(this.project.fonts, revision, commands)) }
+      const edit = { label, snap, ...(await bringLetters(this.project.fonts, revision, commands)) }
       const { length } = edit.commands
       if (length <= limits.tool_commands) return tool<Outcome>('stage_batch', edit)
       if (length <= limits.cursor_commands) return tool<Outcome>('stage_cursor_batch', edit)
@@ -257,14 +271,14 @@ class Film {
   }
 
   // Sends a batch of commands, which is one undo step. Its values are visible immediately. Effects that call this don't
-  // run again because of it.
-  edit = (label: string, commands: Command[]): Promise<Outcome> =>
-    untrack(() => (draft.takes(commands) ? this.#sketch(label, commands) : this.#edit(label, commands)))
+  // run again because of it. `snap` moves times to the nearest frame.
+  edit = (label: string, commands: Command[], snap = true): Promise<Outcome> =>
+    untrack(() => (draft.takes(commands) ? this.#sketch(label, commands) : this.#edit(label, commands, snap)))
   async #sketch(label: string, commands: Command[]): Promise<Outcome> {
     draft.keep(commands)
     return { revision: this.revision, label, changes: [], path: null, dirty: this.dirty }
   }
-  async #edit(label: string, commands: Command[]): Promise<Outcome> {
+  async #edit(label: string, commands: Command[], snap: boolean): Promise<Outcome> {
     const held = new Map(this.#held)
     const mine: [string, Value][] = []
     for (const command of commands) {
@@ -274,7 +288,7 @@ class Film {
     }
     mine.forEach(([path, value]) => held.set(path, value))
     // Sent before the panels update, so that the program draws the film at the same time.
-    const sent = this.#batch(label, commands)
+    const sent = this.#batch(label, commands, snap)
     if (mine.length) this.#held = held
     this.#ahead = [...this.#ahead, commands]
     try {
@@ -291,14 +305,22 @@ class Film {
     }
   }
   // Asks which of these edits the program would accept now. Returns the reasons against the others. The program refuses
-  // them again anyway, so an answer that takes longer than `patience`, in milliseconds, isn't used.
+  // them again anyway, so answers that take longer than `patience`, in milliseconds, aren't used.
   async whyNot(edits: Command[][], patience = 150): Promise<(string | null)[]> {
-    const all = edits.map(() => null)
-    if (edits.flat().length > 2000) return all
-    const asked = tool<{ refusals: unknown[] }>('stage_try', { batches: edits }).then(({ refusals }) =>
-      refusals.map((one, index) => (one && edits[index]!.length ? this.named(forUsers(refusal(one)).message) : null)),
-    )
-    return Promise.race([asked, new Promise<null[]>(done => setTimeout(() => done(all), patience))]).catch(() => all)
+    const reasons = edits.map((): string | null => null)
+    let waits = true
+    const ask = async () => {
+      for (const { first, batches } of questions(edits)) {
+        const { refusals } = await tool<{ refusals: unknown[] }>('stage_try', { batches })
+        if (!waits) return
+        refusals.forEach((one, index) => {
+          if (one && batches[index]!.length) reasons[first + index] = this.named(forUsers(refusal(one)).message)
+        })
+      }
+    }
+    await Promise.race([ask().catch(() => {}), new Promise(done => setTimeout(done, patience))])
+    waits = false
+    return reasons
   }
   // Replaces ids in error messages by names, because users never see ids.
   named = (message: string) =>
@@ -309,9 +331,9 @@ class Film {
       return media ? `“${fileTitle(media)}”` : id
     })
   // Does the same as `edit`, but shows errors in a toast.
-  async change(label: string, commands: Command[]): Promise<Outcome | null> {
+  async change(label: string, commands: Command[], snap = true): Promise<Outcome | null> {
     try {
-      return await this.edit(label, commands)
+      return await this.edit(label, commands, snap)
     } catch (failure) {
       floating.complain(this.named(refusal(failure).message))
       return null

@@ -12,7 +12,15 @@ const program = vi.hoisted(() => {
     blend: 'normal',
     props: { opacity },
   })
-  const state = { revision: 0, opacity: [1], at: 0, asked: [] as string[], hear: (_: unknown) => {}, stale: 0 }
+  const state = {
+    revision: 0,
+    opacity: [1],
+    made: [] as number[],
+    at: 0,
+    asked: [] as string[],
+    hear: (_: unknown) => {},
+    stale: 0,
+  }
   const header = () => ({
     revision: state.revision,
     path: null,
@@ -32,6 +40,11 @@ const program = vi.hoisted(() => {
     state.hear(outcome)
     return outcome
   }
+  const change = (opacity: number) => {
+    state.made = [...state.made.slice(0, state.at), state.revision + 1]
+    state.opacity = [...state.opacity.slice(0, ++state.at), opacity]
+    return changed('fade')
+  }
   const tools: Record<string, (args: any) => unknown> = {
     stage_read: () => ({
       ...header(),
@@ -41,13 +54,10 @@ const program = vi.hoisted(() => {
         fps: { num: 30, den: 1 },
         artboards: [{ id: 'main', name: '', width: 1, height: 1, layers: [layer(state.opacity[state.at]!)] }],
       },
-      history: { labels: state.opacity.slice(1).map(() => 'fade'), index: state.at },
+      history: { labels: state.made.map(() => 'fade'), made: state.made, index: state.at },
     }),
     stage_get: () => ({ ...header(), kind: 'layer', item: layer(state.opacity[state.at]!) }),
-    stage_batch: ({ commands }) => {
-      state.opacity = [...state.opacity.slice(0, ++state.at), commands[0].value]
-      return changed('fade')
-    },
+    stage_batch: ({ commands }) => change(commands[0].value),
     stage_undo: () => (state.at--, changed('fade')),
   }
   tools.stage_cursor_batch = tools.stage_batch!
@@ -65,7 +75,7 @@ const program = vi.hoisted(() => {
     expect(base_revision).toBe(state.revision)
     return tools.stage_batch!({ commands })
   }
-  return { state, call, upload, changed }
+  return { state, call, upload, change }
 })
 vi.mock('../native/native', () => ({
   call: program.call,
@@ -136,7 +146,16 @@ test('going back keeps the steps, and what others do is told apart', async () =>
   await film.move('stage_undo')
   expect([film.at, film.steps.length]).toEqual([length - 1, length])
   expect(film.steps.at(-1)!.agent).toBe(false)
-  state.opacity = [...state.opacity.slice(0, ++state.at), 0.9]
-  program.changed('somebody else')
+  // The new step has the same name and place as the one that was taken back.
+  program.change(0.9)
   await vi.waitFor(() => expect(opacity()).toBe(0.9))
+  expect(film.steps.map(step => step.agent).slice(-2)).toEqual([false, true])
+})
+test("an agent's step among the user's own ones is told apart", async () => {
+  const { length } = film.steps
+  const first = fade(0.1)
+  program.change(0.2)
+  await first
+  await fade(0.3)
+  expect(film.steps.slice(length).map(step => step.agent)).toEqual([true, false, false])
 })

@@ -9,7 +9,8 @@ import { components } from '../components.svelte'
 import { copyLayers, moveOn } from './copies'
 import type { Command } from '../document/command'
 import { film } from '../film.svelte'
-import { keyTimes, membersOf, moveLayers, trimLayer } from '../edits/edits'
+import { keyTimes, membersOf } from '../edits/edits'
+import { moveLayers, trimLayer } from '../edits/timing'
 import { removeLayers } from '../edits/parents'
 import { here } from './here'
 import { travel } from './history'
@@ -21,8 +22,9 @@ import { keyActions, removeChosenKeys } from './keyactions'
 import { toggleKeyed } from '../opened.svelte'
 import { selection } from '../selection.svelte'
 import { newId } from '../edits/ids'
-import { closeBoard, openBoard } from './boards'
+import { closeBoard, makeBoard, openBoard } from './boards'
 import { putAdjustment } from './putting'
+import { replaceByFile } from './replacing'
 import { sound } from '../playing/sound.svelte'
 import { secondsOf, snap } from '../document/time'
 import type { Layer } from '../document/document'
@@ -374,6 +376,13 @@ export const actions = {
     run: ungroup,
     enabled: () => selection.layers.some(layer => layer.kind.type === 'group'),
   },
+  board: {
+    name: '그림판으로 만들기',
+    area: 'timeline',
+    icon: 'component',
+    run: () => makeBoard(free()),
+    enabled: some,
+  },
   adjustment: { name: '조정 레이어 더하기', area: 'timeline', icon: 'blend', run: () => putAdjustment() },
   add_scene: { name: '장면 더하기', area: 'timeline', icon: 'plus', run: addScene },
   all: {
@@ -509,6 +518,9 @@ export const layerMenu = (layer: Layer): MenuEntry[] => [
   ...(layer.kind.type === 'artboard'
     ? [{ name: '그림판 열기', icon: 'component', run: () => openBoard(layer) }, 'line' as const]
     : []),
+  ...(layer.kind.type === 'media' && !layer.locked
+    ? [{ name: '다른 파일로 바꾸기', icon: 'folder-open', run: () => replaceByFile([layer]) }, 'line' as const]
+    : []),
   menuItem('copy'),
   menuItem('cut'),
   menuItem('paste'),
@@ -517,6 +529,7 @@ export const layerMenu = (layer: Layer): MenuEntry[] => [
   menuItem('split'),
   menuItem('rename'),
   menuItem('group'),
+  menuItem('board'),
   ...(layer.kind.type === 'group' ? [menuItem('ungroup')] : []),
   ...(isHeard(layer)
     ? [

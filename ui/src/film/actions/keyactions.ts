@@ -60,7 +60,7 @@ async function paste() {
     if (!board) return
     const files = bringFiles(copied.layers, copied.from, film.project, newId)
     const { commands, ids } = pasteLayers(files.layers, board, newId, above(selection.layers).index)
-    await selection.expect(ids, film.change('레이어 붙이기', [...files.commands, ...commands]))
+    await selection.expect(ids, film.change('레이어 붙이기', [...files.commands, ...commands], false))
     return
   }
   const owners: Owner[] = selection.layers.filter(layer => !layer.locked).flatMap(layer => [layer, ...partsOf(layer)])

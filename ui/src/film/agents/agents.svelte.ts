@@ -201,8 +201,10 @@ async function prepare(plan: Plan): Promise<{ commands: Command[]; place: Drawin
 
 // Agents may send any value, so the panels only see it once the program has taken it.
 const sent = (label: string, commands: Command[]) =>
-  film.turn(async revision =>
-    tool<Outcome>('stage_cursor_batch', { label, ...(await bringLetters(film.project.fonts, revision, commands)) }),
+  film.turn(
+    async revision =>
+      tool<Outcome>('stage_cursor_batch', { label, ...(await bringLetters(film.project.fonts, revision, commands)) }),
+    false,
   )
 
 async function draw({ plan, source }: CursorRequest) {

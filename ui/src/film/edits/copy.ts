@@ -1,8 +1,12 @@
 // Creates the commands that add copied layers to an artboard with new ids.
 import {
   clipsOf,
+  cuttersOf,
   isInSpace,
+  listOf,
   partLists,
+  partsIn,
+  wordOf,
   type Artboard,
   type Channels,
   type Layer,
@@ -12,6 +16,7 @@ import {
 } from '../document/document'
 import { asCommand, type Command } from '../document/command'
 import { membersOf } from './edits'
+import { linksOf } from './links'
 import { copyNames } from './names'
 
 // These layers and everything in their groups, the lowest first.
@@ -87,16 +92,33 @@ export function bringFiles(
   }
 }
 
-// Parents, mattes and clips are kept if they were copied too or are on the artboard.
+// Particles can show or follow other layers.
+const shownBy = (part: Part) => (part.kind.startsWith('sim_') ? wordOf(part.props?.layer) : '')
+// The layers that this one needs besides its parent.
+export const neededBy = (layer: Layer): string[] => [
+  ...cuttersOf(layer),
+  ...[...partsIn(listOf(layer, 'effects'))].map(shownBy).filter(Boolean),
+]
+const redirected = (parts: Part[], find: (id: string) => string | undefined): Part[] =>
+  parts.map(part => {
+    const layer = find(shownBy(part))
+    return {
+      ...part,
+      ...(layer && { props: { ...part.props, layer } }),
+      ...(part.children && { children: redirected(part.children, find) }),
+    }
+  })
+
+// What a layer refers to is kept if it was copied too or is on the artboard.
 export function pasteLayers(
   layers: Layer[],
   board: Artboard,
   newId: (start: string) => string,
   at = board.layers.length, // the number of layers below
-): { commands: Command[]; ids: string[] } {
+): { commands: Command[]; ids: string[]; copies: Map<string, string> } {
   const ids = new Map(layers.map(layer => [layer.id, newId('layer')]))
   const there = new Set(board.layers.map(layer => layer.id))
-  const find = (id: string | undefined) => id && (ids.get(id) ?? (there.has(id) ? id : undefined))
+  const find = (id: string | undefined) => (id ? (ids.get(id) ?? (there.has(id) ? id : undefined)) : undefined)
 
   const names = copyNames(layers, board.layers)
   const made = layers.flatMap((layer, place): Command[] => {
@@ -135,7 +157,7 @@ export function pasteLayers(
           keys,
         }),
       ),
-      ...partLists.flatMap(list => addParts(id, list, layer.parts?.[list] ?? [], newId)),
+      ...partLists.flatMap(list => addParts(id, list, redirected(listOf(layer, list), find), newId)),
     ]
   })
   // References to other layers, set after all layers exist.
@@ -146,8 +168,13 @@ export function pasteLayers(
       const other = find(clip.layer)
       return other ? [{ ...clip, layer: other }] : []
     })
+    const links = linksOf(layer).flatMap(link => {
+      const source = find(link.source)
+      return source ? { ...link, source } : []
+    })
     return [
       ...(parent ? [asCommand({ op: 'set_parent', layer: id, parent })] : []),
+      ...(links.length ? [asCommand({ op: 'set_layer', layer: id, motion_links: links })] : []),
       ...(mask ? [asCommand({ op: 'set_mask', layer: id, mask: { ...layer.mask, layer: mask } })] : []),
       ...(clips.length ? [asCommand({ op: 'set_layer', layer: id, clips })] : []),
       ...(layer.visible ? [] : [asCommand({ op: 'set_layer', layer: id, visible: false })]),
@@ -157,5 +184,6 @@ export function pasteLayers(
   return {
     commands: [...made, ...joined],
     ids: layers.filter(layer => !layer.parent || !ids.has(layer.parent)).map(layer => ids.get(layer.id)!),
+    copies: ids,
   }
 }

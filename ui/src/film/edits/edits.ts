@@ -9,15 +9,13 @@ import {
   type Key,
   type Layer,
   type Owner,
-  type Range,
   type Value,
 } from '../document/document'
 import { clockOf, fromKeyTime } from '../document/clocks'
 import { asCommand, type Command } from '../document/command'
 import { lettersAlong } from './letters'
 import { needs } from './needs'
-import { keysFrom } from '../keys/curves'
-import { isTimed, played, setProp, setStart, sourceOf } from '../document/source'
+import { played, setProp } from '../document/source'
 
 const near = 1e-6
 export const keyAt = (keys: Key[], time: number, half = near) => keys.find(key => Math.abs(key.time - time) <= half)
@@ -99,25 +97,6 @@ export function toggleKey(owner: Owner, prop: string, value: Value, time: number
   return keys.length > 1 ? [{ op: 'remove_key', path, time: here.time }] : holdStill(owner, prop, value)
 }
 
-// No key can be before 0, where only trimmed layers have any.
-const shifted = (keys: Key[], by: number) =>
-  (keys[0]!.time + by < 0 ? keysFrom(keys, -by) : keys).map(key => ({ ...key, time: Math.max(0, key.time + by) }))
-
-// Moves a layer alone, with all of its keys and those of its parts.
-export function moveLayer(layer: Layer, by: number): Command[] {
-  const range = { start: layer.range.start + by, end: layer.range.end + by }
-  const owners: Owner[] = [layer, ...partsOf(layer)]
-  return [
-    { op: 'set_layer_range', layer: layer.id, range },
-    // Keys in source time move automatically.
-    ...owners.flatMap(owner =>
-      [...keyed(owner)]
-        .filter(([prop]) => !clockOf(layer, owner, prop))
-        .map(([prop, keys]) => asCommand({ op: 'set_channel', path: pathOf(owner, prop), keys: shifted(keys, by) })),
-    ),
-  ]
-}
-
 // Returns the layers in these groups, however deep.
 export function membersOf(all: Layer[], groups: Layer[]): Layer[] {
   const holders = new Set(groups.flatMap(layer => (layer.kind.type === 'group' ? layer.id : [])))
@@ -133,28 +112,6 @@ export function unlocked(layers: Layer[], commands: Command[]): Command[] {
     layers.filter(layer => layer.locked).map(layer => asCommand({ op: 'set_locked', layer: layer.id, locked }))
   return [...lock(false), ...commands, ...lock(true)]
 }
-// Moves layers in time, and with groups everything that is in them. Nothing can begin before 0.
-export function moveLayers(all: Layer[], layers: Layer[], by: number): Command[] {
-  const inside = membersOf(all, layers)
-  const moved = [...layers.filter(layer => !inside.includes(layer)), ...inside]
-  const step = Math.max(by, -Math.min(...moved.map(layer => layer.range.start)))
-  return step
-    ? unlocked(
-        inside,
-        moved.flatMap(layer => moveLayer(layer, step)),
-      )
-    : []
-}
-
-// Changes a layer's range. If the start of a film or sound is trimmed, the rest keeps its time.
-export function trimLayer(layer: Layer, range: Range): Command[] {
-  const by = range.start - layer.range.start
-  const { from, speed } = sourceOf(layer)
-  const start = setStart(layer, from + by * speed, range)
-  const skips = start.value !== from && (layer.kind.type === 'media' || isTimed(layer)) && !keysOf(layer, remap).length
-  return [{ op: 'set_layer_range', layer: layer.id, range }, ...(skips ? [start] : [])]
-}
-
 export const hasKeys = (owner: Owner) => keyed(owner).size > 0
 // The times of all keys of a layer, in its artboard's time. Layers never change, so the result can be kept.
 const times = new WeakMap<Layer, number[]>()

@@ -1,0 +1,42 @@
+// Lets layers show another medium. They keep their place, animation and effects.
+import { asCommand, type Command } from '../document/command'
+import type { Layer, Media } from '../document/document'
+import { withoutTime } from '../document/source'
+import { fileTitle, stemOf } from '../edits/place'
+import { inPlaceOf } from '../edits/replacing'
+import { imports } from '../files/imports.svelte'
+import { mediaFacts } from '../files/media.svelte'
+import { film } from '../film.svelte'
+
+const mediaOf = (id: string | undefined) => film.project.media?.find(item => item.id === id)
+const nameOf = (media: Media | undefined) => media && stemOf(fileTitle(media))
+
+export const setMedia = (layers: Layer[], id: string): Command[] =>
+  layers.flatMap(layer => [
+    ...(mediaOf(id)?.kind === 'image' ? withoutTime(layer) : []),
+    { op: 'set_layer_media', layer: layer.id, media: id },
+  ])
+
+// Layers that are called like their file get the name of the new one.
+async function replacing(layers: Layer[], id: string): Promise<Command[]> {
+  const factsOf = async (id: string | undefined) => {
+    const media = mediaOf(id)
+    return media && media.kind !== 'audio' ? mediaFacts.ask(media).catch(() => null) : null
+  }
+  const [next, name] = [await factsOf(id), nameOf(mediaOf(id))]
+  const changes = layers.map(async (layer): Promise<Command[]> => [
+    ...inPlaceOf(layer, await factsOf(layer.kind.media), next),
+    ...(name && layer.name === nameOf(mediaOf(layer.kind.media))
+      ? [asCommand({ op: 'set_layer', layer: layer.id, name })]
+      : []),
+  ])
+  return [...setMedia(layers, id), ...(await Promise.all(changes)).flat()]
+}
+const label = '자료 바꾸기'
+export const replaceMedia = async (layers: Layer[], id: string) => film.change(label, await replacing(layers, id))
+// Asks for a file first.
+export async function replaceByFile(layers: Layer[]) {
+  const brought = await imports.choose()
+  const [next] = brought.media
+  if (next) await imports.join(brought, label, await replacing(layers, next.id))
+}

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import type { Layer, Project } from '../document/document'
+import { layerWith } from '../document/fixtures'
+import { nestLayers } from './innerboard'
+
+// Each layer is above the one before it.
+const film = (...layers: [id: string, more?: Partial<Layer>][]) => {
+  const board = {
+    id: 'main',
+    name: 'main',
+    width: 100,
+    height: 50,
+    layers: layers.map(([id, more]) => layerWith(id, more)),
+  }
+  return { project: { artboards: [board], scenes: [] as unknown } as Project, board }
+}
+const nest = ({ project, board }: ReturnType<typeof film>, ...ids: string[]) => {
+  let count = 0
+  const chosen = board.layers.filter(({ id }) => ids.includes(id))
+  return nestLayers(project, board, chosen, 'new', start => `${start}-${count++}`)
+}
+
+test('layers keep their times, their links and what belongs to them', () => {
+  const made = nest(
+    film(
+      ['ground'],
+      ['matte', { visible: false, range: { start: 2, end: 4 } }],
+      ['cut', { mask: { layer: 'matte', mode: 'alpha' }, range: { start: 1, end: 3 }, locked: true }],
+      ['child', { parent: 'cut', range: { start: 1, end: 3 } }],
+    ),
+    'cut',
+  )
+  if (typeof made === 'string') throw made
+  const of = (op: string) => made.commands.filter(command => command.op === op)
+  expect(of('add_layer').map(({ artboard, name, range }) => [artboard, name, range])).toEqual([
+    ['board-1', 'matte', { start: 2, end: 4 }],
+    ['board-1', 'cut', { start: 1, end: 3 }],
+    ['board-1', 'child', { start: 1, end: 3 }],
+    ['main', 'new', { start: 1, end: 4 }],
+  ])
+  expect(of('add_layer').at(-1)).toMatchObject({ id: made.id, index: 4, props: { 'time.source_in': 1 } })
+  expect(of('remove_layer').map(({ layer }) => layer)).toEqual(['matte', 'cut'])
+})
+
+const late = { start: 1, end: 2 }
+test.each<[string, ReturnType<typeof film>, string[], string | number]>([
+  ['a layer in between', film(['a'], ['b'], ['c']), ['a', 'c'], '“b”'],
+  ['a hidden one in between', film(['a'], ['b', { visible: false }], ['c']), ['a', 'c'], 3],
+  ['one that is only seen with the upper one', film(['a', { range: late }], ['b'], ['c']), ['a', 'c'], 3],
+  ['one that is only seen with the lower one', film(['a'], ['b'], ['c', { range: late }]), ['a', 'c'], 0],
+  [
+    'half of a group',
+    film(['g', { kind: { type: 'group' } }], ['a', { parent: 'g' }], ['b', { parent: 'g' }]),
+    ['a'],
+    '“g”',
+  ],
+  ['a matte that others need', film(['m'], ['a', { mask: { layer: 'm', mode: 'alpha' } }]), ['m'], '“a”'],
+  ['a layer that mixes with those below', film(['a'], ['b', { blend: 'multiply' }]), ['a', 'b'], '“b”'],
+  ['the same one alone', film(['a'], ['b', { blend: 'multiply' }]), ['b'], 2],
+])('%s', (_, on, ids, expected) => {
+  const made = nest(on, ...ids)
+  if (typeof made === 'string') expect(made).toContain(expected)
+  else expect(made.commands.findLast(({ op }) => op === 'add_layer')!.index).toBe(expected)
+})
