@@ -1,4 +1,5 @@
 // The playhead, and the connection to the drawing thread: seeking, playing, and the resulting frames.
+import { untrack } from 'svelte'
 import { call, closeChannel, host, on, openChannel } from '../../native/native'
 import type { ViewerInfo } from '../../native/commands'
 import { readHead, headSize, type FrameHead } from '../../native/frames'
@@ -42,7 +43,7 @@ class Player {
   // The frame in the picture, and the revision that the drawing thread has.
   shown = $state(-1)
   shownRevision = $state(-1)
-  drawnRevision = -1 // the drawing thread's revision when the picture arrived
+  drawnRevision = $state(-1) // the drawing thread's revision when the picture arrived
   failure = $state.raw<{ message: string; code: string } | null>(null)
   ready = $state(false)
   jumps = $state(0) // number of seeks
@@ -174,6 +175,13 @@ class Player {
     call('stage_seek', { seconds: secondsOf(this.frame, film.project.fps), scrubbing, seq: ++this.#seq }).catch(
       () => {},
     )
+  }
+  // Stays within the film, which anybody can make shorter.
+  fit = () => {
+    const { frames, bounds } = this
+    if (!frames) return
+    if (bounds && bounds[1] > frames) this.bounds = bounds[0] < frames ? [bounds[0], frames] : null
+    if (this.frame >= frames) untrack(() => this.seek(frames - 1))
   }
   // Returns to the start for another film.
   rewind() {
