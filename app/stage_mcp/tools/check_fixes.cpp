@@ -1,5 +1,6 @@
 #include "stage_mcp/tools/check_fixes.h"
 
+#include "stage-doc/records/find.h"
 #include "stage-kinds/layer_props.h"
 
 namespace app {
@@ -39,6 +40,17 @@ std::string prop_in_commands(const Issue& issue, const Project& project) {
     return *issue.prop;
 }
 
+// Findings of the engine are about a layer, but their messages may begin with the ID of one of its parts.
+std::string part_of_issue(const Issue& issue, const Project& project) {
+    std::string id = issue.message.substr(0, issue.message.find(':'));
+    return find_part(project.artboards, id) ? id : issue.target.value_or("");
+}
+
+Object reset_prop(const JsonValue& target, const Issue& issue, const Project& project) {
+    return {{"op", "reset_prop"},
+            {"path", Object{{"target", target}, {"prop", prop_in_commands(issue, project)}}}};
+}
+
 struct Fix {
     std::string_view words;  // part of the finding's message
     Object (*command)(const JsonValue& target, const Issue& issue, const Project& project);
@@ -66,6 +78,7 @@ constexpr Fix fixes[] = {
      "예시는 없는 글자를 빈 네모로 그립니다. 글자를 그대로 보이려면 그 글자가 있는 글꼴 파일을 "
      "stage_assets에서 "
      "찾아 add_font로 더하거나 글을 바꾸세요."},
+    {"고정 값이 쓰이지 않는다", reset_prop, "예시는 쓰이지 않는 고정 값만 지우고 키는 그대로 둡니다."},
     {"쓰지 않는 미디어",
      [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
          return Object{{"op", "remove_media"}, {"media", target}};
@@ -104,8 +117,8 @@ constexpr Fix fixes[] = {
      },
      "중첩이 얕은 다른 그림판을 준비하고 실제 ID로 바꾸세요."},
     {"부품",
-     [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
-         return Object{{"op", "remove_part"}, {"part", target}};
+     [](const JsonValue&, const Issue& issue, const Project& project) {
+         return Object{{"op", "remove_part"}, {"part", part_of_issue(issue, project)}};
      },
      "엔진에 등록된 부품인지 확인하세요. 제거 전 사용자에게 확인하세요."},
 };
@@ -125,8 +138,7 @@ ExampleFix fix_of_issue(const Issue& issue, const Project& project) {
     }
     // Commands name a property. Without one, only a look at the object helps.
     if (!issue.target || !issue.prop) return {{}, "stage_get으로 원인을 확인하세요."};
-    return {{Object{{"op", "reset_prop"},
-                    {"path", Object{{"target", target}, {"prop", prop_in_commands(issue, project)}}}}},
+    return {{reset_prop(target, issue, project)},
             "stage_get으로 원인을 확인하세요. 속성 초기화는 키도 지우므로 사용자 확인 후 적용하세요."};
 }
 

@@ -164,6 +164,8 @@ TEST(Check, Use) {
          [=](Project& p) {
              p.artboards.push_back(board("alone"));
              p.media.push_back({"unused", MediaKind::Image, "a.png"});
+             p.media.push_back({"song", MediaKind::Audio, "a.wav"});
+             p.soundtrack = "a.wav";
          },
          {"[경고] alone: 어느 장면이나 레이어도 쓰지 않는 그림판이다",
           "[경고] unused: 어느 레이어도 쓰지 않는 미디어다"}},

@@ -166,7 +166,8 @@ void check_use(Issues& issues, const Project& project) {
         push_warning(issues, id, std::nullopt, "어느 장면이나 레이어도 쓰지 않는 그림판이다");
     }
     for (const DocMedia& media : project.media) {
-        if (played.contains(media.id) || pictures.contains(media.id)) continue;
+        if (played.contains(media.id) || pictures.contains(media.id) || media.path == project.soundtrack)
+            continue;
         push_warning(issues, media.id, std::nullopt, "어느 레이어도 쓰지 않는 미디어다");
     }
 }

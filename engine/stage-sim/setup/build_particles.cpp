@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/message.h"
 #include "stage-core/part/read_props.h"
 #include "stage-sim/setup/build.h"
 #include "stage-sim/setup/presets.h"
@@ -275,6 +276,11 @@ Result<MercuryLook, SimError> read_mercury(const PartNode& part) {
 }  // namespace
 
 Result<ParticlesConfig, SimError> build_particles(const SimContext& context, const PartNode& part) {
+    if (std::ranges::find(child_kinds, part.kind, &ChildKind::name) != std::end(child_kinds)) {
+        return fail(SimError(SimError::Other{
+            fill("{}: {} 부품은 입자 시스템 안에만 넣는다. parent에 sim_particles 부품의 ID를 적으세요",
+                 part.id, part.kind)}));
+    }
     const bool mercury = part.kind == "sim_mercury";
     uint32_t seed = TRY(part_prop_count(part, "seed"));
     Config config = new_sim_config();

@@ -51,6 +51,8 @@ ParticleSystemConfig particles(const PartNode& node) {
 }
 
 TEST(BuildSim, Particles) {
+    EXPECT_EQ(error_of(part("sim_point")),
+              "p: sim_point 부품은 입자 시스템 안에만 넣는다. parent에 sim_particles 부품의 ID를 적으세요");
     EXPECT_EQ(particles(part("sim_particles", {{"frequency", 0.0}})), new_sim_config());
     EXPECT_EQ(build_sim_config(context(), disabled(part("sim_particles")))->has_value(), false);
 
