@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/files.h"
 #include "base/json/fault.h"
 #include "editor_speech/beats.h"
 #include "editor_speech/model.h"
@@ -68,16 +69,31 @@ std::string text_of(const SpeechTranscript& transcript) {
     return out.take();
 }
 
-// Keeps the result for an item's sound until its file changes.
 using FoundText = Result<std::string, std::string>;
+
+// Copies of a project have items of their own for the same files.
+std::optional<std::string> find_in_other_projects(const CacheJob& job, const fs::path& folder,
+                                                  const std::string& kind) {
+    const auto ids = find_editor_media(job.source);
+    for (const std::string& id : ids ? *ids : std::vector<std::string>()) {
+        if (auto text = read_file(cache_file(new_cache_job(id, job.source), folder, kind))) return *text;
+    }
+    return std::nullopt;
+}
+
+// Keeps the result for an item's sound until its file changes.
 Answer<JsonText> find_in_sound(const std::string& id, const std::string& kind,
                                FoundText find(const fs::path& file)) {
     const EditorMediaEntry entry = TRY(load_editor_media(id));
     if (entry.missing || !entry.has_audio) return fail(Refusal("소리가 없는 미디어예요"));
     const MediaJobPtr job = lookup_media_cache_job(id);
     if (!job) return fail(Refusal("미디어를 찾지 못했어요"));
-    const auto make = [&]() -> Result<MadeBytes, std::string> { return TRY(find(entry.path)); };
-    const std::string text = TRY(read_or_make(job->cache, TRY(editor_cache_dir()), kind, make));
+    const fs::path folder = TRY(editor_cache_dir());
+    const auto make = [&]() -> Result<MadeBytes, std::string> {
+        if (auto known = find_in_other_projects(job->cache, folder, kind)) return *std::move(known);
+        return TRY(find(entry.path));
+    };
+    const std::string text = TRY(read_or_make(job->cache, folder, kind, make));
     if (const auto read = parse_json(text); !read) {
         return fail(Refusal(message_at(read.error().message, json_place(text, read.error().end))));
     }

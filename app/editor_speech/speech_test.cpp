@@ -191,6 +191,8 @@ TEST_F(Speech, OfTheTimelinesMediaIsHeardOnce) {
     for (int i = 0; i < 2; ++i) {
         EXPECT_THAT(ask(R"({"id":"m1","hearWords":true})"), HasSubstr(R"("text":"a"}])"));
     }
+    ASSERT_TRUE(import_editor_media_file(app, "copy", "m3", "talk", folder / "talk.wav"));
+    EXPECT_THAT(ask(R"({"id":"m3","hearWords":true})"), HasSubstr(R"("text":"a"}])"));
     EXPECT_EQ(*stage::read_file(folder / "runs"), "\n");
     for (const auto& kept : fs::recursive_directory_iterator(folder / "data")) {
         if (kept.path().extension() == ".speech2") std::ofstream(kept.path()) << "{\"pauses\":";

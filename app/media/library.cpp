@@ -209,9 +209,17 @@ MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std
     return entries;
 }
 
-MediaAnswer<bool> is_editor_media_file(const fs::path& path) {
+MediaAnswer<std::vector<std::string>> find_editor_media(const fs::path& path) {
     Database database = TRY(open_media_table());
-    return !TRY(database.query("SELECT 1 FROM editor_media WHERE path = ?1", {path.native()})).empty();
+    std::vector<std::string> ids;
+    for (const SqlRow& row :
+         TRY(database.query("SELECT id FROM editor_media WHERE path = ?1", {path.native()})))
+        read_columns(row, ids.emplace_back());
+    return ids;
+}
+
+MediaAnswer<bool> is_editor_media_file(const fs::path& path) {
+    return !TRY(find_editor_media(path)).empty();
 }
 
 MediaAnswer<void> order_editor_media(std::span<const EditorMediaEntry> entries) {

@@ -32,6 +32,8 @@ MediaAnswer<EditorMediaEntry> import_editor_media_file(App& app, const std::stri
                                                        const std::filesystem::path& path);
 MediaAnswer<EditorMediaEntry> load_editor_media(const std::string& id);
 MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std::string& project_id);
+// The items of all projects that use the file.
+MediaAnswer<std::vector<std::string>> find_editor_media(const std::filesystem::path& path);
 // Whether the file belongs to an item of any project.
 MediaAnswer<bool> is_editor_media_file(const std::filesystem::path& path);
 // Lists files imported together in the order in which they were chosen, not in which they were read.

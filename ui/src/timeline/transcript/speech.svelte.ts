@@ -33,15 +33,15 @@ class Speech {
       if (words) this.#before.value = [name, ...this.#before.value.filter(other => other !== name)].slice(0, most)
     } catch (failure) {
       this.fault = `${media.name}: ${refusal(failure).message}`
-      this.#before.value = this.#before.value.filter(other => other !== name) // or `recall` would try forever
+      this.#before.value = this.#before.value.filter(other => !other.endsWith(` ${media.path}`)) // or `recall` would try forever
     }
     this.working = this.working.filter(other => other !== name)
   }
-  // Loads transcripts that were made in an earlier session.
+  // Loads transcripts that were made in an earlier session, or in a project of which this one is a copy.
   recall(all: readonly EditorMediaEntry[]) {
+    const wasHeard = ({ path }: EditorMediaEntry) => this.#before.value.some(name => name.endsWith(` ${path}`))
     for (const media of all)
-      if (!this.hasWords(media) && !this.isWorking(media) && this.#before.value.includes(nameOf(media)))
-        void this.hear(media)
+      if (!this.hasWords(media) && !this.isWorking(media) && wasHeard(media)) void this.hear(media)
   }
 }
 export const speech = new Speech()

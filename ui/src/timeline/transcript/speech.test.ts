@@ -8,7 +8,7 @@ const { speech } = await import('./speech.svelte')
 
 // Panels call this again after every attempt.
 test('what was heard on another day is asked for once when it is gone', async () => {
-  const media = { id: 'a', path: '/a.mp4', name: 'a' } as EditorMediaEntry
+  const media = { id: 'copy', path: '/a.mp4', name: 'a' } as EditorMediaEntry // also in a copy of the project
   for (let turn = 0; turn < 3; turn++) {
     speech.recall([media])
     await vi.waitFor(() => expect(speech.working).toEqual([]))
