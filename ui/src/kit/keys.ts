@@ -100,11 +100,12 @@ if (globalThis.document) {
     ({ key, target }) => key === 'Enter' && target instanceof HTMLInputElement && typed.delete(target),
     true,
   )
-  // The program's web view doesn't undo by itself.
+  // The program's web view doesn't undo by itself. Code fields do, and their lines would be lost here.
+  const isCode = (target: EventTarget | null) => target instanceof Element && !!target.closest('.cm-editor')
   addEventListener(
     'keydown',
     event => {
-      if (event.isComposing || !isStep(event) || !belongsToText(event)) return
+      if (event.isComposing || !isStep(event) || !belongsToText(event) || isCode(event.target)) return
       event.preventDefault()
       event.stopImmediatePropagation()
       if (isRedo(event)) document.execCommand('redo')
