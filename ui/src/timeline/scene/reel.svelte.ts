@@ -16,6 +16,7 @@ import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
 import { beforeQuitting } from '../../native/requests'
 import { floating } from '../../kit/floating/floating.svelte'
+import { offer } from '../../kit/floating/offer.svelte'
 import { isTyping } from '../../kit/keys'
 import { quoted } from '../../kit/korean'
 import { router } from '../../kit/router.svelte'
@@ -247,11 +248,7 @@ class Reel {
     if (same(scene, before)) return false // a clip may have been dropped where it was
     this.#step({ label, ai, scene })
     const { length: parted } = ai ? [] : partedFrom(before, scene)
-    if (parted)
-      floating.say(`맞닿은 클립이 떨어져서 컷 전환 ${parted}개가 빠졌습니다`, {
-        name: '되돌리기',
-        run: this.undoThis(),
-      })
+    if (parted) offer(`맞닿은 클립이 떨어져서 컷 전환 ${parted}개가 빠졌습니다`, () => this.scene, this.undo)
     return true
   }
   #step(step: Omit<Step, 'time'>) {
