@@ -11,6 +11,7 @@ export interface Palette extends KitColors {
   quiet: string // the second colour for text on the background
   card: string // for bubbles and cards, which can be on top of anything
   deep: string // a background behind the background
+  paper: string // behind photos that may be transparent, for white text
 }
 
 export function paletteOf({ background, text: wanted, accent, second }: KitColors): Palette {
@@ -30,6 +31,7 @@ export function paletteOf({ background, text: wanted, accent, second }: KitColor
     onSecond: on(second),
     mark: readableOn(background, [...clearer(accent, background), text]),
     quiet: readableOn(background, [...clearer(second, background), text]),
+    paper: readableOn('#FFFFFF', [background, text], 4.5),
     card: pale ? '#FFFFFF' : text,
     deep: mix(`${background}ff`, '#000000ff', shade).slice(0, 7).toUpperCase(),
   }

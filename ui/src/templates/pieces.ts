@@ -172,11 +172,12 @@ export interface Photo extends Spot, Timing {
   toward?: [x: number, y: number] // the centre for `zoom` and keys, from 0 to 1
   round?: number
   crop?: [left: number, right: number] // % of its width
+  paper?: string // the colour behind transparent parts
 }
 // The photo covers its spot, which is the whole picture by default.
 export function photo(
   media: string,
-  { bright, contrast, blur, round, crop, zoom, toward, x, r, w, dx, y, b, h, dy, ...timing }: Photo = {},
+  { bright, contrast, blur, round, crop, paper, zoom, toward, x, r, w, dx, y, b, h, dy, ...timing }: Photo = {},
 ): Piece | undefined {
   if (!media) return undefined
   const look = { brightness: bright, contrast, blur, radius: round, cropL: crop?.[0], cropR: crop?.[1] }
@@ -186,7 +187,7 @@ export function photo(
     label: timing.label ?? '사진',
     spot: { x, r, w, dx, y, b, h, dy },
     own: true,
-    params: { media_id: media, fit: 'cover' },
+    params: { media_id: media, fit: 'cover', ...(paper && { paper }) },
     look: Object.fromEntries(Object.entries(look).filter(([, value]) => value !== undefined)) as Record<string, number>,
     ...(zoom && { scale: zoom }),
     ...(toward && { anchor: toward }),

@@ -55,7 +55,9 @@ export class MediaPicture {
       }
       picture.style.visibility = ''
     }
-    this.#shown.style.objectFit = (params as MediaParams).fit ?? 'contain'
+    const { fit = 'contain', paper = '' } = params as MediaParams
+    this.#shown.style.objectFit = fit
+    this.#shown.style.backgroundColor = paper
   }
   hide() {
     this.#shown.style.visibility = 'hidden'

@@ -91,7 +91,10 @@ function back({ W, H, c, seconds }: Here, media: string, matters: number, bright
     [-push, { scale: 1.08 }],
     [seconds, { scale: 1 }, 'even'],
   ]
-  return photo(media, { ...partOf(media, { x: 0, y: 0, w: W, h: H }, matters), bright, keys }) ?? ground(c.background)
+  return (
+    photo(media, { ...partOf(media, { x: 0, y: 0, w: W, h: H }, matters), paper: c.paper, bright, keys }) ??
+    ground(c.background)
+  )
 }
 
 // A speech bubble, positioned from the top. It grows from its corner.

@@ -258,7 +258,7 @@ function button({ say, ratio, seconds }: Stage<{ button: Slot<string> }>, asks: 
 const after = (until: (scene: string) => number) => ['지도', '준비물', '맺음'].map(until).find(Boolean) ?? 0
 
 // The sea is behind the ticket, dark and close; then the ship sails.
-function sea({ say, W, H }: Stage<{ sea: Slot<string> }>, sails: number, more: number) {
+function sea({ say, c, W, H }: Stage<{ sea: Slot<string> }>, sails: number, more: number) {
   const keys: Keyed[] = [
     [-0.2, { scale: sails ? 1.5 : 1.32 }],
     [sails, { scale: sails ? 1.46 : 1.32, x: 0 }, 'even'],
@@ -267,6 +267,7 @@ function sea({ say, W, H }: Stage<{ sea: Slot<string> }>, sails: number, more: n
   ]
   return photo(say.sea, {
     ...partOf(say.sea, { x: 0, y: 0, w: W, h: H }, 0.9),
+    paper: c.paper,
     from: -0.2,
     fadeIn: 0.2,
     until: more,

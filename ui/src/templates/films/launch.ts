@@ -28,7 +28,7 @@ export const launch = template({
       seconds: b(3),
       needs: ['button'],
       sounds: [sound('sub-bass', 0, 'hits', 0.35), sound('whoosh-reverse', b(3), 'ends', 0.4)],
-      pieces({ say, at, W, H, ratio, seconds, until }) {
+      pieces({ say, c, at, W, H, ratio, seconds, until }) {
         const place = at(
             { x: 9, r: 9, b: 12, h: 25 },
             { f: { b: 7, h: 20 }, s: { b: 7, h: 20 }, w: { x: undefined, w: 66 } },
@@ -51,6 +51,7 @@ export const launch = template({
           onIcon = { x: icon.x + icon.w / 2 - middle.x, y: icon.y + icon.h / 2 - middle.y }
         return [
           photo(say.screen, {
+            paper: c.paper,
             bright: 0.62,
             blur: 2.6,
             until: 0,
@@ -92,6 +93,7 @@ export const launch = template({
       sounds: [sound('impact', 0, 'hits', 0.4), sound('sub-bass', b(1), 'hits', 0.35)],
       pieces: ({ say, c, at, H, seconds }) => [
         photo(say.screen, {
+          paper: c.paper,
           bright: 0.72,
           contrast: 1.1,
           from: -0.35,

@@ -381,6 +381,7 @@ function behind({ say, c, W, H }: Here, end: number): (Piece | undefined)[] {
       w: wide,
       y: (H - Math.max(H, (wide * 9) / 16)) / 2,
       h: Math.max(H, (wide * 9) / 16),
+      paper: c.paper,
       bright: 0.5,
       until: Infinity,
       keys: [
