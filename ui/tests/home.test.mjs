@@ -69,23 +69,21 @@ test('what was never saved is no picture of the saved film', { timeout: 60000 },
   assert.equal(await strip('hello'), saved)
 })
 
-test('a cut film that was changed elsewhere gets new pictures', { timeout: 60000 }, async () => {
+test('a cut film that was made and changed elsewhere has its pictures', { timeout: 60000 }, async () => {
   const clip = { id: 'a', module_id: 'basic-text', kind: 'ui-component', label: '글', layer: 1, params: {} }
   const spec = length => ({
     ...{ version: 1, title: '컷', width: 1920, height: 1080, fps: 30, half_open: true, total_frames: length },
     tracks: [{ ...clip, start_frame: 0, end_frame: length }],
   })
-  const look = async (id, length) => {
-    await page.goto(new URL(`/editor?project=${id}`, address).href)
-    await button('처음 화면').click()
+  const look = async length => {
+    await page.goto(address)
     await film('컷').getByText(length).waitFor()
     await film('컷').locator('i').first().waitFor()
   }
   const id = await call('editor_project_create', { spec: spec(90) })
-  await look(id, '3초')
+  await look('3초')
   await call('editor_project_save', { id, spec: { ...spec(150), job_id: id }, manual: false })
-  await look(id, '5초')
-  await page.goto(address)
+  await look('5초')
 })
 
 test('an export goes on where everybody sees it', { timeout: 60000 }, async () => {

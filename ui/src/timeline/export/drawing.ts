@@ -33,10 +33,11 @@ export async function stillsOf(
   maxSize: number,
   optics: Partial<Optics> | null = null,
   modules = reel.modules,
+  media = reel.media,
 ): Promise<string[]> {
   const { width, height } = scene
   const stills = await call('editor_stills', {
-    scene: toDraw(scene, reel.media, modules),
+    scene: toDraw(scene, media, modules),
     frames,
     width,
     height,
