@@ -71,5 +71,27 @@ test(
         press(keys)
         await until(typed, text)
       }
+
+    // Undo takes back the letters in code, and leaves its lines.
+    const clip = { id: 'a', label: '이름표', module_id: 'name-strap', kind: 'ui-component', layer: 1 }
+    const tracks = [{ ...clip, start_frame: 0, end_frame: 90, params: {}, keyframes: [], muted: false }]
+    const spec = { width: 1920, height: 1080, fps: 30, total_frames: 90, title: 'code', tracks }
+    const film = await program.ask({ do: 'call', name: 'editor_project_create', args: { spec } })
+    await run(`location.href = '/editor?project=${film}'`).catch(() => {}) // the page is left
+    await until(() => run(`!!document.querySelector('[data-area=viewer] iframe')`), true)
+    await until(async () => {
+      await program.ask({ do: 'key', keys: 'Control+a' })
+      return run(`[...document.querySelectorAll('button')].some(each => each.innerText.trim() === '코드')`)
+    }, true)
+    await run(`[...document.querySelectorAll('button')].find(each => each.innerText.trim() === '코드').click()`)
+    await until(() => run(`!!document.querySelector('.cm-content')`), true)
+    await run(`document.querySelector('.cm-content').focus()`)
+    const code = () => run(`document.querySelector('.cm-content').innerText`)
+    const before = await code()
+    assert.ok(before.includes('\n'))
+    press('r k s k')
+    await until(async () => /가나|rksk/.exec(await code())?.[0], '가나')
+    press('ctrl+z')
+    await until(code, before)
   },
 )
