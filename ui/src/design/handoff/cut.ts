@@ -2,7 +2,9 @@
 // film has an earlier picture of it.
 import { Refusal } from '../../native/errors'
 import { call, upload } from '../../native/native'
+import { usualLayer } from '../../timeline/scene/clips'
 import { refuseLocked } from '../../timeline/scene/locks'
+import { goOn } from '../../timeline/scene/media'
 import { here, openFilm, playhead } from '../../timeline/scene/playhead.svelte'
 import { reel } from '../../timeline/scene/reel.svelte'
 import type { Scene } from '../../timeline/scene/scene'
@@ -63,9 +65,11 @@ export async function sendToCut(design: Design, nodeIds: readonly string[], film
   const after = nodeIds.map(mediaOf)
   const clips = nodeIds.flatMap(clipsOf)
   selection.all(clips.map(({ id }) => id))
-  // Shows one of the pictures if none is visible where the playhead is.
   const [first] = clips
-  if (first && !clips.some(clip => clip.start_frame <= playhead.frame && playhead.frame < clip.end_frame))
+  // The next picture follows new ones, unless these lie above others.
+  if (!before.flat().length && first?.layer === usualLayer.media) goOn()
+  // Otherwise, one of the pictures is visible.
+  else if (first && !clips.some(clip => clip.start_frame <= playhead.frame && playhead.frame < clip.end_frame))
     playhead.seek(Math.floor((first.start_frame + first.end_frame) / 2))
   await reel.saving.now()
   await dropUnused(before.flat())
