@@ -120,6 +120,8 @@ VideoAnswer<std::vector<std::string>> create_video_jobs(App& app, const std::vec
     std::vector<std::string> ids;
     for (size_t i = 0; i < sources.size(); ++i) {
         if (auto known = TRY(find_job_of_source(database, sources[i], same_since(sources[i])))) {
+            // Its film may have been removed to free space.
+            if (!is_web_address(sources[i])) keep_whole(sources[i], TRY(video_job_dir(*known)));
             ids.push_back(*std::move(known));
             continue;
         }

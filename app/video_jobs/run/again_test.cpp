@@ -117,6 +117,11 @@ TEST_F(Again, AUsersFilmIsHeardAndNeverTouched) {
     EXPECT_THAT(*list_editor_media(app, id),
                 testing::ElementsAre(testing::Field(&EditorMediaEntry::has_audio, true)));
 
+    // If it was removed to free space, adding it once more brings it back.
+    fs::remove(folder / "video.mp4");
+    EXPECT_EQ(add(film, "other"), id);
+    EXPECT_EQ(*video_job_media_file(folder), folder / "video.mp4");
+
     // If it is elsewhere, its picture is still there, and films that use it tell that it's missing.
     fs::rename(film, home.folder / "moved.mp4");
     EXPECT_EQ(*video_job_media_file(folder), folder / "video_only.mp4");

@@ -69,19 +69,6 @@ VideoAnswer<void> name_job(Analysis& run) {
 
 // ---- Sound and pictures
 
-// What is left of a film that was taken apart has no sound. The player and films made after this one use the
-// user's own file instead, as long as it is there. Downloaded films have the same name.
-void keep_whole(const fs::path& film, const fs::path& folder) {
-    const std::string extension = lower_case(film.extension().native());
-    const bool is_found =
-        extension == ".mp4" || extension == ".webm" || extension == ".mov" || extension == ".mkv";
-    if (!is_found || film.parent_path() == folder) return;
-    const fs::path link = folder / ("video" + extension);
-    std::error_code ignored;
-    fs::remove(link, ignored);
-    fs::create_symlink(fs::absolute(film), link, ignored);
-}
-
 VideoAnswer<void> take_apart(Analysis& run) {
     report_analysis_step(run.job, "split", "소리와 영상을 나누는 중");
     const bool has_sound = TRY(split_audio_video(run.video.file, run.job.folder));
@@ -167,6 +154,17 @@ VideoAnswer<void> store(const Analysis& run, const JsonValue& result) {
 }
 
 }  // namespace
+
+void keep_whole(const fs::path& film, const fs::path& folder) {
+    const std::string extension = lower_case(film.extension().native());
+    const bool is_found =
+        extension == ".mp4" || extension == ".webm" || extension == ".mov" || extension == ".mkv";
+    if (!is_found || film.parent_path() == folder) return;
+    const fs::path link = folder / ("video" + extension);
+    std::error_code ignored;
+    fs::remove(link, ignored);
+    fs::create_symlink(fs::absolute(film), link, ignored);
+}
 
 bool is_web_address(std::string_view source) {
     return source.starts_with("https://") || source.starts_with("http://");
