@@ -40,6 +40,15 @@ test('two hands on one clip', () => {
   expect(both({ ...was, end_frame: 20 }, { ...was, start_frame: 30 })).toMatchObject({ start_frame: 30, end_frame: 60 })
 })
 
+test('a clip that was only moved plays what the other hand has made of it', () => {
+  const film = (start: number, end: number, source_span: number) =>
+    ({ ...clip('film', start, end), kind: 'media', params: { media_id: 'm' }, source_offset: 0, source_span }) as Clip
+  // Moving a clip can change its seconds by tiny fractions.
+  const [base, mine, theirs] = [film(0, 45, 0.7499999999999998), film(0, 60, 1), film(60, 105, 0.75)]
+  const [next] = merged({ mine: scene(mine), base: scene(base), theirs: scene(theirs) }).tracks
+  expect([next!.start_frame, next!.end_frame, next!.source_span]).toEqual([60, 120, 1])
+})
+
 test('old ends are read as they were meant', () => {
   const { half_open: _, ...old } = { ...scene(clip('a', 0, 59), clip('b', 60, 539)), total_frames: 540 }
   expect(opened(old as Scene).tracks.map(clip => clip.end_frame)).toEqual([60, 540])

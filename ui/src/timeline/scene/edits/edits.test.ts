@@ -16,7 +16,7 @@ import { closeGaps, gapAt, moveAmong, remove, removeFile, removeGap, reorder } f
 import { retimed } from './retimed'
 import { inSameSection } from './sections'
 import { freeze, ramps, setSpeed } from './speed'
-import { putTransition } from './transitions'
+import { partedFrom, putTransition } from './transitions'
 import { setRate } from './values'
 
 // Describes the lanes as a person sees them: "V1 a 0-60, b 60-90 · A1 …".
@@ -442,7 +442,15 @@ test('a transition follows its cut', () => {
   const cut = after(three, putTransition(['b'], { kind: 'push', frames: 500 }))
   expect(cut.tracks[1]!.transition_in).toEqual({ kind: 'push', frames: 60, dir: 'left' })
   expect(after(cut, roll('a', 'b', 40, ten)).tracks[1]!.transition_in!.frames).toBe(20)
-  expect(after(cut, move(['b'], { by: 300 })).tracks.find(({ id }) => id === 'b')!.transition_in).toBeUndefined()
+  const find = ({ tracks }: Scene, id: string) => tracks.find(clip => clip.id === id)!
+  const away = after(cut, move(['b'], { by: 300 }))
+  expect(find(away, 'b').transition_in).toBeUndefined()
+  expect(partedFrom(cut, away).map(({ id }) => id)).toEqual(['b'])
+  // The first clip takes the beginning of the second one, or both move, or the user takes the transition out.
+  const over = after(cut, move(['a'], { by: 20, how: 'overwrite' }))
+  const both = after(cut, move(['a', 'b'], { by: 300 }))
+  for (const next of [over, both]) expect(find(next, 'b').transition_in?.kind).toBe('push')
+  for (const next of [over, both, after(cut, putTransition(['b'], null))]) expect(partedFrom(cut, next)).toEqual([])
 })
 
 test('a still is put in, copies push, and another rate keeps all times', () => {
