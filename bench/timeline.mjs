@@ -108,11 +108,9 @@ async function main() {
   const folder = join(program.data, 'stage-projects')
   mkdirSync(folder, { recursive: true })
   writeFileSync(join(folder, 'large.stage.json'), JSON.stringify(largeFilm()))
-  await program.ask({
-    do: 'call',
-    name: 'stage_document',
-    args: { name: 'stage_open', args: { path: 'large.stage.json', base_revision: 0, discard: true } },
-  })
+  const tool = (name, args = {}) => program.ask({ do: 'call', name: 'stage_document', args: { name, args } })
+  const { revision } = await tool('stage_summary')
+  await tool('stage_open', { path: 'large.stage.json', base_revision: revision, discard: true })
   const browser = await chromium.launch({
     executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
     args: ['--no-sandbox'],

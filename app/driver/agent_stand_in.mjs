@@ -13,7 +13,7 @@
 //
 // Steps: print (a text, or a value as one line, perhaps many `times`), errors (a text), pause (ms), write (a file;
 // `text`), answer (into the file for Codex's answers), read (waits for a line of input), call (a tool, with
-// `arguments`), wish (asks for a permission such as "Read($HOME/a.txt)"), reply (to a question with a schema: the
+// `arguments`, where "$revision" is that of the film), wish (asks for a permission such as "Read($HOME/a.txt)"), reply (to a question with a schema: the
 // smallest value that it allows, with these members added). In later lines, "$result" is replaced with the result of the
 // last call, or with the permissions that the arguments grant.
 //
@@ -53,7 +53,9 @@ function toolAddress() {
   return JSON.parse(words.find(word => word.startsWith(setting)).slice(setting.length))
 }
 
-async function callTool(name, args = {}) {
+async function callTool(name, given = {}) {
+  const args = { ...given }
+  if (args.base_revision === '$revision') args.base_revision = JSON.parse(await callTool('stage_summary')).revision
   const body = JSON.stringify({ jsonrpc: '2.0', id: 1, method: 'tools/call', params: { name, arguments: args } })
   const reply = await fetch(toolAddress(), { method: 'POST', headers: { 'Content-Type': 'application/json' }, body })
   const { result, error } = await reply.json()

@@ -188,7 +188,10 @@ class UnsavedFilm {
 Result<void, std::string> open_film(App& app) {
     const fs::path projects = TRY(app_data_dir()) / "stage-projects";
     const bool is_recovered = report(recover_unsaved_film(projects));
-    app.state.manage(TRY(StageSession::create(projects)));
+    // Agents may still know the revisions of the last run, which must not fit another film.
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    const auto first_revision = uint64_t(std::chrono::duration_cast<std::chrono::milliseconds>(now).count());
+    app.state.manage(TRY(StageSession::create(projects, first_revision)));
     app.state.manage(std::make_shared<UnsavedFilm>(app.state.find<StageSession>(), is_recovered));
     return {};
 }

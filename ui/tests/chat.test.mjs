@@ -42,7 +42,7 @@ const scenes = [
     ],
   },
 ]
-const compose = { base_revision: 0, scenes }
+const compose = { base_revision: '$revision', scenes }
 
 const plays = [
   {

@@ -40,7 +40,8 @@ test(
     const examples = fileURLToPath(new URL('../../tools/copy-examples', import.meta.url))
     execFileSync(examples, [join(program.data, 'stage-projects')])
     await until('window.hear && innerWidth === 1152')
-    await call('stage_document', { name: 'stage_open', args: { base_revision: 0, path: 'shapes.stage.json' } })
+    const { revision } = await call('stage_document', { name: 'stage_summary', args: {} })
+    await call('stage_document', { name: 'stage_open', args: { base_revision: revision, path: 'shapes.stage.json' } })
     await go('/editor')
     let off = Infinity
     for (let tries = 0; tries < 50 && off > 3; ++tries) {
@@ -54,8 +55,8 @@ test(
 
     // The editor has no scroll bars, not even in the smallest window.
     await call('set_window_size', { width: 1, height: 1 })
-    await until('innerWidth === 1024')
-    assert.equal(await run('document.documentElement.clientWidth'), 1024)
+    await until('innerWidth === 960')
+    assert.equal(await run('document.documentElement.clientWidth'), 960)
     program.stop()
   },
 )

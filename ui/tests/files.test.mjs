@@ -132,7 +132,8 @@ test('a film of layers with them', { timeout: 120000 }, async () => {
     ],
   }
   writeFileSync(join(program.data, 'stage-projects', 'all.stage.json'), JSON.stringify(document))
-  const opened = await tool('stage_open', { base_revision: 0, path: 'all.stage.json' })
+  const { revision } = await tool('stage_summary')
+  const opened = await tool('stage_open', { base_revision: revision, path: 'all.stage.json' })
   const { job_id } = await tool('stage_render', { base_revision: opened.revision, name: 'layers.mp4' })
   let job
   do {

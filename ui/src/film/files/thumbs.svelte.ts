@@ -16,7 +16,7 @@ function shownBy(scene: Scene): unknown[] {
   add(scene.artboard)
   add(film.project.overlay)
   const { width, height, background, optics, fonts } = film.project
-  return [width, height, background, optics, fonts, ...boards]
+  return [film.first, width, height, background, optics, fonts, ...boards]
 }
 
 const middleOf = ({ range }: Scene) => {
@@ -30,6 +30,7 @@ const side = () => Math.min(960, Math.ceil(480 * devicePixelRatio))
 class Thumbs {
   #urls = $state.raw(new Map<string, string>())
   #made = new Map<string, unknown[]>() // what each picture depended on
+  #films = new Map<string, number>() // the first revision of the film that each shows
   #queue: string[] = []
   #busy = false
 
@@ -43,7 +44,8 @@ class Thumbs {
     this.#queue.push(scene.id)
     if (!this.#busy) this.#work()
   }
-  url = (id: string) => this.#urls.get(id)
+  // Scenes of other films can have the same id.
+  url = (id: string) => (this.#films.get(id) === film.first ? this.#urls.get(id) : undefined)
 
   async #work() {
     this.#busy = true
@@ -60,6 +62,7 @@ class Thumbs {
       const frame = middleOf(scene)
       const bytes = await call('stage_scene_thumbnail', { revision, frame, side: side() }).catch(() => null)
       this.#made.set(id, shownBy(scene))
+      if (bytes?.byteLength) this.#films.set(id, film.first)
       if (bytes?.byteLength) this.#keep(id, URL.createObjectURL(new Blob([bytes], { type: 'image/png' })))
     }
     this.#busy = false

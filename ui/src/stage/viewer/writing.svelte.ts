@@ -109,8 +109,11 @@ class Writing {
     this.text = this.#before = wordOf(values.text)
     this.over = false
     this.it = { layer, full: fullOf(layer), values }
-    // Hides the layer in the film, because the page shows its text.
-    preview.show([setValue(layer, 'opacity', 0, samples.time(layer))])
+  }
+  // Hides the layer in the film, because the page shows its text. Each new picture of the film needs this again.
+  hide() {
+    const layer = !this.over && film.layer(this.it?.layer?.id ?? '')
+    if (layer) preview.show([setValue(layer, 'opacity', 0, samples.time(layer))])
   }
 
   type(text: string) {
@@ -141,7 +144,7 @@ class Writing {
     it.layer = film.layer(id) ?? null
     if (!it.layer) this.#before = before
     else if (this.it === it && !this.over) {
-      preview.show([setValue(it.layer, 'opacity', 0, samples.time(it.layer))])
+      this.hide()
       if (this.text === text) forgetTyped()
       else this.type(this.text)
     }
