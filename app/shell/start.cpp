@@ -71,7 +71,7 @@ void open_windows(App& app, const std::string& page) {
     WindowSettings main = {.label = "main",
                            .title = std::string(product_name),
                            .page = page,
-                           .min_width = 1024,
+                           .min_width = 960,  // half of the most common screen
                            .min_height = 640,
                            .menu_bar = true,
                            .runs_hidden = true};
