@@ -13,9 +13,9 @@
 //
 // Steps: print (a text, or a value as one line, perhaps many `times`), errors (a text), pause (ms), write (a file;
 // `text`), answer (into the file for Codex's answers), read (waits for a line of input), call (a tool, with
-// `arguments`, where "$revision" is that of the film), wish (asks for a permission such as "Read($HOME/a.txt)"), reply (to a question with a schema: the
-// smallest value that it allows, with these members added). In later lines, "$result" is replaced with the result of the
-// last call, or with the permissions that the arguments grant.
+// `arguments`, where "$revision" is that of the film), wish (asks for a permission such as "Read($HOME/a.txt)"), reply
+// (to a question with a schema: the smallest value that it allows, with these members added). In later lines, "$result"
+// is replaced with the result of the last call, or with the permissions that the arguments grant.
 //
 // A play without steps replies {}. So a test only needs plays for the questions that matter, and {"program": "claude"} at
 // the end. Programs that behave differently have a file in stand_ins/, which creates the play from the arguments and the
