@@ -9,6 +9,7 @@
 #include "files/file_kinds.h"
 #include "stage-core/names.h"
 #include "stage-doc/command/op_table.h"
+#include "stage-kinds/effects.h"
 #include "stage-kinds/registry.h"
 #include "stage_bridge/preview.h"
 #include "stage_mcp/tools/check_edit.h"
@@ -159,11 +160,14 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
     }
     std::string blends;
     for (std::string_view mode : blend_mode_names) blends += stage::fill("  '{}',\n", mode);
-    std::string effects;
+    std::string effects, behind;
     for (const EffectGroup& group : effect_groups()) {
         std::string kinds;
-        for (std::string_view kind : group.kinds)
+        for (std::string_view kind : group.kinds) {
             kinds += stage::fill("{}'{}'", kinds.empty() ? "" : ", ", kind);
+            const EffectDef* def = find_effect_def(kind);
+            if (def && def->reads_backdrop) behind += stage::fill("'{}', ", kind);
+        }
         effects += stage::fill("  { name: '{}', kinds: [{}] },\n", group.name, kinds);
     }
     const std::pair<std::string_view, double> limits[] = {
@@ -209,14 +213,16 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
         "export const blendModes = [\n{}] as const\n\n"
         "// The effects for layers, in the groups in which lists show them.\n"
         "export const effectGroups: { name: string; kinds: string[] }[] = [\n{}]\n\n"
+        "// Those that change the picture behind their layer.\n"
+        "export const backdropEffects: string[] = [{}]\n\n"
         "// What the program refuses to exceed. Its headers have the reasons.\n"
         "export const limits = {\n{}}\n\n"
         "// Errors and notes of the video library with which pages do more than showing them.\n"
         "export const knownTexts = {\n{}}\n"
         "// Notes about steps that failed contain one of these.\n"
         "export const failureMarks = [{}]\n",
-        types.interfaces() + film.interfaces(), rows, edits, names, files, blends, effects, numbers, texts,
-        marks);
+        types.interfaces() + film.interfaces(), rows, edits, names, files, blends, effects, behind, numbers,
+        texts, marks);
 }
 
 }  // namespace app

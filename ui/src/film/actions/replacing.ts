@@ -1,4 +1,5 @@
 // Lets layers show another medium. They keep their place, animation and effects.
+import { floating } from '../../kit/floating/floating.svelte'
 import { asCommand, type Command } from '../document/command'
 import type { Layer, Media } from '../document/document'
 import { withoutTime } from '../document/source'
@@ -38,5 +39,11 @@ export const replaceMedia = async (layers: Layer[], id: string) => film.change(l
 export async function replaceByFile(layers: Layer[]) {
   const brought = await imports.choose()
   const [next] = brought.media
-  if (next) await imports.join(brought, label, await replacing(layers, next.id))
+  // They may have changed while the dialog was open.
+  const now = layers.flatMap(({ id }) => film.layer(id) ?? [])
+  if (!next || !now.length) return
+  const isSound = (media: Media | undefined) => media?.kind === 'audio'
+  if (now.some(layer => isSound(mediaOf(layer.kind.media)) !== isSound(next)))
+    return void floating.complain('소리와 그림은 서로 바꿀 수 없습니다')
+  await imports.join(brought, label, await replacing(now, next.id))
 }

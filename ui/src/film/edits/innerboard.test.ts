@@ -56,6 +56,7 @@ test.each<[string, ReturnType<typeof film>, string[], string | number]>([
   ],
   ['a matte that others need', film(['m'], ['a', { mask: { layer: 'm', mode: 'alpha' } }]), ['m'], '“a”'],
   ['a layer that mixes with those below', film(['a'], ['b', { blend: 'multiply' }]), ['a', 'b'], '“b”'],
+  ['glass', film(['a', { parts: { effects: [{ id: 'g', kind: 'liquid_glass', enabled: true }] } }]), ['a'], '“a”'],
   ['the same one alone', film(['a'], ['b', { blend: 'multiply' }]), ['b'], 2],
 ])('%s', (_, on, ids, expected) => {
   const made = nest(on, ...ids)

@@ -1,6 +1,7 @@
 // Moves layers to an artboard of their own, which one layer shows in their place. Has no state, so tests can run it.
 import { asCommand, type Command } from '../document/command'
-import { lookOf, type Artboard, type Layer, type Project } from '../document/document'
+import { backdropEffects } from '../../native/commands'
+import { listOf, lookOf, type Artboard, type Layer, type Project } from '../document/document'
 import { neededBy, pasteLayers } from './copy'
 import { putTag, tagsOf } from './marks'
 
@@ -17,6 +18,8 @@ function together(board: Artboard, layers: Layer[]): Layer[] {
   return board.layers.filter(layer => taken.has(layer.id))
 }
 
+const readsBelow = (layer: Layer) =>
+  layer.adjustment || listOf(layer, 'effects').some(({ enabled, kind }) => enabled && backdropEffects.includes(kind))
 const overlap = ({ range: a }: Layer, { range: b }: Layer) => a.start < b.end && b.start < a.end
 
 // Returns the reason if the picture couldn't stay the same.
@@ -36,8 +39,8 @@ export function nestLayers(
   if (tied) return `“${tied.name}” 레이어와 이어져 있습니다. 함께 고르세요.`
 
   // The look of a single layer can be that of the layer that shows it.
-  const alone = inner.length === 1 && !inner[0]!.adjustment ? inner[0]! : null
-  const mixed = alone ? undefined : inner.find(layer => layer.adjustment || layer.blend !== 'normal')
+  const alone = inner.length === 1 ? inner[0]! : null
+  const mixed = inner.find(layer => readsBelow(layer) || (!alone && layer.blend !== 'normal'))
   if (mixed) return `“${mixed.name}” 레이어가 아래 그림과 섞여서 모습이 달라집니다.`
 
   const at = (layer: Layer) => board.layers.indexOf(layer)
