@@ -136,6 +136,37 @@ test('layers become a board in one step', { timeout: 60000 }, async () => {
   assert.ok(!(await read()).artboards.some(board => board.id === id))
 })
 
+test('a text that is being written stays alone in its place while others edit', { timeout: 60000 }, async () => {
+  const { x, y } = await page.locator('.room canvas').boundingBox()
+  await page.keyboard.press('t')
+  await page.mouse.click(x + 60, y + 320)
+  await page.keyboard.type('-----------------')
+  await page.keyboard.press('Control+Enter')
+  await row('-----------------').waitFor()
+  await page.keyboard.press('v')
+  await page.mouse.dblclick(x + 100, y + 321)
+  await page.locator('.written').waitFor()
+  await page.keyboard.type('.')
+  // The brightest pixel of the film where the old text was, and the red of the square
+  const colors = () =>
+    page.evaluate(async () => {
+      const canvas = document.querySelector('.room canvas')
+      const copy = new OffscreenCanvas(canvas.width, canvas.height).getContext('2d')
+      copy.drawImage(await createImageBitmap(canvas), 0, 0)
+      const scale = canvas.width / canvas.clientWidth
+      const read = (...box) => copy.getImageData(...box.map(side => side * scale)).data
+      return [Math.max(...read(80, 300, 150, 40).filter((_, index) => index % 4 < 3)), read(580, 180, 1, 1)[1]]
+    })
+  const { id } = await layer('사각형 5')
+  const { revision } = await call('stage_document', { name: 'stage_read', args: {} })
+  const commands = [{ op: 'set_prop', path: { target: id, prop: 'fill.color' }, value: '#ff0000ff' }]
+  await call('stage_document', { name: 'stage_batch', args: { base_revision: revision, commands } })
+  for (let now; `${now}` !== '0,0'; await page.waitForTimeout(50)) now = await colors()
+  await page.waitForTimeout(300)
+  assert.deepEqual(await colors(), [0, 0])
+  await page.keyboard.press('Escape')
+})
+
 test('a board is opened where a layer shows it, and drawn on there', { timeout: 60000 }, async () => {
   const { revision, document } = await call('stage_document', { name: 'stage_read', args: {} })
   const props = {
