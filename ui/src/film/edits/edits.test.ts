@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Key, Layer, PropPath } from '../document/document'
 import { layerWith } from '../document/fixtures'
 import { keepAnchor, setText, setValue, toggleKey } from './edits'
-import { comeIn } from './letters'
+import { comeIn, keysAlong } from './letters'
 import { needs } from './needs'
 
 const key = (time: number, value = 0): Key => ({ time, value, interp: { type: 'linear' } })
@@ -64,6 +64,25 @@ test('letters that are added to a title join their row', () => {
   expect(moves('가나', '가다나')).toEqual(['2:2'])
   expect(moves('가나', '나')).toEqual(['-:1'])
   expect(moves('가나', '다라마')).toEqual(['2:2'])
+})
+test('words that replace others come at their times', () => {
+  const come = (text: string, to: string) => {
+    const letters = [...text]
+    const starts = letters.flatMap((_, at) => ((letters[at - 1] ?? ' ') === ' ' ? [at] : []))
+    const char_channels = starts.map((start, place) => ({
+      prop: 'opacity',
+      start,
+      end: (text + ' ').indexOf(' ', start),
+      keys: [key(place ** 2)],
+    }))
+    return keysAlong(char_channels, text, to).map(({ start, end, keys }) => `${to.slice(start, end)} ${keys[0]!.time}`)
+  }
+  const line = 'Dancing through the city'
+  expect(come(line, 'Under neon rain tonight')).toEqual(['Under 0', 'neon 1', 'rain 4', 'tonight 9'])
+  expect(come(line, 'Dancing beneath the city')).toEqual(['Dancing 0', 'beneath 1', 'the 4', 'city 9'])
+  expect(come(line, 'Dancing home')).toEqual(['Dancing 0', 'home 1'])
+  expect(come('sun rises', 'sun sets over me')).toEqual(['sun 0', 'sets over me 1'])
+  expect(come(line, 'Dancing all through the city')).toEqual(['Dancing 0', 'through 1', 'the 4', 'city 9'])
 })
 test('letters come one after another, blanks take no turn', () => {
   const text = layer({

@@ -53,9 +53,9 @@ export const stay = (layer: Layer, start: number, end: number): Command[] =>
 
 // ---- Keeping letters animated when the text changes
 
-type Channel = NonNullable<Layer['char_channels']>[number]
+export type Channel = NonNullable<Layer['char_channels']>[number]
 
-// Returns the old index of each letter, or -1 for new ones. Only the letters between the common start and end are new.
+// Returns the old index of each letter or word, or -1 for new ones. Only those between the common start and end are new.
 function origins(before: string[], after: string[]): number[] {
   const least = Math.min(before.length, after.length)
   let [start, end] = [0, 0]
@@ -88,10 +88,45 @@ function sequence(given: Channel[]): { turn: (place: number) => Key[]; letters: 
   return same ? { turn, letters: new Set(channels.map(({ start }) => start)) } : null
 }
 
+// Finds the start and end of each word.
+const wordsOf = (letters: string[]) =>
+  letters.flatMap((letter, start) => {
+    if (!letter.trim() || letters[start - 1]?.trim()) return []
+    const end = letters.findIndex((other, index) => index > start && !other.trim())
+    return [{ start, end: end < 0 ? letters.length : end }]
+  })
+
+// Whether no word has keys for only a part of it.
+function areWords(channels: Channel[], letters: string[]): boolean {
+  const cutsWord = (at: number) => letters[at - 1]?.trim() && letters[at]?.trim()
+  return !channels.some(({ start, end }) => cutsWord(start) || cutsWord(end))
+}
+
+// Words that replace others get their keys, one after another, and the last one shares its keys with any further ones.
+function followWords(channels: Channel[], before: string[], after: string[]): Channel[] {
+  const [olds, news] = [wordsOf(before), wordsOf(after)]
+  const from = origins(
+    olds.map(({ start, end }) => before.slice(start, end).join('')),
+    news.map(({ start, end }) => after.slice(start, end).join('')),
+  )
+  const gone = olds.map((_, old) => old).filter(old => !from.includes(old))
+  let place = 0
+  const sources = from.map(old => (old < 0 ? (gone[place++] ?? gone.at(-1)) : old)).map(old => olds[old ?? -1])
+  return channels.flatMap(channel => {
+    const own = news.filter((_, index) => {
+      const old = sources[index]
+      return old && old.start >= channel.start && old.end <= channel.end
+    })
+    return own.length ? [{ ...channel, start: own[0]!.start, end: own.at(-1)!.end }] : []
+  })
+}
+
 // New letters next to a sequence join it, and so do all letters of an entirely different text. Other keys stay with
-// their letters.
-function follow(channels: Channel[], from: number[], after: string[]): Channel[] {
+// their words or letters.
+function follow(channels: Channel[], before: string[], after: string[]): Channel[] {
+  const from = origins(before, after)
   const line = sequence(channels)
+  if (!line && areWords(channels, before)) return followWords(channels, before, after)
   if (!line)
     return channels.flatMap(channel => {
       const own = from.flatMap((old, index) => (old >= channel.start && old < channel.end ? [index] : []))
@@ -112,18 +147,26 @@ function follow(channels: Channel[], from: number[], after: string[]): Channel[]
   }))
 }
 
+const eachProp = <T>(channels: Channel[], run: (own: Channel[]) => T): T[] =>
+  [...new Set(channels.map(({ prop }) => prop))].map(prop => run(channels.filter(channel => channel.prop === prop)))
+
+// Returns where these keys belong if the text is another one.
+export const keysAlong = (channels: Channel[], before: string, after: string): Channel[] =>
+  eachProp(channels, own => follow(own, lettersOf(before), lettersOf(after))).flat()
+
+// Whether all letters or words of the text have keys, in an order that other texts can have too.
+export function suitOthers(channels: Channel[], text: string): boolean {
+  const letters = lettersOf(text)
+  return eachProp(channels, own => {
+    const all = letters.every((letter, at) => !letter.trim() || own.some(({ start, end }) => start <= at && at < end))
+    return all && (!!sequence(own) || areWords(own, letters))
+  }).every(Boolean)
+}
+
 // Returns the commands to run before the text is changed, and those to run afterwards.
 export function lettersAlong(layer: Layer, text: string): { gone: Command[]; come: Command[] } {
   const all = layer.char_channels ?? []
-  const after = lettersOf(text)
-  const from = origins(lettersOf(wordOf(layer.props?.text)), after)
-  const next = [...new Set(all.map(({ prop }) => prop))].flatMap(prop =>
-    follow(
-      all.filter(channel => channel.prop === prop),
-      from,
-      after,
-    ),
-  )
+  const next = keysAlong(all, wordOf(layer.props?.text), text)
   const path = ({ prop, start, end }: Channel) => pathOf(layer, pathName({ prop, sub: { type: 'chars', start, end } }))
   const others = (list: Channel[], than: Channel[]) => {
     const same = new Set(than.map(channel => JSON.stringify([path(channel), channel.keys])))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Key } from '../document/document'
+import type { Key, Layer, PropPath } from '../document/document'
 import { layerWith } from '../document/fixtures'
 import { chosen, copyKeys, moveKeys, pasteKeys, removeKeys, setInterp, waysOf } from './keys'
 
@@ -40,6 +40,31 @@ test('copied keys keep their distances and go where they fit', () => {
     { path: { target: 'moon', prop: 'text' }, at: 5 },
     { path: { target: 'sun' }, at: 5 },
   ])
+})
+test('keys of all letters go to all letters of another text, others to the same places', () => {
+  const text = (id: string, text: string): Layer => ({
+    ...layerWith(id, { range: { start: 0, end: 9 }, kind: { type: 'text' } }),
+    props: { text: { text } },
+  })
+  const char_channels = [0, 1, 3].map((start, place) => ({
+    prop: 'opacity',
+    start,
+    end: start + 1,
+    keys: [key(place, 0), key(place + 1, 1)],
+  }))
+  const from = { ...text('a', '가나 다'), char_channels }
+  const pasted = (...starts: number[]) => {
+    const refs = starts.map(start => ({
+      owner: 'a',
+      prop: `opacity[${start}..${start + 1}]`,
+      time: start === 3 ? 2 : start,
+    }))
+    return pasteKeys(copyKeys(chosen(refs, () => from)), [text('b', '라 마바사')], 5).map(
+      command => `${(command.path as PropPath).sub!.start}:${command.at as number}`,
+    )
+  }
+  expect(pasted(0, 1, 3)).toEqual(['0:5', '2:6', '3:7', '4:8'])
+  expect(pasted(1)).toEqual(['1:5'])
 })
 test('the last key alone stands for the way to it', () => {
   const times = (...picked: number[]) => waysOf(pick(...picked)).map(one => one.picked.map(key => key.time))

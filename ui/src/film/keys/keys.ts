@@ -1,7 +1,18 @@
 // Creates the commands for editing many keys at once. Has no state, so tests can run it.
 import { newInterp, type InterpType } from './curves'
-import { isLayer, keysOf, pathOf, type Key, type Owner, type Value } from '../document/document'
+import {
+  isLayer,
+  keysOf,
+  pathName,
+  pathOf,
+  wordOf,
+  type Key,
+  type Layer,
+  type Owner,
+  type Value,
+} from '../document/document'
 import { holdStill, keyAt, makeWay } from '../edits/edits'
+import { keysAlong, suitOthers, type Channel } from '../edits/letters'
 import type { Command } from '../document/command'
 
 export interface KeyRef {
@@ -102,6 +113,7 @@ export const setTangent = (list: Chosen[], tangent: NonNullable<Key['tangent']>)
 export interface CopiedKeys {
   kind: string | null
   owner: string
+  text: string // of the owner, for the keys of its letters
   prop: string
   after: number
   keys: Key[]
@@ -110,9 +122,32 @@ export function copyKeys(list: Chosen[]): CopiedKeys[] {
   const first = Math.min(...list.flatMap(({ picked }) => picked.map(key => key.time)))
   return list.map(({ owner, prop, picked }) => {
     const keys = [...picked].sort((a, b) => a.time - b.time)
-    return { kind: isLayer(owner) ? null : owner.kind, owner: owner.id, prop, after: keys[0]!.time - first, keys }
+    const about = { kind: isLayer(owner) ? null : owner.kind, owner: owner.id, text: wordOf(owner.props?.text) }
+    return { ...about, prop, after: keys[0]!.time - first, keys }
   })
 }
+const isOfLetters = ({ prop }: CopiedKeys) => prop.endsWith(']')
+
+// If all letters of a text come in order, so do all letters of the text into which these keys are pasted.
+function suitText(copied: CopiedKeys[], target: Layer): CopiedKeys[] {
+  return [...new Set(copied.map(({ owner }) => owner))].flatMap(owner => {
+    const own = copied.filter(one => one.owner === owner)
+    const one = own[0]!
+    const channels = own.map(({ prop, keys }): Channel => {
+      const path = pathOf(target, prop)
+      return { prop: path.prop, start: path.sub!.start, end: path.sub!.end, keys }
+    })
+    if (!suitOthers(channels, one.text)) return own
+    const first = one.keys[0]!.time - one.after
+    return keysAlong(channels, one.text, wordOf(target.props?.text)).map(({ prop, start, end, keys }) => ({
+      ...one,
+      prop: pathName({ prop, sub: { type: 'chars', start, end } }),
+      after: keys[0]!.time - first,
+      keys,
+    }))
+  })
+}
+
 // Pastes keys into the same properties of other layers. Keys of a part go to the same part, or to the first one of that
 // kind.
 export function pasteKeys(
@@ -121,13 +156,25 @@ export function pasteKeys(
   at: number,
   takes: (owner: Owner, prop: string) => boolean = () => true,
 ): Command[] {
-  return copied.flatMap(({ kind, owner: id, prop, after, keys }) => {
-    const fitting = owners.filter(owner => (isLayer(owner) ? kind === null : owner.kind === kind) && takes(owner, prop))
-    const own = fitting.find(owner => owner.id === id)
-    const targets = own && fitting.length === 1 ? [own] : kind === null ? fitting : own ? [own] : fitting.slice(0, 1)
-    return targets.flatMap(target => [
-      ...makeWay(target, prop),
-      { op: 'paste_keys', path: pathOf(target, prop), keys, at: at + after },
-    ])
-  })
+  const paste = (target: Owner, { prop, after, keys }: CopiedKeys): Command[] => [
+    ...makeWay(target, prop),
+    { op: 'paste_keys', path: pathOf(target, prop), keys, at: at + after },
+  ]
+  const [letters, others] = [copied.filter(isOfLetters), copied.filter(one => !isOfLetters(one))]
+  return [
+    ...others.flatMap(one => {
+      const { kind, owner: id, prop } = one
+      const fitting = owners.filter(
+        owner => (isLayer(owner) ? kind === null : owner.kind === kind) && takes(owner, prop),
+      )
+      const own = fitting.find(owner => owner.id === id)
+      const targets = own && fitting.length === 1 ? [own] : kind === null ? fitting : own ? [own] : fitting.slice(0, 1)
+      return targets.flatMap(target => paste(target, one))
+    }),
+    ...owners.filter(isLayer).flatMap(layer =>
+      suitText(letters, layer)
+        .filter(({ prop }) => takes(layer, prop))
+        .flatMap(one => paste(layer, one)),
+    ),
+  ]
 }
