@@ -2,7 +2,7 @@
 import { editClips } from '../scene/clips'
 import { newClip } from '../scene/edits/media'
 import { placeClips } from '../scene/edits/place'
-import { filmLane } from '../scene/edits/ripple'
+import { filmLane } from '../scene/edits/story'
 import { laneKey } from '../scene/lanes'
 import type { TimelineModule } from '../scene/modules'
 import type { Clip, Edit, Scene } from '../scene/scene'

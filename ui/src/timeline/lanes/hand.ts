@@ -4,7 +4,7 @@ import { rippleReach, roll, rollReach, slip, split, trim, trimReach } from '../s
 import { linkedWith, together } from '../scene/clips'
 import { move } from '../scene/edits/place'
 import { moveAmong } from '../scene/edits/remove'
-import { filmLane } from '../scene/edits/ripple'
+import { filmLane } from '../scene/edits/story'
 import { heldSpeed, setSpeed } from '../scene/edits/speed'
 import { hasSource, slipped, spanOf } from '../scene/edits/source'
 import { isFilm, laneKey } from '../scene/lanes'

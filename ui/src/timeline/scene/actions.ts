@@ -57,7 +57,7 @@ function remove(ripple: boolean) {
   if (!reel.change('클립 지우기', selection.meant(removeClips(selection.ids, { ripple })))) return
   const along = before.tracks.filter(({ id }) => !chosen.has(id) && !reel.clips.has(id)).length
   const gone = clips.filter(({ id }) => !reel.clips.has(id)) // locked ones are still there
-  offer(`${nameOf(gone)} ${along ? `그 위의 ${along}개와 함께 ` : ''}지웠습니다`, () => reel.scene, reel.undo)
+  offer(`${nameOf(gone)} ${along ? `딸린 ${along}개와 함께 ` : ''}지웠습니다`, () => reel.scene, reel.undo)
 }
 function double() {
   let made: string[] = []

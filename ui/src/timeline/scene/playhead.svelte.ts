@@ -4,7 +4,7 @@ import type { PlayedMoment } from '../../frames/scene'
 import { soon } from '../../kit/picture/canvas'
 import { on } from '../../native/native'
 import { endOf } from './edits/length'
-import { seenEnd } from './edits/ripple'
+import { seenEnd } from './edits/story'
 import { reel } from './reel.svelte'
 import { sound } from './sound.svelte'
 

@@ -1,7 +1,8 @@
 // Removes stretches of time from the film.
 import type { Stretch } from '../../transcript/words'
 import type { Clip, Scene } from '../scene'
-import { lastOf, startOf } from '../clips'
+import { isSound, lastOf, startOf } from '../clips'
+import { isLong } from '../lanes'
 import { shifted } from './shift'
 import { withEnds } from './source'
 
@@ -40,6 +41,20 @@ export function closing(stretches: readonly Stretch[]): (frame: number) => numbe
   }
 }
 
+const fade = 1.5 // seconds
+export const isSong = (clip: Clip) =>
+  isSound(clip) && !clip.link_id && (clip.sound ? clip.sound.role === 'bgm' : isLong(clip))
+// Moves the ends of a clip. Music that loses its end fades out.
+function cutTo(clip: Clip, from: number, to: number, fps: number): Clip {
+  const next = withEnds(clip, from, to, fps)
+  return isSong(clip) && to < clip.end_frame && !clip.fade_out
+    ? { ...next, fade_out: Math.min(Math.round(fade * fps), to - from) }
+    : next
+}
+// Returns a clip as far as a frame.
+export const endedAt = (clip: Clip, end: number, fps: number): Clip | null =>
+  clip.end_frame <= end ? clip : clip.start_frame < end ? cutTo(clip, clip.start_frame, end, fps) : null
+
 // Shortens clips by the stretches that they cover together. Each plays on in one piece, so that they stay in time, and
 // ends earlier. If the first begins within a stretch, that beginning is cut off. Nothing may be left of a clip.
 export function shortened(
@@ -57,7 +72,7 @@ export function shortened(
     const [from, to] = [Math.max(clip.start_frame, start), Math.min(clip.end_frame, end)]
     if (from >= to) return null
     if (!by && from === clip.start_frame && to === clip.end_frame) return clip
-    const next = shifted(withEnds(clip, from, to, fps), by)
+    const next = shifted(cutTo(clip, from, to, fps), by)
     const keys = new Map(clip.keyframes.map(key => [`${key.prop} ${at(key.frame)}`, { ...key, frame: at(key.frame) }]))
     if (keys.size) next.keyframes = [...keys.values()]
     if (clip.clip_markers) next.clip_markers = clip.clip_markers.map(mark => ({ ...mark, frame: at(mark.frame) }))

@@ -4,7 +4,7 @@ import { laneKey } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
 import type { Clip, Edit, Scene } from '../scene'
 import { cutKeys } from './keys'
-import { closeUp, leadingLane, musicFollows, openUp } from './ripple'
+import { closeUp, nextStart, openUp, timeOf } from './ripple'
 import { hasSource, reach, slipped, withEnds, type LengthOf } from './source'
 
 // Splits a clip in two. The right half is a new clip.
@@ -110,16 +110,6 @@ function withEdge(scene: Scene, id: string, edge: Trim['edge'], by: number): Sce
         : withEnds(clip, clip.start_frame, clip.end_frame + by, scene.fps),
   )
 }
-// What was over a part that a clip has lost moves onto the part that is left, from `start` to `end`. Titles stay as long as
-// they were if they find room there, and always long enough to be read.
-export const onto = (start: number, end: number, fps: number) => ({
-  place: (first: number, length: number, isRead: boolean): [number, number] => {
-    const size = Math.min(length, Math.max(end - start, isRead ? fps : 1))
-    const at = Math.min(first, Math.max(start, end - size))
-    return [at, at + size]
-  },
-  least: 1,
-})
 export const trim =
   (id: string, { edge, by: wanted, ripple: follows }: Trim, lengthOf: LengthOf): Edit =>
   scene => {
@@ -131,16 +121,21 @@ export const trim =
     if (!follows) return trimmed(scene)
     const shared = sharing(scene, id, edge)
     const { start_frame: start, end_frame: end } = clip
-    const lane = leadingLane(shared)
-    const above = onto(start, end - Math.abs(by), scene.fps)
-    // Clips grow at their start into the room that is made for them.
+    const time = timeOf(scene, shared)
+    const own = (by: number) => new Map(shared.map(({ id }) => [id, by]))
+    // At its start, a clip grows into the room that is made for it, and moves back by what it loses.
     if (edge === 'start')
-      return by < 0
-        ? trimmed(openUp(scene, lane, start, -by))
-        : musicFollows(scene, closeUp(trimmed(scene), lane, [[start, start + by]], above))
-    return by > 0
-      ? openUp(trimmed(scene), lane, end, by, new Set(shared.map(({ id }) => id)))
-      : musicFollows(scene, closeUp(trimmed(scene), lane, [[end + by, end]], above))
+      return trimmed(
+        by < 0
+          ? openUp(scene, time, start, -by)
+          : closeUp(scene, time, [[start, start + by]], { own: own(-by), onto: [start, end - by] }),
+      )
+    const cut = Math.min(end, nextStart(scene, time, clip))
+    return trimmed(
+      by > 0
+        ? openUp(scene, time, cut, by, own(0))
+        : closeUp(scene, time, [[cut + by, cut]], { own: own(0), onto: [start, end + by] }),
+    )
   }
 
 // Moves an end of a clip. If several clips are chosen, all become as long as this one, and those that touch others move

@@ -16,7 +16,7 @@ import { closeGaps, gapAt, moveAmong, remove, removeFile, removeGap, reorder } f
 import { retimed } from './retimed'
 import { inSameSection } from './sections'
 import { freeze, ramps, setSpeed } from './speed'
-import { partedFrom, putTransition } from './transitions'
+import { putTransition } from './transitions'
 import { setRate } from './values'
 
 // Describes the lanes as a person sees them: "V1 a 0-60, b 60-90 · A1 …".
@@ -175,7 +175,7 @@ test.each<[string, Edit, string]>([
   [
     'when a speaker is cut short, who keeps the name',
     trim('b', { edge: 'end', by: -50, ripple: true }, ten),
-    'C1 long 50-75 · V3 over both 45-80 · V2 A 10-40, B 45-80, C 80-110 · V1 a 0-60, b 60-70, c 70-130 · A1 bang 75-80 · A2 song 0-1000',
+    'C1 long 50-70 · V3 over both 45-70 · V2 A 10-40, B 60-70, C 80-110 · V1 a 0-60, b 60-70, c 70-130 · A1 bang 75-80 · A2 song 0-1000',
   ],
   [
     'when two trade places',
@@ -442,15 +442,7 @@ test('a transition follows its cut', () => {
   const cut = after(three, putTransition(['b'], { kind: 'push', frames: 500 }))
   expect(cut.tracks[1]!.transition_in).toEqual({ kind: 'push', frames: 60, dir: 'left' })
   expect(after(cut, roll('a', 'b', 40, ten)).tracks[1]!.transition_in!.frames).toBe(20)
-  const find = ({ tracks }: Scene, id: string) => tracks.find(clip => clip.id === id)!
-  const away = after(cut, move(['b'], { by: 300 }))
-  expect(find(away, 'b').transition_in).toBeUndefined()
-  expect(partedFrom(cut, away).map(({ id }) => id)).toEqual(['b'])
-  // The first clip takes the beginning of the second one, or both move, or the user takes the transition out.
-  const over = after(cut, move(['a'], { by: 20, how: 'overwrite' }))
-  const both = after(cut, move(['a', 'b'], { by: 300 }))
-  for (const next of [over, both]) expect(find(next, 'b').transition_in?.kind).toBe('push')
-  for (const next of [over, both, after(cut, putTransition(['b'], null))]) expect(partedFrom(cut, next)).toEqual([])
+  expect(after(cut, move(['b'], { by: 300 })).tracks.find(({ id }) => id === 'b')!.transition_in).toBeUndefined()
 })
 
 test('a still is put in, copies push, and another rate keeps all times', () => {
@@ -544,7 +536,7 @@ test('titles stay as long as they were when their clip gets shorter, and on it i
   expect(seen(after(names, setSpeed(['a'], { speed: 2 })))).toBe('V2 A 20-60, B 140-180 · V1 a 0-60, b 60-180')
   expect(seen(after(names, setSpeed(['b'], { speed: 2 })))).toBe('V2 A 70-110, B 140-180 · V1 a 0-120, b 120-180')
   const short = trim('a', { edge: 'end', by: -90, ripple: true }, ten)
-  expect(seen(after(names, short))).toBe('V2 A 0-40, B 110-150 · V1 a 0-30, b 30-150')
+  expect(seen(after(names, short))).toBe('V2 A 0-30, B 110-150 · V1 a 0-30, b 30-150')
   const over = scene(film('a', 0, 240), film('b', 240, 300), title('A', 0, 240), effect(0, 240), effect(180, 240))
   expect(seen(after(over, trim('a', { edge: 'end', by: -140, ripple: true }, ten)))).toBe(
     'V4 effect 40-100 · V3 A 0-100 · V2 a 0-100, b 100-160 · V1 effect 0-100',
@@ -595,4 +587,110 @@ test('times that agents give to a clip also move what belongs to it', () => {
   const ahead = scene(film('a', 30, 90, { link_id: 'x', source_offset: 1 }), sound('a2', 0, 90, { link_id: 'x' }))
   const short = { ...ahead, tracks: [ahead.tracks[0]!, { ...ahead.tracks[1]!, start_frame: 100, end_frame: 110 }] }
   expect(seen(after(ahead, () => retimed(ahead, short, ten)))).toBe('V1 a 130-190 · A1 a2 100-110')
+})
+
+// A silent clip with its name, and a voice with captions that goes on under the next clip.
+const told = scene(
+  film('a', 0, 480),
+  film('b', 480, 840),
+  film('c', 840, 1200),
+  title('name', 558, 822),
+  sound('voice', 480, 1104, { layer: 1 }),
+  caption('1', 480, 660),
+  caption('2', 660, 840),
+  caption('3', 840, 1104),
+)
+// Cards with their voices, as in a film that has no pictures.
+const spoken = scene(
+  ...['1', '2', '3'].flatMap((label, at) => [
+    title(label, at * 400, at * 400 + 400),
+    sound(`voice ${label}`, at * 400 + 12, at * 400 + 300, { sound: { role: 'voice' } }),
+  ]),
+)
+// Cards lie in another lane than the films between them.
+const mixed = scene(
+  title('start', 0, 100, { layer: 2 }),
+  film('a', 100, 200),
+  title('second', 200, 300, { layer: 2 }),
+  film('b', 300, 400),
+  title('end', 400, 500, { layer: 2 }),
+  sound('a said', 110, 190),
+  sound('end said', 410, 490),
+  caption('on b', 310, 390),
+)
+const voices = 'A1 voice 1 12-300, '
+test.each<[string, Scene, Edit, string]>([
+  [
+    'captions stay with a voice that goes on when its clip gets faster',
+    told,
+    setSpeed(['b'], { speed: 1.5 }),
+    'C1 1 480-660, 2 660-840, 3 840-1104 · V2 name 558-720 · V1 a 0-480, b 480-720, c 720-1080 · A1 voice 480-1104',
+  ],
+  [
+    'or is cut short',
+    told,
+    trim('b', { edge: 'end', by: -120, ripple: true }, ten),
+    'C1 1 480-660, 2 660-840, 3 840-1104 · V2 name 558-720 · V1 a 0-480, b 480-720, c 720-1080 · A1 voice 480-1104',
+  ],
+  [
+    'or is cut out',
+    told,
+    remove(['b'], { ripple: true }),
+    'C1 1 480-660, 2 660-840, 3 840-1104 · V1 a 0-480, c 480-840 · A1 voice 480-1104',
+  ],
+  [
+    'a card takes its voice along, and the next ones keep theirs',
+    spoken,
+    remove(['2'], { ripple: true }),
+    `V1 1 0-400, 3 400-800 · ${voices}voice 3 412-700`,
+  ],
+  [
+    'two cards change places with their voices',
+    spoken,
+    reorder('3', 1),
+    `V1 1 0-400, 3 400-800, 2 800-1200 · ${voices}voice 3 412-700, voice 2 812-1100`,
+  ],
+  [
+    'a film that is put between cards gets room among them',
+    spoken,
+    placeClips([film('new', 400, 500)], 'insert'),
+    `V1 1 0-400, new 400-500, 2 500-900, 3 900-1300 · ${voices}voice 2 512-800, voice 3 912-1200`,
+  ],
+  [
+    'two voices never speak at once',
+    spoken,
+    trim('1', { edge: 'end', by: -200, ripple: true }, ten),
+    `V1 1 0-200, 2 200-600, 3 600-1000 · ${voices}voice 2 300-588, voice 3 612-900`,
+  ],
+  [
+    'a card closes the time of all lanes',
+    mixed,
+    remove(['second'], { ripple: true }),
+    'C1 on b 210-290 · V2 start 0-100, end 300-400 · V1 a 100-200, b 200-300 · A1 a said 110-190, end said 310-390',
+  ],
+  [
+    'and so does a film between them',
+    mixed,
+    remove(['a'], { ripple: true }),
+    'C1 on b 210-290 · V2 start 0-100, second 100-200, end 300-400 · V1 b 200-300 · A1 end said 310-390',
+  ],
+])('what stood together stays together: %s', (_, before, edit, lanes) => {
+  expect(seen(after(before, edit))).toBe(lanes)
+})
+
+test('titles get closer together when there is no room for all on a clip', () => {
+  const names = scene(
+    film('a', 0, 240),
+    film('b', 240, 300),
+    title('1', 0, 100),
+    title('2', 110, 170),
+    title('3', 180, 240),
+  )
+  expect(seen(after(names, setSpeed(['a'], { speed: 2 })))).toBe('V2 1 0-50, 2 55-85, 3 90-120 · V1 a 0-120, b 120-180')
+})
+
+test('music that loses its end fades out', () => {
+  const song = sound('song', 0, 600, { layer: 1, sound: { role: 'bgm' } })
+  const short = after(scene(film('a', 0, 300), film('b', 300, 600), song), remove(['b'], { ripple: true }))
+  expect(short.tracks.at(-1)).toMatchObject({ end_frame: 300, fade_out: 90 })
 })

@@ -2,11 +2,13 @@
 import { isSound, lastOf, linkedWith, newId, startOf } from '../clips'
 import { isFilm, laneKey, laneKind, type LaneKind } from '../lanes'
 import { maxLayer } from '../limits'
-import { lockFault } from '../locks'
+import { heldIn, lockFault } from '../locks'
 import type { Clip, Edit, Scene } from '../scene'
 import { clearRoom, split } from './cut'
-import { filmLane, leadingLane, openUp } from './ripple'
-import { alongWith, shifted } from './shift'
+import { alongWith } from './along'
+import { nextStart, openUp, timeOf } from './ripple'
+import { shifted } from './shift'
+import { storyOf } from './story'
 
 export type How = 'place' | 'insert' | 'overwrite'
 
@@ -84,11 +86,8 @@ export const placeClips =
     if (!clips.length) return scene
     if (how === 'place') return landed(scene, clips)
     const [from, to] = ends(clips)
-    const room =
-      how === 'overwrite'
-        ? clearRoom(scene, new Set(clips.map(laneKey)), from, to)
-        : makeRoom(scene, clips, from, to - from)
-    return landed(room, clips)
+    if (how === 'overwrite') return landed(clearRoom(scene, new Set(clips.map(laneKey)), from, to), clips)
+    return landed(makeRoom(scene, clips, from, to - from), amongCards(scene, clips, from))
   }
 // Places several groups of clips at the same start. Groups that are only sound go below, without pushing or replacing
 // anything.
@@ -96,16 +95,28 @@ export const placeRuns =
   (runs: readonly (readonly Clip[])[], how?: How): Edit =>
   scene =>
     runs.reduce((scene, clips) => placeClips(clips, clips.every(isSound) ? 'place' : how)(scene), scene)
-// Inserting something between pictures splits the whole film, not only its lane.
+// Inserting something between pictures splits the whole film, not only its lane. Sounds without a picture play on.
 function makeRoom(scene: Scene, clips: readonly Clip[], from: number, by: number): Scene {
   const isPart = clips.some(clip => laneKind(clip) === 'picture' && clip.kind !== 'camera')
-  const lane = (isPart && filmLane(scene)) || leadingLane(clips)
-  const lanes = new Set([lane, ...clips.map(laneKey)])
-  const ids = scene.tracks.flatMap(clip => (lanes.has(laneKey(clip)) ? clip.id : []))
-  const parted = split(ids, from)(scene)
-  const whole = parted.tracks.find(clip => clip.start_frame < from && from < clip.end_frame && lanes.has(laneKey(clip)))
-  if (whole) throw lockFault(scene, whole)
-  return openUp(parted, lane, from, by)
+  const story = isPart ? storyOf(scene).flatMap(({ clips, start }) => (start < from ? clips : [])) : []
+  const carrying = new Set(story)
+  const lanes = new Set(clips.filter(clip => !isPart || !isSound(clip)).map(laneKey))
+  const isCut = (clip: Clip) => carrying.has(clip) || lanes.has(laneKey(clip))
+  const under = scene.tracks.filter(clip => clip.start_frame < from && from < clip.end_frame && isCut(clip))
+  const held = under.find(heldIn(scene))
+  if (held) throw lockFault(scene, held)
+  const ids = under.map(({ id }) => id)
+  return openUp(ids.length ? split(ids, from)(scene) : scene, isPart ? 'film' : timeOf(scene, clips), from, by)
+}
+// Returns films that are inserted into a film of cards on the lane of the cards, instead of a new one below them.
+function amongCards(scene: Scene, clips: readonly Clip[], from: number): readonly Clip[] {
+  const films = clips.filter(isFilm)
+  const lanes = new Set(scene.tracks.map(laneKey))
+  if (!films.length || films.some(film => lanes.has(laneKey(film)))) return clips
+  const part = storyOf(scene).findLast(({ start }, at) => !at || start < from)
+  return part?.clips.length === 1
+    ? clips.map(clip => (isFilm(clip) ? { ...clip, layer: part.clips[0]!.layer } : clip))
+    : clips
 }
 
 export interface Moving {
@@ -176,10 +187,9 @@ export const duplicate =
     const clips = scene.tracks.filter(clip => wanted.has(clip.id))
     if (!clips.length) return scene
     const [from, to] = ends(clips)
-    const came = copies(clips).map(clip => shifted(clip, to - from))
+    const last = clips.filter(clip => timeOf(scene, [clip]) === 'film').at(-1)
+    const next = last ? nextStart(scene, 'film', last) : Infinity
+    const came = copies(clips).map(clip => shifted(clip, Math.min(to, next) - from))
     made?.(came.map(({ id }) => id))
-    const film = filmLane(scene)
-    const pushes =
-      came.some(clip => laneKey(clip) === film) && came.some(clip => scene.tracks.some(other => meets(other, clip)))
-    return placeClips(came, pushes ? 'insert' : 'place')(scene)
+    return placeClips(came, next < 2 * to - from ? 'insert' : 'place')(scene)
   }

@@ -1,24 +1,33 @@
 // Removes clips and closes gaps.
-import { isSound } from '../clips'
-import { laneKey, laneKind, lanesOf, type Lane } from '../lanes'
+import { isCaption, isSound, together } from '../clips'
+import { laneKey, lanesOf, type Lane } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
 import type { Stretch } from '../../transcript/words'
 import type { Clip, Edit, Scene } from '../scene'
 import { joined } from './closing'
 import { move } from './place'
-import { closeUp, filmLane, musicFollows, rearranged } from './ripple'
-import { closeSections } from './sections'
+import { closeUp, rearranged, timeOf, type Time } from './ripple'
+import { speakers, storyOf, type Part } from './story'
 
 export const remove =
   (ids: readonly string[], { ripple: follows = false } = {}): Edit =>
   scene => {
-    const gone = looseWith(scene, ids)
-    if (!gone.length) return scene
-    const goes = new Set(gone)
-    const left = { ...scene, tracks: scene.tracks.filter(clip => !goes.has(clip)) }
-    if (!follows) return left
-    const next = closeSections(scene, left)
-    return musicFollows(scene, next === left ? closed(left, gone, filmLane(scene)) : next)
+    const clips = looseWith(scene, ids)
+    if (!clips.length) return scene
+    const gone = new Set(clips.map(({ id }) => id))
+    if (!follows)
+      return {
+        ...scene,
+        tracks: scene.tracks.filter(({ id }) => !gone.has(id)),
+      }
+    const story = storyOf(scene)
+    const isGone = ({ clips }: Part) => clips.every(({ id }) => gone.has(id))
+    const parts = story.filter(isGone).map(({ start, end }): Stretch => {
+      // The next part may begin before this one ends.
+      const next = story.find(part => part.start > start && !isGone(part))
+      return [start, Math.min(end, next?.start ?? end)]
+    })
+    return story.some(isGone) ? closeUp(scene, 'film', joined(parts), { gone }) : closed(scene, clips, gone)
   }
 // Removes all clips that use a file. Clips that the user has linked to them stay, since they may use other files.
 export const removeFile =
@@ -28,68 +37,65 @@ export const removeFile =
     const tracks = scene.tracks.filter(clip => isHeld(clip) || clip.params.media_id !== media_id)
     return tracks.length === scene.tracks.length ? scene : { ...scene, tracks }
   }
-// Closes the time of removed clips. If pictures of the film were removed, only they decide how much, since the clips
-// above them close up with the film.
-function closed(scene: Scene, gone: readonly Clip[], film?: string): Scene {
-  const pictures = gone.filter(clip => laneKey(clip) === film)
-  const links = new Set(gone.flatMap(clip => (clip.link_id && !isSound(clip) ? clip.link_id : [])))
-  const leading = pictures.length ? pictures : gone.filter(clip => !isSound(clip) || !links.has(clip.link_id!))
+// Removes clips that aren't part of the story, with the captions of what they say. Only their own lanes close, where
+// nothing else is left.
+function closed(scene: Scene, clips: readonly Clip[], gone: ReadonlySet<string>): Scene {
+  const speakerOf = speakers(scene)
+  const isHeld = heldIn(scene)
+  const isSaid = (clip: Clip) => isCaption(clip) && !isHeld(clip) && gone.has(speakerOf(clip)?.id ?? '')
+  const left: Scene = { ...scene, tracks: scene.tracks.filter(clip => !gone.has(clip.id) && !isSaid(clip)) }
   const lanes = new Map<string, Stretch[]>()
-  for (const clip of leading)
-    lanes.set(laneKey(clip), [...(lanes.get(laneKey(clip)) ?? []), [clip.start_frame, clip.end_frame]])
+  for (const group of together(clips)) {
+    const time = timeOf(scene, group)
+    const lead = group.find(clip => !isSound(clip)) ?? group[0]!
+    if (time) lanes.set(time, [...(lanes.get(time) ?? []), [lead.start_frame, lead.end_frame]])
+  }
   return [...lanes].reduce((scene, [lane, stretches]) => {
     const own = scene.tracks.filter(clip => laneKey(clip) === lane)
     const isEmpty = ([from, to]: Stretch) => !own.some(clip => clip.start_frame < to && clip.end_frame > from)
     return closeUp(scene, lane, joined(stretches.filter(isEmpty)))
-  }, scene)
+  }, left)
 }
 
-// Returns the clips that fill a lane. In the main lane of the film, this includes titles between its pictures.
-function filling(scene: Scene, lane: string | undefined): Clip[] {
+// Returns whose gaps a lane has: those of the film if it carries the story.
+function timeIn(scene: Scene, lane: string): Time {
+  const story = new Set(storyOf(scene).flatMap(({ clips }) => clips))
   const own = scene.tracks.filter(clip => laneKey(clip) === lane)
-  if (lane !== filmLane(scene)) return own
-  const isCard = (clip: Clip) =>
-    laneKind(clip) === 'picture' &&
-    laneKey(clip) !== lane &&
-    clip.kind !== 'camera' &&
-    clip.kind !== 'transition' &&
-    !own.some(picture => picture.start_frame < clip.end_frame && clip.start_frame < picture.end_frame)
-  return [...own, ...scene.tracks.filter(isCard)]
+  return 2 * own.filter(clip => story.has(clip)).length > own.length ? 'film' : lane
 }
-// Returns the gaps of a lane, including the time before its first clip.
-function gapsIn(scene: Scene, lane: string | undefined): Stretch[] {
-  const filled = filling(scene, lane).map(({ start_frame, end_frame }): Stretch => [start_frame, end_frame])
+// Returns the gaps, including the time before the first clip.
+function gapsIn(scene: Scene, time: Time): Stretch[] {
+  const filled =
+    time === 'film'
+      ? storyOf(scene).map(({ start, end }): Stretch => [start, end])
+      : scene.tracks.flatMap((clip): Stretch[] => (laneKey(clip) === time ? [[clip.start_frame, clip.end_frame]] : []))
   return joined(filled).map(([from], at, all) => [all[at - 1]?.[1] ?? 0, from])
 }
-// Gaps between the sounds of films are closed together with the pictures, if these have the same gaps.
-function leading(scene: Scene, lane: string | undefined, gaps: readonly Stretch[]): string | undefined {
-  const isTheirs = scene.tracks.some(clip => isSound(clip) && clip.link_id && laneKey(clip) === lane)
-  const film = filmLane(scene)
-  const open = isTheirs ? gapsIn(scene, film) : []
-  return gaps.every(([from, to]) => open.some(gap => gap[0] <= from && to <= gap[1])) ? film : lane
-}
-// Clips above a gap are moved, not removed.
-function withoutGaps(scene: Scene, lane: string | undefined, gaps: readonly Stretch[]): Scene {
-  if (!gaps.length) return scene
-  const above = { place: (start: number, length: number): [number, number] => [start, start + length], least: 0.5 }
-  return musicFollows(scene, closeUp(scene, leading(scene, lane, gaps), gaps, above))
+// Clips above a gap are moved, not removed. Gaps between the sounds of films are closed together with the pictures, if
+// these have the same gaps.
+function withoutGaps(scene: Scene, time: Time, gaps: readonly Stretch[]): Scene {
+  if (!gaps.some(([from, to]) => from < to)) return scene
+  const isTheirs = scene.tracks.some(clip => isSound(clip) && clip.link_id && laneKey(clip) === time)
+  const open = isTheirs ? gapsIn(scene, 'film') : []
+  const isFilms = gaps.every(([from, to]) => open.some(gap => gap[0] <= from && to <= gap[1]))
+  return closeUp(scene, isFilms ? 'film' : time, gaps, { onto: [0, Infinity] })
 }
 
 // Returns the gap of a lane at a frame, or nothing after its last clip.
 export const gapAt = (scene: Scene, lane: Lane, frame: number): Stretch | undefined =>
-  gapsIn(scene, laneKey(lane.clips[0]!)).find(([from, to]) => from <= frame && frame < to)
+  gapsIn(scene, timeIn(scene, laneKey(lane.clips[0]!))).find(([from, to]) => from <= frame && frame < to)
 export const removeGap =
   (lane: Lane, gap: Stretch): Edit =>
   scene =>
-    withoutGaps(scene, laneKey(lane.clips[0]!), [gap])
+    withoutGaps(scene, timeIn(scene, laneKey(lane.clips[0]!)), [gap])
 
 // Closes all gaps between the clips of a lane, or those of the film if no lane is given.
 export const closeGaps =
   (id?: string): Edit =>
   scene => {
     const wanted = id && lanesOf(scene).find(lane => lane.id === id)
-    const lane = wanted ? laneKey(wanted.clips[0]!) : filmLane(scene)
-    return withoutGaps(scene, lane, gapsIn(scene, lane).slice(1))
+    const time = wanted ? timeIn(scene, laneKey(wanted.clips[0]!)) : 'film'
+    return withoutGaps(scene, time, gapsIn(scene, time).slice(1))
   }
 
 // Moves a clip to another place among the clips of its lane. The gaps between them stay where they are.
@@ -101,16 +107,31 @@ export const reorder =
     const held = lane?.clips.find(heldIn(scene))
     if (held) throw lockFault(scene, held)
     if (!lane || !clip) return scene
+    // Sounds change places with their pictures.
+    const [picture, other] = [clip, lane.clips[index]].map(
+      one => one?.link_id && isSound(one) && scene.tracks.find(seen => seen.link_id === one.link_id && !isSound(seen)),
+    )
+    if (picture && other && laneKey(picture) === laneKey(other)) {
+      const pictures = lanesOf(scene).find(({ clips }) => clips.includes(picture))!.clips
+      return reorder(picture.id, pictures.indexOf(other))(scene)
+    }
     const others = lane.clips.filter(other => other !== clip)
     const order = [...others.slice(0, index), clip, ...others.slice(index)]
-    let at = lane.clips[0]!.start_frame
-    const moves = new Map<string, number>()
-    order.forEach((clip, place) => {
-      const gap = place ? lane.clips[place]!.start_frame - lane.clips[place - 1]!.end_frame : 0
-      moves.set(clip.id, at + gap - clip.start_frame)
+    const changed = lane.clips.filter((clip, at) => clip !== order[at])
+    const story = storyOf(scene)
+    const isStory = changed.every(clip => story.some(({ clips }) => clips.length === 1 && clips[0] === clip))
+    // In the story, clips of other lanes may come between them.
+    const all = isStory ? story.map(({ clips }) => clips[0]!) : lane.clips
+    const next = order.filter(clip => changed.includes(clip))
+    let at = all[0]!.start_frame
+    const ways = new Map<string, number>()
+    all.forEach((was, place) => {
+      const gap = place ? was.start_frame - all[place - 1]!.end_frame : 0
+      const clip = changed.includes(was) ? next.shift()! : was
+      ways.set(clip.id, at + gap - clip.start_frame)
       at += gap + clip.end_frame - clip.start_frame
     })
-    return rearranged(scene, laneKey(clip), moves)
+    return rearranged(scene, ways)
   }
 
 // Moves a film or picture along its lane. Where others are in the way, it changes places with those of which it covers

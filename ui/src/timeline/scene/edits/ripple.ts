@@ -1,197 +1,236 @@
-// Opens or closes time in a lane. In the main lane of the film, everything above its pictures moves along: titles,
-// other pictures and sound effects. Music and speech continue unchanged, but end with the film.
-import { isCaption, isSound, lastOf, mapClips, startOf, together } from '../clips'
-import { isFilm, isLong, laneKey } from '../lanes'
-import { heldIn, lockedName } from '../locks'
+// Opens and closes time. In the story this is the time of the whole film, so that whatever stood together stays together:
+// titles, captions, sounds and markers go with the clips that they belong to.
 import type { Stretch } from '../../transcript/words'
+import { isCaption, isSound, lastOf, startOf, together } from '../clips'
+import { laneKey } from '../lanes'
+import { heldIn, lockedName } from '../locks'
 import type { Clip, Scene } from '../scene'
-import { closing, marksMoved, shortened } from './closing'
-import { alongWith, shift, shifted } from './shift'
-import { spanOf, withEnds } from './source'
+import { linkedAlong, shift } from './along'
+import { closing, endedAt, isSong, marksMoved, shortened } from './closing'
+import { broughtOnto } from './onto'
+import { shifted } from './shift'
+import { withEnds } from './source'
+import { emptyIn, isEffect, seenEnd, soundRuns, speakers, storyOf } from './story'
 
-type Lane = string | undefined // from `laneKey`; undefined in films that have only text and cards
+// Whose time is opened or closed: that of the film, that of a single lane (by its key), or none.
+export type Time = 'film' | (string & {}) | null
 
-// Returns the main lane: the lowest one with films or pictures.
-export function filmLane({ tracks }: Scene): Lane {
-  let lowest: Clip | undefined
-  for (const clip of tracks) if (!(lowest && lowest.layer <= clip.layer) && isFilm(clip)) lowest = clip
-  return lowest && laneKey(lowest)
+// Clips of the story lead the whole film, others only what follows in their lane. Sounds follow their pictures. Clips that
+// make up a section with others lead nothing.
+export function timeOf(scene: Scene, clips: readonly Clip[]): Time {
+  const lead = clips.find(clip => !isSound(clip)) ?? clips[0]!
+  const part = storyOf(scene).find(({ clips }) => clips.includes(lead))
+  return !part ? laneKey(lead) : part.clips.length > 1 ? null : 'film'
 }
-// Returns the lane in which time is opened or closed for linked clips. Sounds follow their pictures.
-export const leadingLane = (clips: readonly Clip[]) => laneKey(clips.find(clip => !isSound(clip)) ?? clips[0]!)
-
-export const isEffect = (clip: Clip) =>
-  isSound(clip) && !clip.link_id && (clip.sound ? clip.sound.role === 'sfx' : !isLong(clip))
-
-// Music and speech without a picture continue whatever is cut.
-export const goesOn = (clip: Clip) => isSound(clip) && !clip.link_id && !isEffect(clip)
-
-// Returns the parts of music that was only split. They continue like the whole, however short they are.
-function musicParts({ tracks, fps }: Scene): ReadonlySet<Clip> {
-  const runs = new Map<string, Clip[]>() // by their lane, file and end
-  const sounds = tracks.filter(clip => isSound(clip) && !clip.link_id && !clip.sound)
-  for (const clip of sounds.sort((a, b) => a.start_frame - b.start_frame)) {
-    const key = (frame: number) => `${laneKey(clip)} ${clip.params.media_id} ${frame}`
-    const before = runs.get(key(clip.start_frame))
-    const last = before?.at(-1)
-    const gap = last && (clip.source_offset ?? 0) - (last.source_offset ?? 0) - spanOf(last, fps)
-    const run = before && Math.abs(gap!) < 1 / fps ? before : []
-    run.push(clip)
-    runs.set(key(clip.end_frame), run)
-  }
-  const length = (run: Clip[]) => run.reduce((all, clip) => all + spanOf(clip, fps), 0)
-  return new Set([...runs.values()].filter(run => isLong({ source_span: length(run) })).flat())
+// Returns where the next clip begins, which in the story may be before this one ends, or Infinity after the last one.
+export function nextStart(scene: Scene, time: Time, { start_frame: start, end_frame: end }: Clip): number {
+  const starts =
+    time === 'film'
+      ? storyOf(scene).flatMap(part => (part.start > start ? part.start : []))
+      : scene.tracks.flatMap(clip => (laneKey(clip) === time && clip.start_frame >= end ? clip.start_frame : []))
+  return Math.min(Infinity, ...starts)
 }
 
-// Returns the end of the last visible clip. Sounds may be longer.
-export const seenEnd = ({ tracks }: Scene) =>
-  tracks.reduce((end, clip) => (isSound(clip) ? end : Math.max(end, clip.end_frame)), 0)
-// If the last picture ends earlier than before, music that ended with it is shortened too.
-export function musicFollows(before: Scene, after: Scene): Scene {
-  const [was, is] = [seenEnd(before), seenEnd(after)]
-  return is >= was
-    ? after
-    : mapClips(after, clip =>
-        isSound(clip) && !clip.link_id && !clip.locked && clip.start_frame < is && clip.end_frame === was
-          ? withEnds(clip, clip.start_frame, is, after.fps)
-          : clip,
-      )
-}
+const byStart = (a: Clip, b: Clip) => a.start_frame - b.start_frame
 
-// Returns whether a clip is above the film's pictures and moves with them. Clips linked to the pictures move anyway,
-// and captions follow their speech.
-function standing(scene: Scene, lane: Lane): (clip: Clip) => boolean {
-  const linked = new Set(scene.tracks.flatMap(clip => (clip.link_id && laneKey(clip) === lane ? clip.link_id : [])))
-  const music = musicParts(scene)
-  const isHeld = heldIn(scene)
-  return clip =>
-    laneKey(clip) !== lane &&
-    !(clip.link_id && linked.has(clip.link_id)) &&
-    !(isCaption(clip) && clip.params.speech) &&
-    !goesOn(clip) &&
-    !music.has(clip) &&
-    !isHeld(clip)
-}
+type Ways = Map<string, number> // how far clips move, by their ids
+const noClips: ReadonlyMap<string, number> = new Map()
 
 export class CantFollow extends Error {}
 // Refuses the edit if something can't move along. Otherwise clips would overlap, or sounds would lose their pictures.
-function freeToGo(scene: Scene, clips: readonly Clip[]) {
+function freeToGo(scene: Scene, ways: ReadonlyMap<string, number>) {
+  const clips = scene.tracks.filter(({ id }) => ways.get(id))
   const links = new Set(clips.flatMap(({ link_id }) => link_id ?? []))
   const linked = scene.tracks.filter(clip => clip.link_id && links.has(clip.link_id))
   const locked = [...clips, ...linked].find(clip => clip.locked)
   if (locked)
     throw new CantFollow(`${lockedName(scene, locked)} 잠겨 있어서 뒤를 함께 옮길 수 없습니다. 먼저 잠금을 푸세요`)
-  if (clips.some(isSound) && linked.some(clip => !isSound(clip)))
+  if (clips.some(isSound) && linked.some(clip => !isSound(clip) && !ways.has(clip.id)))
     throw new CantFollow('영상과 묶인 소리는 따로 당기거나 밀 수 없습니다. 먼저 묶음을 푸세요')
 }
-
-interface Ripple {
-  lane: Lane
-  but?: ReadonlySet<string> // clips that don't move
-  at: (frame: number) => number // returns where a frame is afterwards
-  over: (clips: readonly Clip[]) => readonly (Clip | null)[] // returns what linked clips above the film become
+// Two voices never speak at once: what follows a longer one in its lane waits until that has ended.
+function inTurn(sounds: readonly Clip[], now: (clip: Clip) => Clip | null, wait: (clip: Clip, by: number) => void) {
+  const last = new Map<string, Clip>() // of each lane
+  for (const clip of sounds) {
+    const [before, is] = [last.get(laneKey(clip)), now(clip)]
+    if (!is) continue
+    const late = before ? now(before)!.end_frame - is.start_frame : 0
+    const met = before && before.start_frame < clip.end_frame && clip.start_frame < before.end_frame
+    if (late > 0 && !met) wait(clip, late)
+    if (!before || now(clip)!.end_frame >= now(before)!.end_frame) last.set(laneKey(clip), clip)
+  }
 }
-function rippled(scene: Scene, { lane, but, at, over }: Ripple): Scene {
-  const own = scene.tracks.filter(clip => laneKey(clip) === lane)
-  const ways = new Map(own.map(({ id, start_frame: start }) => [id, but?.has(id) ? 0 : at(start) - start]))
-  freeToGo(
-    scene,
-    own.filter(({ id }) => ways.get(id)),
-  )
-  const moves = alongWith(scene, ways)
-  const isFilms = lane === filmLane(scene)
-  const above = new Map<Clip, Clip | null>()
-  for (const clips of isFilms ? together(scene.tracks.filter(standing(scene, lane))) : [])
-    over(clips).forEach((clip, index) => above.set(clips[index]!, clip))
-  const tracks = scene.tracks.flatMap(clip =>
-    above.has(clip) ? (above.get(clip) ?? []) : shifted(clip, moves.get(clip.id) ?? 0),
-  )
-  return { ...scene, ...(isFilms && marksMoved(scene, frame => frame && at(frame))), tracks }
+
+// ---- The time of the film
+
+interface Change {
+  at: (frame: number) => number // returns where a frame is afterwards
+  own?: ReadonlyMap<string, number> // how far the clips move that the edit is about
+  gone?: ReadonlySet<string> // clips that are removed
+  heard: (sounds: readonly Clip[], isMusic: boolean) => number | null // how far sounds without a picture move, or null if they go
+  seen: (clips: readonly Clip[]) => readonly (Clip | null)[] // what becomes of titles and whatever else isn't in the story
+}
+function retimed(scene: Scene, { at, own = noClips, gone = new Set(), heard, seen }: Change): Scene {
+  const way = (frame: number) => at(frame) - frame
+  const ways: Ways = new Map(own)
+  // Clips of a section may begin before it does, and go with it. A section may also have been split.
+  for (const { clips, start } of storyOf(scene))
+    for (const { id, start_frame } of clips)
+      if (!own.has(id)) ways.set(id, gone.has(id) ? 0 : way(start) || Math.max(0, way(start_frame)))
+  freeToGo(scene, ways)
+  const moves = linkedAlong(scene, ways)
+  const isHeld = heldIn(scene)
+  const isFree = (clip: Clip) => !moves.has(clip.id) && !gone.has(clip.id) && !isHeld(clip)
+
+  const next = new Map<Clip, Clip | null>()
+  const now = (clip: Clip) => (next.has(clip) ? next.get(clip)! : shifted(clip, moves.get(clip.id) ?? 0))
+  const put = (clips: readonly Clip[]) => seen(clips).forEach((clip, index) => next.set(clips[index]!, clip))
+
+  const runs = soundRuns(scene).map(run => ({ ...run, clips: run.clips.filter(isFree) }))
+  const sounds = new Set(runs.flatMap(({ clips }) => clips))
+  const others = together(scene.tracks.filter(clip => isFree(clip) && !sounds.has(clip)))
+  const isAlone = (clips: readonly Clip[]) => clips.length === 1 && isCaption(clips[0]!)
+  others.filter(clips => !isAlone(clips)).forEach(put)
+  for (const { clips, isMusic } of runs) {
+    const by = clips.length ? heard(clips, isMusic) : 0
+    for (const clip of clips) next.set(clip, by === null ? null : shifted(clip, by))
+  }
+  const left = scene.tracks.filter(clip => isSound(clip) && !gone.has(clip.id)).sort(byStart)
+  inTurn(left, now, (clip, by) => sounds.has(clip) && next.set(clip, shifted(now(clip)!, by)))
+
+  const speakerOf = speakers(scene)
+  for (const clips of others.filter(isAlone)) {
+    const [caption, speaker] = [clips[0]!, speakerOf(clips[0]!)]
+    const said = speaker && !gone.has(speaker.id) && !own.has(speaker.id) && now(speaker)
+    if (said) next.set(caption, saidAt(caption, said, said.start_frame - speaker.start_frame, at, scene.fps))
+    else if (!speaker || caption.params.speech !== speaker.params.media_id) put(clips) // others follow their words
+  }
+  const tracks = scene.tracks.flatMap(clip => (gone.has(clip.id) ? [] : (now(clip) ?? [])))
+  return { ...scene, ...marksMoved(scene, frame => frame && at(frame)), tracks }
+}
+// Captions stay with what is said, and end with it when the film is cut there.
+function saidAt(caption: Clip, speaker: Clip, by: number, at: Change['at'], fps: number): Clip {
+  const moved = shifted(caption, by)
+  const end = Math.max(at(caption.end_frame), speaker.end_frame)
+  return moved.start_frame < end && end < moved.end_frame ? withEnds(moved, moved.start_frame, end, fps) : moved
+}
+
+// ---- Opening and closing
+
+// When a single lane opens or closes, only linked clips and captions go along, and clips of the story stay.
+function laneRetimed(scene: Scene, lane: string, { at, own = noClips }: Pick<Change, 'at' | 'own'>): Scene {
+  const clips = scene.tracks.filter(clip => laneKey(clip) === lane)
+  const story = new Set(storyOf(scene).flatMap(part => part.clips))
+  const isBehind = (clip: Clip) => story.has(clip) && !own.has(clip.id) && at(clip.start_frame) !== clip.start_frame
+  const end = Math.min(...clips.map(clip => (isBehind(clip) ? clip.start_frame : Infinity)))
+  const way = ({ start_frame: start }: Clip) => (start < end ? at(start) - start : 0)
+  const ways = new Map(clips.map(clip => [clip.id, own.get(clip.id) ?? way(clip)]))
+  freeToGo(scene, ways)
+  return shift(scene, ways)
 }
 
 // Moves everything that begins at or after a frame back to make room.
-export const openUp = (scene: Scene, lane: Lane, from: number, by: number, but?: ReadonlySet<string>): Scene =>
-  rippled(scene, {
-    lane,
-    but,
-    at: frame => (frame >= from ? frame + by : frame),
-    over: clips => clips.map(clip => shifted(clip, startOf(clips) >= from ? by : 0)),
+export function openUp(scene: Scene, time: Time, from: number, by: number, own?: Change['own']): Scene {
+  const at = (frame: number) => (frame >= from ? frame + by : frame)
+  if (time !== 'film') return time ? laneRetimed(scene, time, { at, own }) : scene
+  const end = seenEnd(scene)
+  const way = (clips: readonly Clip[]) => (startOf(clips) >= from ? by : 0)
+  return retimed(scene, {
+    at,
+    own,
+    heard: (clips, isMusic) => (isMusic && !startOf(clips) ? 0 : way(clips)),
+    seen: clips =>
+      // A logo or a background that lasts as long as the film still does.
+      !startOf(clips) && lastOf(clips) >= end
+        ? clips.map(clip => withEnds(clip, clip.start_frame, clip.end_frame + by, scene.fps))
+        : clips.map(clip => shifted(clip, way(clips))),
   })
-
-// Tells what becomes of titles and other clips above a stretch that is removed.
-interface Above {
-  place: (start: number, length: number, isRead: boolean) => [start: number, end: number] // where a clip goes instead
-  least: number // the part of its length that one must keep, or else it goes there
 }
-const isRead = ({ kind }: Clip) => kind === 'ui-component' || kind === 'anim-plugin' || kind === 'three-3d'
-const shortest = 0.25 // seconds: a shorter rest of a title isn't worth keeping
 
-// Removes stretches in which the lane is empty. Without `above`, titles within one go with it.
-export function closeUp(scene: Scene, lane: Lane, stretches: readonly Stretch[], above?: Above): Scene {
-  const at = closing(stretches)
-  const { fps } = scene
-  const goes = (frame: number) => stretches.some(([from, to]) => from <= frame && frame < to)
-  const whole: Clip[] = []
-  const over = (clips: readonly Clip[]): readonly (Clip | null)[] => {
-    const [start, end] = [startOf(clips), lastOf(clips)]
-    const [length, left] = [end - start, at(end) - at(start)]
-    // A sound effect isn't shortened and stays on the cut that it was made for.
-    if (isEffect(clips[0]!) && left > 0)
-      return [shifted(clips[0]!, goes(start) ? Math.max(-start, at(end) - end) : at(start) - start)]
-    if (!above && left < length / 3 && left < shortest * fps) return clips.map(() => null)
-    // What begins before a stretch and ends after it belongs to more than the part that goes.
-    const spans = stretches.some(([from, to]) => start < from && to < end)
-    if (!above || left >= length * (spans ? 0.5 : above.least)) return shortened(clips, stretches, fps)
-    const [first, last] = above.place(at(start), length, clips.some(isRead))
-    const next = clips.map(clip => {
-      const moved = shifted(clip, first - start)
-      if (moved.end_frame <= last) return moved
-      return moved.start_frame < last ? withEnds(moved, moved.start_frame, last, fps) : null
-    })
-    whole.push(...next.filter(clip => clip !== null))
-    return next
+export interface Closing extends Pick<Change, 'own' | 'gone'> {
+  // Where titles go of which too little would be left. Without it, they go with the time.
+  onto?: Stretch
+}
+const leastRest = 0.25 // seconds: a shorter rest of something isn't worth keeping
+
+// Removes stretches of time. What lies over one and goes on behind it becomes shorter, but sounds play on whole.
+export function closeUp(
+  scene: Scene,
+  time: Time,
+  wanted: readonly Stretch[],
+  { own, gone, onto }: Closing = {},
+): Scene {
+  if (time !== 'film') {
+    const at = closing(wanted)
+    const left = gone ? { ...scene, tracks: scene.tracks.filter(({ id }) => !gone.has(id)) } : scene
+    return time ? laneRetimed(left, time, { at, own }) : left
   }
-  return besideOthers(rippled(scene, { lane, at, over }), lane, whole)
+  const { fps } = scene
+  const stays = storyOf(scene).filter(({ clips }) => !clips.some(({ id }) => gone?.has(id) || own?.has(id)))
+  const stretches = wanted.flatMap(stretch => emptyIn(stays, stretch))
+  const at = closing(stretches)
+  const goes = (frame: number) => stretches.some(([from, to]) => from <= frame && frame < to)
+  const over: (readonly Clip[])[] = []
+  const late: (readonly Clip[])[] = []
+  const next = retimed(scene, {
+    at,
+    own,
+    gone,
+    heard: (clips, isMusic) => {
+      const [first, last] = [startOf(clips), lastOf(clips)]
+      const [to, rest] = [at(first), at(last) - at(first)]
+      if (isMusic) return to - first
+      if (!onto && rest < Math.min((last - first) / 3, leastRest * fps)) return null
+      if (onto && !rest) return Math.max(onto[0], Math.min(to, onto[1] - last + first)) - first
+      // An effect stays on the cut that it was made for.
+      return isEffect(clips[0]!) && goes(first) ? Math.max(-first, at(last) - last) : to - first
+    },
+    seen: clips => {
+      const [first, last] = [startOf(clips), lastOf(clips)]
+      const rest = at(last) - at(first)
+      const isLeft = rest >= Math.min((last - first) / 3, (onto ? 1 : leastRest) * fps)
+      if (onto && (!isLeft || (onto[0] <= first && at(last) <= onto[1]))) over.push(clips)
+      if (isLeft) return shortened(clips, stretches, fps, at)
+      if (!onto) return clips.map(() => null)
+      late.push(clips)
+      return clips.map(clip => shifted(clip, at(first) - first))
+    },
+  })
+  return musicFollows(scene, late.length ? broughtOnto(next, { before: scene, over, late, onto: onto!, at }) : next, at)
 }
-// Clips that have moved as a whole go beside others of their lane if there is room nearby, and end with the film.
-function besideOthers(scene: Scene, lane: Lane, moved: readonly Clip[]): Scene {
-  const pictures = scene.tracks.filter(clip => laneKey(clip) === lane)
-  const film = pictures.length ? lastOf(pictures) : Infinity // films of cards have no such lane
-  return moved.reduce((scene, { id }) => {
-    const clip = scene.tracks.find(clip => clip.id === id)!
-    const length = clip.end_frame - clip.start_frame
-    const others = scene.tracks.filter(other => other.id !== id && laneKey(other) === laneKey(clip))
-    const wanted = Math.max(0, Math.min(clip.start_frame, film - length))
-    const isFree = (start: number) =>
-      start >= 0 && others.every(other => other.end_frame <= start || start + length <= other.start_frame)
-    const near = others
-      .flatMap(other => [other.end_frame, other.start_frame - length])
-      .filter(start => Math.abs(start - wanted) <= length && start + length <= film && isFree(start))
-      .sort((a, b) => Math.abs(a - wanted) - Math.abs(b - wanted))
-    const start = isFree(wanted) || clip.link_id ? wanted : (near[0] ?? wanted)
-    const by = start - clip.start_frame
-    return by
-      ? mapClips(scene, one =>
-          one.id === id || (one.link_id && one.link_id === clip.link_id) ? shifted(one, by) : one,
-        )
-      : scene
-  }, scene)
+// Music that ended with the film still does.
+function musicFollows(before: Scene, after: Scene, at: (frame: number) => number): Scene {
+  const end = seenEnd(before)
+  const isHeld = heldIn(before)
+  const ids = new Set<string>()
+  for (const { clips, isMusic } of soundRuns(before))
+    if ((isMusic || clips.some(isSong)) && clips.at(-1)!.end_frame <= end)
+      for (const clip of clips) if (!isHeld(clip)) ids.add(clip.id)
+  const ended = (clip: Clip) => (ids.has(clip.id) ? (endedAt(clip, at(end), after.fps) ?? []) : clip)
+  return ids.size && at(end) ? { ...after, tracks: after.tracks.flatMap(ended) } : after
 }
 
-// When clips of a lane change places, whatever is above them for most of its time moves along.
-export function rearranged(scene: Scene, lane: string, moves: ReadonlyMap<string, number>): Scene {
-  freeToGo(
-    scene,
-    scene.tracks.filter(({ id }) => moves.get(id)),
+// When parts of the story change places, whatever is over one for most of its time goes along.
+export function rearranged(scene: Scene, ways: ReadonlyMap<string, number>): Scene {
+  freeToGo(scene, ways)
+  const moves = linkedAlong(scene, ways)
+  const isHeld = heldIn(scene)
+  const isFree = (clip: Clip) => !moves.has(clip.id) && !isHeld(clip)
+  const pictures = storyOf(scene).flatMap(({ clips }) => clips.filter(({ id }) => ways.has(id)))
+  const speakerOf = speakers(scene)
+  const seen = scene.tracks.filter(
+    clip => isFree(clip) && !(isSound(clip) && !clip.link_id) && !(isCaption(clip) && speakerOf(clip)),
   )
-  const pictures = scene.tracks.filter(clip => laneKey(clip) === lane).sort((a, b) => a.start_frame - b.start_frame)
-  const all = new Map(moves)
-  const above = lane === filmLane(scene) ? scene.tracks.filter(standing(scene, lane)) : []
-  for (const clips of together(above)) {
+  const voices = soundRuns(scene).flatMap(({ clips, isMusic }) => (isMusic ? [] : clips.filter(isFree)))
+  for (const clips of [...together(seen), ...voices.map(clip => [clip])]) {
     const [start, end] = [startOf(clips), lastOf(clips)]
     const under = pictures.findLast(picture => picture.start_frame <= start)
-    const by = under && start + end < 2 * under.end_frame ? moves.get(under.id) : undefined
-    if (by !== undefined) for (const { id } of clips) all.set(id, by)
+    const by = under && start + end < 2 * under.end_frame ? ways.get(under.id) : undefined
+    if (by !== undefined) for (const { id } of clips) moves.set(id, by)
   }
-  return shift(scene, all)
+  const free = new Set(voices)
+  const now = (clip: Clip) => shifted(clip, moves.get(clip.id) ?? 0)
+  const sounds = scene.tracks.filter(isSound).sort((a, b) => byStart(now(a), now(b)))
+  inTurn(sounds, now, (clip, by) => free.has(clip) && moves.set(clip.id, (moves.get(clip.id) ?? 0) + by))
+  return shift(scene, moves)
 }

@@ -1,13 +1,13 @@
 // The speed of clips: constant, along a curve, backwards or frozen.
 import { playedIn, playingTime } from '../../../frames/player/source'
-import { isSound, newId, startOf, together } from '../clips'
+import { isSound, mapClips, newId, startOf, together } from '../clips'
 import { laneKey } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
+import type { Stretch } from '../../transcript/words'
 import type { Clip, Edit, MediaParams, Scene } from '../scene'
-import { onto, split } from './cut'
+import { split } from './cut'
 import { stretched } from './keys'
-import { placeClips } from './place'
-import { CantFollow, closeUp, leadingLane, musicFollows, openUp } from './ripple'
+import { CantFollow, closeUp, nextStart, openUp, timeOf, type Closing, type Time } from './ripple'
 import { shifted } from './shift'
 import { gone, hasSource, rampFor, spanOf } from './source'
 
@@ -144,31 +144,35 @@ export const setSpeed =
     return groups
       .sort((a, b) => startOf(b) - startOf(a))
       .reduce((scene, group) => {
-        const known = new Set(group.map(({ id }) => id))
+        const known = new Map(group.map(({ id }) => [id, 0]))
         const own = scene.tracks.filter(({ id }) => known.has(id))
         const next = new Map(sped(own, scene.fps, speed).map(clip => [clip.id, clip]))
-        const lane = leadingLane(own)
-        const lead = own.find(clip => laneKey(clip) === lane)!
+        const time = timeOf(scene, own)
+        const lead = own.find(clip => !isSound(clip)) ?? own[0]!
+        const end = next.get(lead.id)!.end_frame
+        const behind = nextStart(scene, time, lead)
         // Clips that become longer push the following ones back only as far as necessary.
-        const behind = (clip: Clip) =>
-          scene.tracks.filter(
-            other => laneKey(other) === laneKey(clip) && other.start_frame >= clip.end_frame && !known.has(other.id),
-          )
-        const by = Math.max(...own.map(clip => next.get(clip.id)!.end_frame - startOf(behind(clip))))
-        const { tracks, ...rest } = by > 0 ? openUp(scene, lane, lead.end_frame, by, known) : scene
-        const after = { ...rest, tracks: tracks.map(clip => next.get(clip.id) ?? clip) }
-        const followers = behind(lead)
-        const touched = !followers.length || startOf(followers) === lead.end_frame
-        return touched ? pulled(after, next.get(lead.id)!, lead.end_frame) : after
+        const others = { ...scene, tracks: scene.tracks.filter(({ id }) => !known.has(id)) }
+        const by = Math.max(
+          end - Math.max(behind, lead.end_frame),
+          ...own.map(clip => next.get(clip.id)!.end_frame - nextStart(others, laneKey(clip), clip)),
+        )
+        const cut = Math.min(behind, lead.end_frame)
+        const isTouched = behind === Infinity || behind <= lead.end_frame
+        const after =
+          by > 0
+            ? openUp(scene, time, cut, by, known)
+            : isTouched && end < lead.end_frame
+              ? pulled(scene, time, [cut + end - lead.end_frame, cut], { own: known, onto: [lead.start_frame, end] })
+              : scene
+        return mapClips(after, clip => next.get(clip.id) ?? clip)
       }, scene)
   }
 // Pulls the following clips to one that has become shorter, or slower and faster again would leave a gap. If one of them
 // can't follow, all stay where they are.
-function pulled(scene: Scene, clip: Clip, end: number): Scene {
-  if (clip.end_frame >= end) return scene
+function pulled(scene: Scene, time: Time, stretch: Stretch, closing: Closing): Scene {
   try {
-    const above = onto(clip.start_frame, clip.end_frame, scene.fps)
-    return musicFollows(scene, closeUp(scene, laneKey(clip), [[clip.end_frame, end]], above))
+    return closeUp(scene, time, [stretch], closing)
   } catch (failure) {
     if (failure instanceof CantFollow) return scene
     throw failure
@@ -187,12 +191,14 @@ export const freeze =
     const { speed: _, ramp: __, reverse, ...params } = behind.params as MediaParams
     const { link_id: ___, fade_out: ____, transition_in: _____, source_span, ...rest } = behind
     const at = (behind.source_offset ?? 0) + (reverse ? (source_span ?? 0) : 0)
+    const end = frame + Math.max(1, Math.round(length ?? 2 * scene.fps))
     const still: Clip = {
       ...rest,
       id: newId('media'),
       keyframes: [],
-      end_frame: frame + Math.max(1, Math.round(length ?? 2 * scene.fps)),
+      end_frame: end,
       params: { ...params, freeze: at },
     }
-    return placeClips([still], 'insert')(cut)
+    const room = openUp(cut, timeOf(scene, [clip]) ?? 'film', frame, end - frame)
+    return { ...room, tracks: [...room.tracks, still] }
   }

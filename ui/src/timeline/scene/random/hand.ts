@@ -15,6 +15,7 @@ import { gapAt, removeFile, removeGap, reorder } from '../edits/remove'
 import { retimed } from '../edits/retimed'
 import { ramps, setSpeed } from '../edits/speed'
 import { setRate } from '../edits/values'
+import { linkedWith } from '../clips'
 import { isFilm, laneKind, lanesOf } from '../lanes'
 import { lengthOf, placeMedia } from '../media'
 import { merged } from '../merge'
@@ -40,10 +41,16 @@ const buttons: ActionId[] = [
   ...(['mute', 'solo', 'raise', 'lower', 'freeze', 'transition', 'marker', 'range_in', 'range_out'] as const),
   ...(['link', 'unlink', 'lock', 'crop'] as const),
 ]
+// The clips that an edit is about. Everything else should stay with what it belongs to. Without it, the edit may move
+// anything.
+let named: ReadonlySet<string> | undefined
+const about = (ids: readonly string[]) => (named = new Set(linkedWith(reel.scene, ids)))
+
 const choose = (roll: Dice): Clip => {
   const clip = roll.of(reel.scene.tracks)
   selection.only(clip.id)
   if (roll.chance(0.2)) selection.all([...selection.ids, roll.of(reel.scene.tracks).id])
+  about(selection.ids)
   const { start_frame: from, end_frame: to } = clip
   playhead.seek(roll.chance(0.7) ? roll.whole(from, to) : roll.whole(0, reel.scene.total_frames - 1))
   return clip
@@ -53,6 +60,7 @@ function drag(roll: Dice): string {
   const clip = choose(roll)
   const tool = roll.of(['select', 'select', 'select', 'roll', 'slip', 'rate'] as const)
   const grip = roll.of(['move', 'move', 'start', 'end'] as const)
+  if (tool === 'roll') named = undefined
   const rows = rowsOf(reel.scene, undefined, [], false)
   const row = rows.findIndex(row => row.bars.some(({ id }) => id === clip.id))
   const press = { clip, grip, row, time: roll.whole(clip.start_frame, clip.end_frame), ripple: roll.chance(0.4) }
@@ -93,6 +101,13 @@ function agent(roll: Dice): string {
     { action: 'transition', all: true, kind: 'dissolve' as const },
     { action: 'speed', freeze: true, length: roll.whole(1, 50) },
   ])
+  if (args.action === 'lane' || args.how === 'overwrite') named = undefined
+  if (args.action === 'close_gaps')
+    about(
+      lanesOf(reel.scene)
+        .find(({ id }) => id === lane)!
+        .clips.map(({ id }) => id),
+    )
   editTimeline(args)
   return `${JSON.stringify(args.action === 'split' ? { ...args, track_ids: 'all' } : args)} on ${clip.label}`
 }
@@ -120,6 +135,7 @@ function speed(roll: Dice): string {
 function span(roll: Dice): string {
   const clip = choose(roll)
   if (roll.chance(0.3)) selection.all(reel.scene.tracks.filter(isFilm).map(({ id }) => id))
+  about([...selection.ids, clip.id])
   const change = { edge: roll.of(['start', 'end'] as const), by: roll.whole(-reel.scene.fps, reel.scene.fps) }
   reel.change('구간', trimAll(selection.ids, clip.id, change, lengthOf))
   return `the ${change.edge} of ${selection.count} by ${change.by}, as ${clip.label}`
@@ -130,6 +146,7 @@ function menu(roll: Dice): string {
   const lane = lanesOf(reel.scene).find(({ clips }) => clips.includes(clip))!
   const gap = gapAt(reel.scene, lane, roll.whole(0, reel.scene.total_frames))
   if (gap && roll.chance(0.5)) {
+    about(lane.clips.map(({ id }) => id))
     reel.change('빈틈 지우기', removeGap(lane, gap))
     return `the gap ${gap} of ${lane.id}`
   }
@@ -142,11 +159,14 @@ function words(roll: Dice): string {
   const voices = reel.scene.tracks.filter(clip => clip.kind === 'audio' && clip.link_id).map(({ id }) => id)
   const starts = Array.from({ length: roll.whole(1, 3) }, () => roll.whole(0, reel.scene.total_frames))
   const stretches = starts.map((at): [number, number] => [at, at + roll.whole(2, 40)])
+  const isCut = (clip: Clip) => stretches.some(([from, to]) => clip.start_frame < to && from < clip.end_frame)
+  about(reel.scene.tracks.filter(clip => isFilm(clip) && isCut(clip)).map(({ id }) => id))
   reel.change('잘라 내기', cutOut(voices, stretches))
   return `the words at ${stretches.join(' and ')}`
 }
 
 function beats(roll: Dice): string {
+  named = undefined
   const every = roll.whole(4, reel.scene.fps)
   const all = Array.from({ length: Math.ceil(reel.scene.total_frames / every) }, (_, at) => at * every)
   if (roll.chance(0.7)) reel.change('맞추기', cutToBeats(all, lengthOf))
@@ -159,6 +179,7 @@ function beats(roll: Dice): string {
 }
 
 function sounds(roll: Dice): string {
+  named = undefined // sounds that were laid before are replaced
   const found = (seconds: number) => {
     const media = fileOf('audio', `laid ${seconds}`, seconds)
     reel.known = new Map(reel.known).set(media.id, media)
@@ -175,6 +196,7 @@ function sounds(roll: Dice): string {
 }
 
 function opening(roll: Dice): string {
+  named = undefined
   const media = fileOf('video', 'opening', roll.whole(1, 5))
   reel.change(
     '다른 시작',
@@ -187,12 +209,15 @@ function opening(roll: Dice): string {
 }
 
 function file(roll: Dice): string {
+  if (!reel.media.length) return 'no file'
   const item = roll.of(reel.media)
   if (roll.chance(0.1)) {
+    named = undefined
     reel.change('빼기', removeFile(item.id))
     return `without ${item.name}`
   }
   const how = roll.of(['place', 'insert', 'overwrite'] as const)
+  if (how === 'overwrite') named = undefined
   placeMedia([item], { at: roll.whole(0, reel.scene.total_frames), layer: roll.whole(1, 3), how })
   return `${how} ${item.name}`
 }
@@ -202,8 +227,15 @@ export interface Edited {
   unlocks: boolean
   joins: boolean
   links: boolean
+  named?: ReadonlySet<string>
+  trades: boolean
 }
 export async function edit(seed: number): Promise<Edited> {
+  named = new Set()
+  const done = await some(seed)
+  return { ...done, ...(named && { named }), trades: /to place|reorder|^select move/.test(done.told) }
+}
+async function some(seed: number): Promise<Omit<Edited, 'named' | 'trades'>> {
   const roll = dice(seed)
   const plain = { unlocks: false, joins: false, links: false }
   if (!reel.scene.tracks.length) return { ...plain, told: 'nothing is left' }
@@ -211,6 +243,8 @@ export async function edit(seed: number): Promise<Edited> {
   if (kind < 0.35) {
     const id = roll.of(buttons)
     const clip = choose(roll)
+    if (id === 'crop') named = undefined
+    if (id === 'close_gaps') about([])
     act(id)
     if (id === 'paste') await new Promise(done => setTimeout(done))
     return {

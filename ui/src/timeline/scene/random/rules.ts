@@ -3,12 +3,13 @@ import { maxFrames, maxLayer, minLayer } from '../limits'
 import { same } from '../merge'
 import { opened } from '../opening'
 import type { Clip, MediaParams, Scene } from '../scene'
+import { parted } from './together'
 
-const lane = ({ kind, module_id, layer }: Clip) =>
+export const lane = ({ kind, module_id, layer }: Clip) =>
   `${kind === 'audio' ? 'sound' : module_id === 'caption' ? 'caption' : 'picture'} ${layer}`
 const isFilm = ({ kind, params, source_span }: Clip) =>
   (kind === 'media' || kind === 'audio') && source_span !== undefined && params.freeze === undefined
-const named = ({ label, start_frame, end_frame }: Clip) => `“${label}” ${start_frame}-${end_frame}`
+export const told = ({ label, start_frame, end_frame }: Clip) => `“${label}” ${start_frame}-${end_frame}`
 
 // ---- The second of its source that a clip plays
 
@@ -98,6 +99,8 @@ export interface Done {
   unlocks: boolean // whether the edit may change locked clips
   joins: boolean // whether it adds transitions
   links: boolean // whether it links clips, which may be anything
+  named?: ReadonlySet<string> // the clips that it is about. Without this, it may move anything
+  trades?: boolean // whether clips change places
 }
 
 function* cuts({ tracks }: Scene) {
@@ -107,38 +110,43 @@ function* cuts({ tracks }: Scene) {
 const place = ({ start_frame, end_frame, source_offset, source_span, params }: Clip) =>
   JSON.stringify([start_frame, end_frame, source_offset, source_span, params])
 
-export function* broken({ before, after, lengthOf, unlocks, joins, links }: Done): Generator<string> {
+export function lanesIn({ tracks }: Scene): Map<string, Clip[]> {
+  const lanes = new Map<string, Clip[]>()
+  for (const clip of tracks) lanes.set(lane(clip), [...(lanes.get(lane(clip)) ?? []), clip])
+  return lanes
+}
+
+export function* broken(done: Done): Generator<string> {
+  const { before, after, lengthOf, unlocks, joins, links } = done
   const { tracks, fps } = after
   // The rules of stored scenes
   const ids = new Set<string>()
   for (const clip of tracks) {
-    if (!clip.id || ids.has(clip.id)) yield `${named(clip)} has the id of another clip`
+    if (!clip.id || ids.has(clip.id)) yield `${told(clip)} has the id of another clip`
     ids.add(clip.id)
     const { start_frame: start, end_frame: end, layer } = clip
     if (!clip.module_id || !clip.kind || !(layer >= minLayer && layer <= maxLayer))
-      yield `${named(clip)} can't be stored`
+      yield `${told(clip)} can't be stored`
     if (!Number.isInteger(start) || !Number.isInteger(end) || start < 0 || end <= start)
-      yield `${named(clip)} has no whole frames`
+      yield `${told(clip)} has no whole frames`
   }
   if (!Number.isInteger(after.total_frames) || after.total_frames < 1 || after.total_frames > maxFrames)
     yield `the film has ${after.total_frames} frames`
   if (!same(opened(JSON.parse(JSON.stringify(after))), after)) yield 'the scene is another one when it is opened again'
 
-  const lanes = new Map<string, Clip[]>()
-  for (const clip of tracks) lanes.set(lane(clip), [...(lanes.get(lane(clip)) ?? []), clip])
-  for (const [name, clips] of lanes) {
+  for (const [name, clips] of lanesIn(after)) {
     clips.sort((a, b) => a.start_frame - b.start_frame)
     for (const [at, clip] of clips.entries())
       if (at && clips[at - 1]!.end_frame > clip.start_frame)
-        yield `${named(clips[at - 1]!)} and ${named(clip)} overlap in ${name}`
+        yield `${told(clips[at - 1]!)} and ${told(clip)} overlap in ${name}`
   }
 
   for (const clip of tracks.filter(isFilm)) {
     const [from, span, all] = [clip.source_offset ?? 0, clip.source_span!, lengthOf(clip) ?? Infinity]
     const frame = 0.3 // seconds: a frame at fourfold speed, also of an earlier frame rate
-    if (!(span > 0) || from < 0 || from + span > all + frame) yield `${named(clip)} plays ${from} + ${span} of ${all} s`
+    if (!(span > 0) || from < 0 || from + span > all + frame) yield `${told(clip)} plays ${from} + ${span} of ${all} s`
     const frames = playing(clip)[0].at(-1)! * fps
-    if (Math.abs(frames - (clip.end_frame - clip.start_frame)) > 1.5) yield `${named(clip)} plays ${frames} frames`
+    if (Math.abs(frames - (clip.end_frame - clip.start_frame)) > 1.5) yield `${told(clip)} plays ${frames} frames`
   }
 
   const was = outOfTime(before)
@@ -151,20 +159,22 @@ export function* broken({ before, after, lengthOf, unlocks, joins, links }: Done
   )
   for (const { clip, left } of cuts(after))
     if (!left || !(joins || joined.has(`${left.label} ${clip.label}`) || joined.has(`${left.id} ${clip.id}`)))
-      yield `${named(clip)} has a transition that belongs to another cut, after ${left && named(left)}`
+      yield `${told(clip)} has a transition that belongs to another cut, after ${left && told(left)}`
 
   const now = new Map(tracks.map(clip => [clip.id, clip]))
   for (const { clip, left } of joins ? [] : cuts(before)) {
     const [a, b] = [left && now.get(left.id), now.get(clip.id)]
     if (a && b && !b.transition_in && lane(a) === lane(b) && a.end_frame === b.start_frame)
-      yield `${named(b)} has lost its transition although ${named(a)} is still before it`
+      yield `${told(b)} has lost its transition although ${told(a)} is still before it`
   }
+
+  yield* parted(done)
 
   if (unlocks) return
   const held = new Set(before.tracks.flatMap(({ locked, link_id }) => (locked && link_id ? link_id : [])))
   for (const clip of before.tracks) {
     if (!clip.locked && !(clip.link_id && held.has(clip.link_id))) continue
     const is = now.get(clip.id)
-    if (!is || place(is) !== place(clip)) yield `${named(clip)} is held, but is now ${is ? named(is) : 'gone'}`
+    if (!is || place(is) !== place(clip)) yield `${told(clip)} is held, but is now ${is ? told(is) : 'gone'}`
   }
 }

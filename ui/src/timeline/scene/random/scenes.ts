@@ -1,5 +1,5 @@
-// Untidy scenes for the test of random edits: several lanes, linked sounds that begin before or after their pictures,
-// changed speeds, reversed and one-frame clips, transitions, titles, captions, music and locks.
+// Untidy scenes for the test of random edits: films of pictures or only of text, several lanes, linked sounds that begin before or after their pictures,
+// changed speeds, reversed and one-frame clips, transitions, titles, captions, voices, music and locks.
 import type { EditorMediaEntry } from '../../../native/commands'
 import { newClip } from '../edits/media'
 import { blank } from '../opening'
@@ -47,11 +47,11 @@ export function untidy(seed: number): Trial {
   const length = () => (roll.chance(0.1) ? 1 : roll.whole(2, 4 * fps))
 
   // Plays the given frames of a film whose picture lasts from `start` to `end`, so that both stay in time.
-  const films = (lane: number, layer: number, count: number, from: number) => {
+  const films = (lane: number, layer: number, count: number, from: number, before = 0) => {
     let at = from
     let free = from // in the lane of the sounds
     for (let index = 0; index < count; index++) {
-      const [name, size] = [`${lane}${'abcdefghijkl'[index]}`, length()]
+      const [name, size] = [`${lane}${'abcdefghijkl'[before + index]}`, length()]
       if (roll.chance(0.2)) at += roll.whole(1, fps)
       const [start, end] = [at, at + size]
       at = end
@@ -81,14 +81,41 @@ export function untidy(seed: number): Trial {
     }
     return at
   }
-  const end = films(1, 1, roll.whole(3, 8), 0)
-  if (roll.chance(0.5)) films(2, 2, roll.whole(1, 3), roll.whole(0, end))
+  // Cards of text carry some films alone. Others have them between their pictures, in another lane.
+  const cards = (layer: number, count: number, from: number) => {
+    let at = from
+    for (let index = 0; index < count; index++) {
+      const size = length()
+      put(newClip('ui-component', 'title', `card ${layer}${index}`, at, at + size), { layer })
+      at += size + (roll.chance(0.2) ? roll.whole(1, fps) : 0)
+    }
+    return at
+  }
+  const isText = roll.chance(0.25)
+  let end = isText ? cards(2, roll.whole(3, 6), 0) : films(1, 1, roll.whole(3, 8), 0)
+  if (!isText && roll.chance(0.3)) end = films(1, 1, 2, cards(3, roll.whole(1, 2), end), 8)
+  else if (!isText && roll.chance(0.5)) films(2, 2, roll.whole(1, 3), roll.whole(0, end))
+  if (isText && roll.chance(0.3)) put(newClip('ui-component', 'shape', 'ground', 0, end), { layer: 1 })
 
   for (let at = roll.whole(0, fps), index = 0; at < end; index++) {
     const size = length()
     const caption = roll.chance(0.2)
     put(newClip('ui-component', caption ? 'caption' : 'name-strap', `title ${index}`, at, at + size), { layer: 4 })
     at += size + (roll.chance(0.4) ? 0 : roll.whole(1, 3 * fps))
+  }
+  // Voices that were recorded without a picture, some with captions that somebody has written.
+  for (let at = roll.whole(0, fps), index = 0; at < end && roll.chance(0.7); index++) {
+    const size = roll.whole(fps, 6 * fps)
+    const name = `voice ${index}`
+    media.push(fileOf('audio', name, size / fps))
+    const own = { params: { media_id: name }, source_offset: 0, source_span: size / fps }
+    put(newClip('audio', 'audio', name, at, at + size), {
+      ...own,
+      layer: 6,
+      ...(roll.chance(0.5) && { sound: { role: 'voice' as const } }),
+    })
+    if (roll.chance(0.5)) put(newClip('anim-plugin', 'caption', `said ${index}`, at, at + size), { layer: 9 })
+    at += size + roll.whole(0, 2 * fps)
   }
   // Captions follow the speech that they show.
   for (const clip of tracks.filter(clip => clip.kind === 'audio' && clip.end_frame - clip.start_frame > fps))

@@ -1,0 +1,146 @@
+// The story of a film: the clips that carry it, one after another. Everything else stands with them: titles, captions,
+// sounds, effects and cameras.
+import { isLogo } from '../../../brand/logo'
+import type { Stretch } from '../../transcript/words'
+import { isCaption, isMedia, isSound, laneKey, laneKind, together } from '../clips'
+import { isFilm } from '../lanes'
+import type { Clip, Scene } from '../scene'
+import { closing, joined } from './closing'
+import { spanOf } from './source'
+
+// Returns the lowest lane with films or pictures, or undefined in films that have only text and cards.
+export function filmLane({ tracks }: Pick<Scene, 'tracks'>): string | undefined {
+  let lowest: Clip | undefined
+  for (const clip of tracks) if (!(lowest && lowest.layer <= clip.layer) && isFilm(clip)) lowest = clip
+  return lowest && laneKey(lowest)
+}
+// Returns the end of the last visible clip. Sounds may be longer.
+export const seenEnd = ({ tracks }: Scene) =>
+  tracks.reduce((end, clip) => (isSound(clip) ? end : Math.max(end, clip.end_frame)), 0)
+
+// A part of the story is a single clip, or everything that a template has put into a section.
+export interface Part {
+  clips: readonly Clip[]
+  start: number
+  end: number
+}
+const partOf = (clip: Clip): Part => ({ clips: [clip], start: clip.start_frame, end: clip.end_frame })
+const stretchOf = ({ start, end }: Part): Stretch => [start, end]
+
+const isCard = (clip: Clip) =>
+  laneKind(clip) === 'picture' &&
+  !['camera', 'transition', 'vfx-shader'].includes(clip.kind) &&
+  !clip.params.ground &&
+  !isLogo(clip)
+
+// In a film of cards, a ground that lies under several of them isn't one itself.
+function withoutGround(cards: readonly Clip[]): readonly Clip[] {
+  const end = Math.max(...cards.map(({ end_frame }) => end_frame))
+  const long = ({ start_frame, end_frame }: Clip) => 2 * (end_frame - start_frame) > end
+  const isGround = (ground: Clip) => {
+    const above = cards.filter(card => card.layer > ground.layer && !long(card)).map(partOf)
+    const left = closing(joined(above.map(stretchOf)))
+    const rest = left(ground.end_frame) - left(ground.start_frame)
+    const follow = Math.min(...above.map(({ end }) => end)) <= Math.max(...above.map(({ start }) => start))
+    return follow && 4 * rest < ground.end_frame - ground.start_frame
+  }
+  return cards.filter(card => !(long(card) && isGround(card)))
+}
+
+// Returns the parts in the order in which they begin: the sections of templates, the lowest lane with films (or with cards,
+// if there are none), and clips of other lanes that have nothing of the story below them.
+export function storyOf(scene: Scene): Part[] {
+  const sections = new Map(scene.screens.map(screen => [screen.id, { screen, clips: [] as Clip[] }]))
+  const free: Clip[] = []
+  for (const clip of scene.tracks.filter(isCard)) (sections.get(clip.screen_id ?? '')?.clips ?? free).push(clip)
+  const parts: Part[] = [...sections.values()]
+    .filter(({ clips }) => clips.length)
+    .map(({ screen, clips }) => ({ clips, start: screen.start_frame, end: screen.end_frame }))
+
+  const main = filmLane({ tracks: free })
+  const lanes = new Map<string, Clip[]>()
+  for (const clip of main ? free : withoutGround(free))
+    lanes.set(laneKey(clip), [...(lanes.get(laneKey(clip)) ?? []), clip])
+  const inOrder = [...lanes].sort(([a, [one]], [b, [other]]) =>
+    a === main ? -1 : b === main ? 1 : one!.layer - other!.layer,
+  )
+  for (const [lane, clips] of inOrder) {
+    const at = closing(joined(parts.map(stretchOf)))
+    // Cards may overlap a little while one replaces the other.
+    const isAlone = ({ start_frame: start, end_frame: end }: Clip) => at(end) - at(start) > 0.75 * (end - start)
+    parts.push(...(lane === main ? clips : clips.filter(isAlone)).map(partOf))
+  }
+  return parts.sort((a, b) => a.start - b.start)
+}
+// Returns how much of a stretch can be closed: the next part may get over the end of another one, but not onto one in its
+// own lane.
+export function emptyIn(story: readonly Part[], [from, to]: Stretch): Stretch[] {
+  const laneOf = ({ clips }: Part) => laneKey(clips[0]!)
+  const next = story.find(({ start }) => start >= to)
+  const before = next ? story.filter(part => part.start < to && laneOf(part) === laneOf(next)) : []
+  const first = Math.max(from, ...before.map(({ end }) => end))
+  const isFilled = story.some(({ start, end }) => start <= first && to <= end)
+  return first < to && !isFilled ? [[first, to]] : []
+}
+
+// ---- Sounds without a picture
+
+const shortest = 4 // seconds: without a note, shorter sounds are effects
+export const isEffect = (clip: Clip) =>
+  isSound(clip) && !clip.link_id && (clip.sound ? clip.sound.role === 'sfx' : (clip.source_span ?? Infinity) < shortest)
+
+interface Run {
+  clips: readonly Clip[]
+  isMusic: boolean
+}
+// Returns the sounds that have no picture. Music that was only split stays in one piece.
+export function soundRuns({ tracks, fps }: Scene): Run[] {
+  const seen = new Set(tracks.flatMap(clip => (clip.link_id && !isSound(clip) ? clip.link_id : [])))
+  const own = tracks.filter(clip => isSound(clip) && !(clip.link_id && seen.has(clip.link_id)))
+  const all = together(own.filter(({ link_id }) => link_id))
+  const open = new Map<string, Clip[]>() // by their lane, file and end
+  const alone = own.filter(({ link_id }) => !link_id)
+  for (const clip of alone.sort((a, b) => a.start_frame - b.start_frame)) {
+    const key = (frame: number) => `${laneKey(clip)} ${clip.params.media_id} ${frame}`
+    const before = open.get(key(clip.start_frame))
+    const last = before?.at(-1)
+    const gap = last && (clip.source_offset ?? 0) - (last.source_offset ?? 0) - spanOf(last, fps)
+    const run = before && Math.abs(gap!) < 1 / fps ? before : []
+    if (!run.length) all.push(run)
+    run.push(clip)
+    open.set(key(clip.end_frame), run)
+  }
+  const end = seenEnd({ tracks } as Scene)
+  // Without a note, music is what lies under most of the film.
+  const isMusic = (clips: readonly Clip[]) => {
+    const [first, last] = [clips[0]!, clips.at(-1)!]
+    const under = Math.min(end, last.end_frame) - first.start_frame
+    return first.sound ? first.sound.role === 'bgm' : 3 * under > 2 * end
+  }
+  return all.flatMap((clips): Run[] =>
+    isMusic(clips) || clips[0]!.link_id
+      ? [{ clips, isMusic: isMusic(clips) }]
+      : clips.map(clip => ({ clips: [clip], isMusic: false })),
+  )
+}
+
+// Finds what is said under a caption: the speech that it was made from, a voice, the sound of the film, or another
+// recording.
+export function speakers(scene: Scene): (caption: Clip) => Clip | undefined {
+  if (!scene.tracks.some(isCaption)) return () => undefined
+  const silent = new Set(soundRuns(scene).flatMap(({ clips, isMusic }) => (isMusic ? clips : [])))
+  const heard = scene.tracks.filter(
+    clip => isMedia(clip) && !clip.muted && !silent.has(clip) && clip.sound?.role !== 'sfx',
+  )
+  const sounds = heard.filter(isSound)
+  return ({ start_frame: start, end_frame: end, params: { speech } }) => {
+    const isUnder = (clip: Clip) => clip.start_frame <= start && start < clip.end_frame
+    const covers = (clip: Clip) => isUnder(clip) && 2 * (clip.end_frame - start) >= end - start
+    return (
+      (speech ? heard.find(clip => isUnder(clip) && clip.params.media_id === speech) : undefined) ??
+      sounds.find(clip => covers(clip) && clip.sound?.role === 'voice') ??
+      sounds.find(clip => isUnder(clip) && clip.link_id) ??
+      sounds.find(covers)
+    )
+  }
+}

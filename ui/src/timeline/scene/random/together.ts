@@ -1,0 +1,99 @@
+// What stood together before an edit still does: titles, captions, sounds and effects with their pictures, and captions with
+// what is said. This knows nothing of how time is opened and closed.
+import type { Clip, Scene } from '../scene'
+import { lane, lanesIn, told, type Done } from './rules'
+
+const length = ({ start_frame, end_frame }: Clip) => end_frame - start_frame
+const meets = (a: Clip, b: Clip) => a.start_frame < b.end_frame && b.start_frame < a.end_frame
+const isWithin = (clip: Clip, { start_frame, end_frame }: Clip) =>
+  start_frame <= clip.start_frame && clip.end_frame <= end_frame
+const isSound = ({ kind }: Clip) => kind === 'audio'
+const isCaption = ({ module_id }: Clip) => module_id === 'caption'
+const isCard = (clip: Clip) =>
+  ['media', 'ui-component', 'anim-plugin', 'three-3d'].includes(clip.kind) &&
+  !isCaption(clip) &&
+  !clip.params.ground &&
+  !clip.params.brand_logo
+
+// Returns the clips that carry the film: the lowest lane with films or pictures, or else with cards, and whatever is seen
+// where it has nothing.
+function carrying({ tracks }: Scene): Clip[] {
+  const all = tracks.filter(isCard)
+  const end = Math.max(...all.map(({ end_frame }) => end_frame))
+  // A background that lies under several cards carries nothing.
+  const isGround = (clip: Clip) => clip.kind !== 'media' && 2 * length(clip) > end
+  const cards = all.every(isGround) ? all : all.filter(clip => !isGround(clip))
+  const films = cards.filter(({ kind }) => kind === 'media')
+  const lowest = Math.min(...(films.length ? films : cards).map(({ layer }) => layer))
+  const main = cards.filter(({ layer }) => layer === lowest)
+  const others = cards.filter(card => card.layer !== lowest && !main.some(one => meets(one, card)))
+  return [...main, ...others.filter(card => !others.some(one => one.layer < card.layer && meets(one, card)))]
+}
+
+export function* parted({ before, after, trades, named: wanted }: Done): Generator<string> {
+  if (!wanted || before.fps !== after.fps) return
+  const { tracks } = before
+  const now = new Map(after.tracks.map(clip => [clip.id, clip]))
+  const goesWith = (clip: Clip, other: Clip) => {
+    const [a, b] = [now.get(clip.id), now.get(other.id)]
+    if (!a || !b) return !a === !b
+    // Its beginning or its end may have been cut off.
+    const isSame = (edge: 'start_frame' | 'end_frame') => a[edge] - clip[edge] === b[edge] - other[edge]
+    return isSame('start_frame') || isSame('end_frame')
+  }
+  const isWhole = (clip: Clip) => !now.has(clip.id) || length(now.get(clip.id)!) === length(clip)
+  const end = Math.max(...tracks.map(clip => (isSound(clip) ? 0 : clip.end_frame)))
+  const lengths = new Map<unknown, number>() // of files, which may be in pieces
+  for (const clip of tracks.filter(isSound)) {
+    const { media_id } = clip.params
+    const seen = Math.min(end, clip.end_frame) - clip.start_frame
+    lengths.set(media_id, (lengths.get(media_id) ?? 0) + seen)
+  }
+  const isMusic = (clip: Clip) =>
+    isSound(clip) && (clip.sound ? clip.sound.role === 'bgm' : 3 * lengths.get(clip.params.media_id)! > 2 * end)
+  const heardUnder = (clip: Clip) => (isCaption(clip) ? tracks.filter(one => isSound(one) && meets(one, clip)) : [])
+  const saidUnder = (clip: Clip) =>
+    heardUnder(clip).filter(one => (!isMusic(one) && !one.muted) || clip.params.speech === one.params.media_id)
+  // An edit may do anything with the clips that it is about, and their captions.
+  const isNamed = (clip: Clip) => wanted.has(clip.id) || heardUnder(clip).some(({ id }) => wanted.has(id))
+  const held = new Set(tracks.flatMap(({ locked, link_id }) => (locked && link_id ? link_id : [])))
+  const isHeld = ({ locked, link_id }: Clip) => !!locked || (!!link_id && held.has(link_id))
+  const free = tracks.filter(clip => !isNamed(clip) && !isHeld(clip))
+
+  // Clips that aren't part of the story take along what follows in their own lane, and what is linked to that.
+  const story = carrying(before)
+  const lanes = new Set(tracks.flatMap(clip => (wanted.has(clip.id) && !story.includes(clip) ? lane(clip) : [])))
+  const links = new Set(tracks.flatMap(clip => (clip.link_id && lanes.has(lane(clip)) ? clip.link_id : [])))
+  const isApart = (clip: Clip, picture: Clip) =>
+    lanes.has(lane(clip)) ||
+    (!!clip.link_id &&
+      (links.has(clip.link_id) || tracks.some(one => one.link_id === clip.link_id && !isWithin(one, picture))))
+  // A voice waits until the one before it in its lane has ended.
+  const waits = ({ id }: Clip) => {
+    const is = now.get(id)
+    return !!is && isSound(is) && after.tracks.some(one => lane(one) === lane(is) && one.end_frame === is.start_frame)
+  }
+  const place = (clip: Clip) => (now.has(clip.id) ? `is at ${now.get(clip.id)!.start_frame} now` : 'has gone')
+  for (const picture of free.filter(clip => story.includes(clip) && isWhole(clip)))
+    for (const clip of free) {
+      if (clip === picture || !isWithin(clip, picture) || isMusic(clip) || saidUnder(clip).length) continue
+      if (!goesWith(clip, picture) && !isApart(clip, picture) && !waits(clip))
+        yield `${told(clip)} ${place(clip)}, but ${told(picture)}, with which it was seen, ${place(picture)}`
+    }
+  for (const caption of free) {
+    const [voice, other] = saidUnder(caption)
+    if (!voice || other || !free.includes(voice) || !isWhole(voice) || !isWithin(caption, voice)) continue
+    if (!goesWith(caption, voice) && !lanes.has(lane(caption)))
+      yield `${told(caption)} ${place(caption)}, but ${told(voice)}, which says it, ${place(voice)}`
+  }
+
+  const isTied = ({ kind, link_id }: Clip) => !!link_id && kind !== 'media' && kind !== 'audio' // by the user
+  for (const [name, clips] of lanesIn(before)) {
+    if (lanes.has(name)) continue
+    // What belongs to sounds can't always stay beside each other, and what is locked may be in the way.
+    const own = clips.filter(clip => free.includes(clip) && !(isSound(clip) && clip.link_id) && !saidUnder(clip).length)
+    const places = new Set(own.flatMap(({ id }) => (now.has(id) ? lane(now.get(id)!) : [])))
+    if (places.size > 1 && !trades && !clips.some(clip => isHeld(clip) || isTied(clip)))
+      yield `the clips of ${name} are in several lanes now`
+  }
+}
