@@ -8,6 +8,7 @@ import { router } from '../kit/router.svelte'
 import { refusal } from '../native/errors'
 import { bending } from './canvas/bending.svelte'
 import { canBend } from './canvas/outline'
+import { pen } from './canvas/pen.svelte'
 import { moved } from './canvas/placing'
 import { view } from './canvas/view.svelte'
 import { writing } from './canvas/writing.svelte'
@@ -198,6 +199,9 @@ const tool = (tool: Tool, name: string, icon: string, keys?: string): Action => 
   run: () => (ui.tool = tool),
   on: () => ui.tool === tool,
 })
+// Points of the path that is being drawn aren't steps of the design yet.
+const redo = () => (pen.longer.length ? pen.again() : desk.redo())
+const canRedo = () => pen.longer.length > 0 || desk.history.future.length > 0
 const chosenBox = () => union(desk.selection.map(id => boxOnCanvas(desk.design, id)))
 
 export const actions = {
@@ -230,17 +234,17 @@ export const actions = {
     name: '되돌리기',
     icon: 'undo-2',
     keys: 'Ctrl+Z',
-    run: desk.undo,
-    enabled: () => desk.history.past.length > 0,
+    run: () => (pen.path ? pen.back() : desk.undo()),
+    enabled: () => !!pen.path || desk.history.past.length > 0,
   },
   redo: {
     name: '다시 하기',
     icon: 'redo-2',
     keys: 'Ctrl+Shift+Z',
-    run: desk.redo,
-    enabled: () => desk.history.future.length > 0,
+    run: redo,
+    enabled: canRedo,
   },
-  redo_too: { name: '다시 하기', keys: 'Ctrl+Y', run: desk.redo, enabled: () => desk.history.future.length > 0 },
+  redo_too: { name: '다시 하기', keys: 'Ctrl+Y', run: redo, enabled: canRedo },
 
   select: tool('select', '고르기', 'mouse-pointer-2', 'V'),
   hand: tool('hand', '화면 옮기기', 'hand', 'H'),

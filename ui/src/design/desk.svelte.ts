@@ -21,6 +21,8 @@ interface Made {
   time: number
   agent: boolean
 }
+// What happens next: an edit, which may be one of the text that is being typed, or a step back or forth.
+export type Next = 'edit' | 'step'
 const remembered = 'open-design' // remembers its file in case the page is reloaded
 
 class OpenDesign {
@@ -64,11 +66,11 @@ class OpenDesign {
   // Edits
 
   // Set while a text is being typed: makes a step of what was typed so far, before anything else happens.
-  typed = () => {}
+  typed: (next?: Next) => void = () => {}
 
   // Applies commands as one undo step. Throws if they are refused.
   edit = (commands: readonly Command[], label?: string, agent = false): Edit => {
-    this.drop()
+    this.drop('edit')
     const made = edit(this.history.design, commands, this.#measure)
     const next = done(this.history, { ...made, ...(label && { label }) })
     if (next !== this.history) this.#made.set(next.past.at(-1)!, { time: Date.now(), agent })
@@ -115,15 +117,15 @@ class OpenDesign {
   }
   // Shows the result of commands until `change` keeps it or it is dropped. If they are refused, the last result stays.
   show = (commands: readonly Command[], typing = false): Edit | null => {
-    if (!typing) this.typed()
+    if (!typing) this.typed('edit')
     try {
       return (this.#trial = edit(this.history.design, commands, this.#measure))
     } catch {
       return null
     }
   }
-  drop = () => {
-    this.typed()
+  drop = (next?: Next) => {
+    this.typed(next)
     this.#trial = null
   }
 
@@ -163,18 +165,18 @@ class OpenDesign {
   }
 
   undo = () => {
-    this.drop()
+    this.drop('step')
     this.history = undone(this.history)
     // If the undo removed the selected copy, its original is selected again.
     if (this.#ids.length && !this.selection.length) this.#ids = this.#former
   }
   redo = () => {
-    this.drop()
+    this.drop('step')
     this.history = redone(this.history)
   }
   // Goes to the state after that many steps.
   jump(to: number) {
-    this.drop()
+    this.drop('step')
     let { history } = this
     while (history.past.length > to && history.past.length) history = undone(history)
     while (history.past.length < to && history.future.length) history = redone(history)

@@ -50,10 +50,14 @@ export const isTyping = () => takesText(document.activeElement)
 
 const textOf = (field: EventTarget | null) =>
   (field as HTMLInputElement | null)?.value ?? (field as HTMLElement | null)?.textContent
-// Each field's text when it got the focus, and its text after the last typing, until Enter applies it.
+// Each field's text when it got the focus, its text after the last typing or undo, until Enter applies it, and the text
+// that was typed last.
 const before = new WeakMap<EventTarget, string | null | undefined>()
 const typed = new WeakMap<EventTarget, string | null | undefined>()
+const last = new WeakMap<EventTarget, string | null | undefined>()
 let tookBack: EventTarget | null = null // the field in which text was last undone or redone, if nothing was typed since
+let isStepping = false // while a field takes something back, or brings it back
+export const isTakenBack = (field: EventTarget) => tookBack === field
 
 export function belongsToText(event: KeyboardEvent): boolean {
   const { target } = event
@@ -69,12 +73,19 @@ export function belongsToText(event: KeyboardEvent): boolean {
 }
 const isRedo = (event: KeyboardEvent) => event.shiftKey || event.code === 'KeyY'
 
-// The web view forgets what was typed as soon as any frame of the page is closed. Then the whole text goes back.
-function putBack(field: EventTarget) {
-  const text = before.get(field)
-  document.execCommand('selectAll')
-  document.execCommand(text ? 'insertText' : 'delete', false, text ?? undefined)
-  tookBack = field
+// The web view forgets what was typed as soon as any frame of the page is closed. Then the whole text goes back, or
+// comes back.
+function step(field: EventTarget, command: 'undo' | 'redo') {
+  isStepping = true
+  if (!document.execCommand(command)) {
+    const text = (command === 'undo' ? before : last).get(field)
+    if (text !== textOf(field)) {
+      document.execCommand('selectAll')
+      document.execCommand(text ? 'insertText' : 'delete', false, text ?? undefined)
+    }
+    tookBack = field
+  }
+  isStepping = false
 }
 
 if (globalThis.document) {
@@ -82,6 +93,7 @@ if (globalThis.document) {
     'focusin',
     ({ target }) => {
       before.set(target!, textOf(target))
+      last.set(target!, textOf(target))
       typed.delete(target!)
     },
     true,
@@ -91,7 +103,8 @@ if (globalThis.document) {
     event => {
       const { target, inputType } = event as InputEvent
       typed.set(target!, textOf(target))
-      tookBack = inputType?.startsWith('history') ? target : null
+      tookBack = isStepping || inputType?.startsWith('history') ? target : null
+      if (!tookBack) last.set(target!, textOf(target))
     },
     true,
   )
@@ -108,8 +121,7 @@ if (globalThis.document) {
       if (event.isComposing || !isStep(event) || !belongsToText(event) || isCode(event.target)) return
       event.preventDefault()
       event.stopImmediatePropagation()
-      if (isRedo(event)) document.execCommand('redo')
-      else if (!document.execCommand('undo')) putBack(event.target!)
+      step(event.target!, isRedo(event) ? 'redo' : 'undo')
     },
     true,
   )

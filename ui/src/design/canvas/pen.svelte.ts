@@ -12,10 +12,14 @@ import { drawPath } from './outline'
 import { view } from './view.svelte'
 
 const close = 9 // px of the page around the first point in which a click closes the path
+const between = () => [desk.history.past.at(-1), desk.history.future.at(-1)]
 
 class Pen {
   path = $state.raw<Path | null>(null)
   hover = $state.raw<Point | null>(null) // where a click would add the next point
+  // Paths with points that were taken back since. They come back between the same two steps of the design.
+  #longer = $state.raw<{ paths: readonly Path[]; between: readonly unknown[] }>({ paths: [], between: [] })
+  readonly longer = $derived(between().every((step, at) => step === this.#longer.between[at]) ? this.#longer.paths : [])
 
   down(event: PointerEvent, target: SVGElement) {
     const before = this.path
@@ -25,6 +29,7 @@ class Pen {
     const closing = first && before!.points.length > 1 && distance(first.pos, at) * view.now.zoom < close
     if (!closing)
       this.path = { closed: false, points: [...(before?.points ?? []), { pos: at, in: [0, 0], out: [0, 0] }] }
+    this.#longer = { paths: [], between: [] }
     drag(
       event,
       event => {
@@ -53,8 +58,16 @@ class Pen {
     return [last[0] + length * Math.cos(angle), last[1] + length * Math.sin(angle)]
   }
   back() {
-    const points = this.path?.points.slice(0, -1) ?? []
+    const { path } = this
+    if (!path) return
+    this.#longer = { paths: [...this.longer, path], between: between() }
+    const points = path.points.slice(0, -1)
     this.path = points.length ? { closed: false, points } : null
+  }
+  again() {
+    this.path = this.longer.at(-1)!
+    this.#longer = { ...this.#longer, paths: this.longer.slice(0, -1) }
+    ui.tool = 'pen'
   }
   // Called on Enter, Escape, a double click or a change of tool. Paths with less than two points are dropped.
   finish() {

@@ -1,12 +1,14 @@
 // Lets the user type text on the canvas. An invisible field receives the keys, so that syllables are composed as
 // everywhere else, while the picture shows the text in its own font and position.
+import { untrack } from 'svelte'
 import { letterAt, lettersOf, roundSize } from '../../film/edits/styles'
 import { drag } from '../../kit/picture/drag'
 import { apply, invert, type Matrix, type Point } from '../../kit/picture/geometry'
-import { desk } from '../desk.svelte'
+import { desk, type Next } from '../desk.svelte'
 import { boxOnCanvas, identity, placeOnCanvas } from '../document/boxes'
 import type { Command, NewNode } from '../document/commands'
 import { frameUnder, inkIn } from '../document/drawing'
+import { undone } from '../document/history'
 import type { Text } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'
 import { layOut } from '../text/layout'
@@ -65,8 +67,9 @@ class Writing {
   range = $state.raw<[from: number, to: number]>([0, 0]) // positions in the field
   composing = $state<number | null>(null) // where the syllable being composed begins
   field: HTMLTextAreaElement | null = null
-  #new: NewText | null = null
-  #before = ''
+  #new: NewText | null = null // until it is in the design
+  #before = '' // the text in the design
+  #typed = '' // the last text that was typed, which may have been taken back since
 
   readonly node = $derived(this.id === null ? undefined : (nodeOf(desk.design, this.id) as Text | undefined))
   readonly block = $derived(this.node ? layOut(this.node) : null)
@@ -117,7 +120,7 @@ class Writing {
   }
   #start(at: Point, width: number) {
     this.#new = newText(at, width)
-    this.text = this.#before = ''
+    this.text = this.#before = this.#typed = ''
     this.range = [0, 0]
     this.id = this.#show()
     if (this.id) desk.select([this.id])
@@ -126,7 +129,7 @@ class Writing {
     const node = nodeOf(desk.history.design, id)
     if (node?.kind !== 'text' || wayTo(desk.history.design, id).some(node => node.locked)) return
     this.#new = null
-    this.text = this.#before = node.text ?? ''
+    this.text = this.#before = this.#typed = node.text ?? ''
     this.range = offset ?? [0, this.text.length]
     this.id = id
     desk.select([id])
@@ -141,29 +144,57 @@ class Writing {
     const made = desk.show(this.#commands(), true)
     return this.#new ? (made?.created[0] ?? null) : this.id
   }
-  type(text: string, from: number, to: number) {
+  // `isStep` if the field itself took something back, or brought it back.
+  type(text: string, from: number, to: number, isStep = false) {
     this.text = text
     this.range = [from, to]
+    if (!isStep) this.#typed = text
     this.#show()
   }
 
   // Makes a step of what was typed so far, and leaves the cursor in the text.
-  keep = () => {
-    if (this.id === null || this.text === this.#before || !this.text.trim()) return
+  keep = (next?: Next) => {
+    if (this.id === null) return
+    // An empty text counts if it is edited, for example to choose its size before typing, or if undo shall fill it again.
+    const isKept = this.text.trim() || next === 'edit' || (next === 'step' && !this.#new)
+    if (isKept && (this.#new || this.text !== this.#before)) this.#step()
+    if (next === 'step') this.#giveBack()
+  }
+  #step() {
     const [label, commands] = [this.#new ? '글 쓰기' : '글 바꾸기', this.#commands()]
     this.#new = null
     this.#before = this.text
-    this.id = desk.add(label, commands)?.created[0] ?? this.id
+    const id = desk.change(label, commands)?.created[0]
+    if (!id || id === this.id) return
+    this.id = id
+    desk.select([id])
+  }
+  // What was taken back in the field becomes a step that was undone, because the field won't be there to redo it.
+  #giveBack() {
+    const { text } = this
+    if (this.#typed === text || !this.#typed.trim()) return
+    this.text = this.#typed
+    this.#step()
+    desk.history = undone(desk.history)
+    this.text = this.#before = this.#typed = text
   }
   end = () => {
     if (this.id === null) return
     const { id } = this
-    this.keep()
     desk.drop()
-    if (!this.text.trim() && !this.#new) desk.change('글 지우기', [{ op: 'remove', ids: [id] }])
+    this.#giveBack()
+    const left = nodeOf(desk.history.design, id)
+    const isEmptied = !this.text.trim() && left?.kind === 'text' && (left.text ?? '') === this.#before
     this.id = this.composing = null
     this.#new = null
+    if (isEmptied) desk.change('글 지우기', [{ op: 'remove', ids: [id] }])
     if (ui.tool === 'text') ui.tool = 'select'
+  }
+  // Selecting something else or undoing a step ends typing.
+  follow = () => {
+    if (this.id === null) return
+    const stays = desk.selection.length === 1 && desk.chosen.has(this.id) && /^(text|select)$/.test(ui.tool)
+    if (!stays || (this.node?.text ?? '') !== this.text) untrack(this.end)
   }
   // Returns to the text after a choice in a panel, so that typing goes on and Delete removes a letter instead of the
   // whole text.
