@@ -131,6 +131,30 @@ TEST(Frame, ShowsWhatTheDocumentSays) {
         EXPECT_TRUE(alike(colors(document(layers)), expected)) << name << ": " << colors(document(layers));
 }
 
+// Sharp corners become round, however far the mask grows.
+TEST(Frame, MasksGrowAndShrinkByTheSameDistanceEverywhere) {
+    const auto square = [](double from, double to) {
+        return PathValue{
+            true, {{{from, from}, {}, {}}, {{to, from}, {}, {}}, {{to, to}, {}, {}}, {{from, to}, {}, {}}}};
+    };
+    const auto renderer = create_frame_renderer(test_gpu());
+    const auto shown = [&](const PathValue& path, double expansion) {
+        const Project project = document({bar("a", 0, 100, white, [&](DocLayer& layer) {
+            layer.parts[PartList::Masks] = {
+                test_part("mask", "path_mask", {{"path", path}, {"expansion", expansion}})};
+        })});
+        PreparedDocument prepared = prepare(project, ".").value();
+        const RenderedFrame frame = render_frame_pixels(*renderer, prepared, 30, true).value();
+        std::string seen;
+        for (const auto& [x, y] : {std::pair(88, 50), {77, 77}, {89, 66}, {93, 50}})
+            seen += pixel_text(frame, x, y) == "ffffff" ? "o" : "-";
+        return seen;
+    };
+    EXPECT_EQ(shown(square(49, 51), 40), "oo--");
+    EXPECT_EQ(shown(square(0, 100), -8.5), "ooo-");
+    EXPECT_EQ(shown(square(0, 100), -60), "----");
+}
+
 TEST(Frame, CutsArtboardsAtTheirBorders) {
     for (const bool continuous : {false, true}) {
         DocLayer shown = test_layer("shown", layer_kind::Artboard{"inner"});

@@ -7,12 +7,14 @@
 
 #include "base/message.h"
 #include "curve/flatten.h"
+#include "curve/overlay.h"
 #include "stage-engine/render/soft_mask.h"
 #include "stage-engine/render/stages.h"
 #include "stage-engine/render/vector.h"
 #include "stage-gpu/canvas/executor.h"
 #include "stage-gpu/passes/masks.h"
 #include "stage-gpu/passes/matte.h"
+#include "stage-shape/ops/offset.h"
 
 namespace stage {
 namespace {
@@ -29,31 +31,14 @@ Result<void, EngineError> check_mask(size_t position, const PathMask& mask) {
                         position, mask.opacity, wide ? mask.feather_y : mask.feather_x, mask.expansion));
 }
 
-// Grows in whole texels, which turns a point into an octagon.
-Result<StageTexture, EngineError> spread_by(GpuCommands& commands, StageTexture mask, int texels,
-                                            MaskFilter filter) {
-    if (texels == 0) return mask;
-    const int diagonal = std::min((texels - 1) / 2, int(std::round(texels * 0.2928932188134524)));
-    const int axis = texels - 2 * diagonal;
-    const std::pair<MaskStep, int> ways[] = {
-        {{1, 0}, axis}, {{0, 1}, axis}, {{1, 1}, diagonal}, {{1, -1}, diagonal}};
-    for (const auto& [way, reach] : ways)
-        for (int done = 0; done < reach;) {
-            const int step = std::min(2 * done + 1, reach - done);
-            mask = TRY(spread_mask(commands, mask, filter, {way.x * step, way.y * step}));
-            done += step;
-        }
-    return mask;
-}
-
-Result<StageTexture, EngineError> expand_mask(GpuCommands& commands, const StageTexture& mask,
-                                              double expansion) {
-    const MaskFilter filter = expansion > 0 ? MaskFilter::Dilate : MaskFilter::Erode;
-    const double whole = std::floor(std::abs(expansion)), rest = std::abs(expansion) - whole;
-    const StageTexture spread = TRY(spread_by(commands, mask, int(whole), filter));
-    if (rest == 0) return spread;
-    const StageTexture more = TRY(spread_by(commands, mask, int(whole) + 1, filter));
-    return TRY(mix_masks(commands, spread, more, float(rest)));
+// The area that the mask covers, in white.
+Result<FillItem, EngineError> covered_by(const PathMask& mask) {
+    constexpr Rgba white = {1, 1, 1, 1};
+    if (mask.expansion == 0) return FillItem{mask.path, {}, white, mask.rule};
+    const auto path = simplify_path(mask.path, mask.rule, outline_tolerance);
+    if (!path) return invalid(std::string(path.error()));
+    const OffsetSource outline = TRY(OffsetSource::from_path(*path, outline_tolerance));
+    return FillItem{TRY(outline.move(Join::Round, mask.expansion, 1)), {}, white, FillRule::NonZero};
 }
 
 Result<StageTexture, EngineError> paint_mask(FrameRenderer& renderer, const PathMask& mask, uint32_t width,
@@ -61,7 +46,7 @@ Result<StageTexture, EngineError> paint_mask(FrameRenderer& renderer, const Path
     const size_t bytes = size_t(width) * height * 4;
     auto pixels = create_pixel_memory(*renderer.gpu, bytes);
     std::fill_n(pixels.get(), bytes, 0);
-    const DrawList items{FillItem{mask.path, {}, {1, 1, 1, 1}, mask.rule}};
+    const DrawList items{TRY(covered_by(mask))};
     TRY(paint_pixels(renderer.painter, items, {pixels.get(), width, height, size_t(width) * 4}));
     const Picture picture(std::move(pixels), width, height, PixelRepresentation::SrgbPremul8);
     return TRY(picture.texture(*renderer.gpu));
@@ -86,11 +71,11 @@ bool is_soft(const PathMask& mask) {
 }
 
 // Most masks only cut. Such a mask can be drawn as a matte, which takes a software driver a tenth of the
-// time. Returns nothing if the mask has to be grown, faded or combined with earlier ones.
+// time. Returns nothing if the mask has to be faded or combined with earlier ones.
 std::optional<MatteMode> as_matte(const PathMask& mask, bool first) {
     const MaskCombine mode{*mask.mode};
     const bool multiplies = first || mode == MaskCombine::Subtract || mode == MaskCombine::Intersect;
-    if (!multiplies || mask.expansion != 0 || mask.opacity != 1 || !mask.points.empty()) return std::nullopt;
+    if (!multiplies || mask.opacity != 1 || !mask.points.empty()) return std::nullopt;
     const bool outside = mask.inverted != (mode == MaskCombine::Subtract);
     return outside ? MatteMode::AlphaInverted : MatteMode::Alpha;
 }
@@ -108,7 +93,7 @@ Result<std::optional<Picture>, EngineError> cut_by_paths(FrameRenderer& renderer
     }
     Picture cut = picture;
     for (const auto& [mask, mode] : plain) {
-        const DrawList items{FillItem{mask->path, {}, {1, 1, 1, 1}, mask->rule}};
+        const DrawList items{TRY(covered_by(*mask))};
         DrawnLayer drawn = TRY(paint_vectors(renderer, picture.width(), picture.height(), items));
         if (drawn.picture && is_soft(*mask))
             drawn = soften_mask(*renderer.gpu, drawn, {picture.width(), picture.height()}, mask->feather_x,
@@ -136,7 +121,6 @@ Result<Picture, EngineError> apply_layer_masks(FrameRenderer& renderer, const Dr
     for (const PathMask& mask : masks) {
         if (!mask.mode) continue;
         StageTexture drawn = TRY(paint_mask(renderer, mask, width, height));
-        if (mask.expansion != 0) drawn = TRY(expand_mask(commands, drawn, mask.expansion));
         const StageTexture widths = TRY(draw_feather_map(renderer, mask, width, height));
         drawn = TRY(feather_mask(commands, drawn, false, float(mask.feather_x), widths));
         drawn = TRY(feather_mask(commands, drawn, true, float(mask.feather_y), widths));

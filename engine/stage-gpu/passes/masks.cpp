@@ -8,6 +8,9 @@
 namespace stage {
 namespace {
 
+struct MaskStep {
+    int32_t x = 0, y = 0;
+};
 struct MaskParams {
     MaskStep step;
     uint32_t op = 0;
@@ -64,18 +67,6 @@ Result<GpuBuffer, GpuResourceError> mask_weights(StageGpu& gpu) {
 }
 
 }  // namespace
-
-Result<StageTexture, GpuResourceError> spread_mask(GpuCommands& commands, const StageTexture& mask,
-                                                   MaskFilter filter, MaskStep step) {
-    return mask_pass(commands, "filter_mask", mask, mask->width, mask->height,
-                     {.step = step, .op = uint32_t(filter)}, {mask, mask});
-}
-
-Result<StageTexture, GpuResourceError> mix_masks(GpuCommands& commands, const StageTexture& mask,
-                                                 const StageTexture& other, float amount) {
-    return mask_pass(commands, "filter_mask", mask, mask->width, mask->height,
-                     {.step = {}, .op = uint32_t(MaskFilter::Mix), .value = amount}, {mask, other});
-}
 
 Result<StageTexture, GpuResourceError> feather_mask(GpuCommands& commands, const StageTexture& mask,
                                                     bool vertical, float feather,

@@ -1,4 +1,4 @@
-// Path masks. Each is a map of coverage that is grown, softened and combined with the masks before it. The
+// Path masks. Each is a map of coverage that is softened and combined with the masks before it. The
 // result cuts the layer. These passes are only recorded, so that a single submission can hold all of them.
 #pragma once
 
@@ -8,17 +8,6 @@ namespace stage {
 
 // A map is either a texture with one channel (R16Float) or a painted picture, of which only alpha is used.
 // All textures for a layer have the same size.
-
-enum class MaskFilter : uint32_t { Mix = 0, Dilate = 2, Erode = 3 };
-struct MaskStep {
-    int32_t x = 0, y = 0;
-};
-// The largest or smallest of each texel and its two neighbours at a distance of `step`.
-Result<StageTexture, GpuResourceError> spread_mask(GpuCommands& commands, const StageTexture& mask,
-                                                   MaskFilter filter, MaskStep step);
-// Blends from `mask` to `other` by `amount`.
-Result<StageTexture, GpuResourceError> mix_masks(GpuCommands& commands, const StageTexture& mask,
-                                                 const StageTexture& other, float amount);
 
 // Blurs along one axis by `feather` pixels, from 0 to 512. `widths` scales the feather of each texel: red for
 // x, green for y. Feathers below about a pixel change nothing.

@@ -57,30 +57,6 @@ class Masks : public Passes {
     }
 };
 
-TEST_F(Masks, Spread) {
-    const Picture cross = dots(9, 9, [](uint32_t x, uint32_t y) { return x == 4 || y == 4; });
-    const struct {
-        MaskFilter filter;
-        MaskStep step;
-        std::vector<int> lit;  // columns of row 2
-    } cases[] = {
-        {MaskFilter::Dilate, {1, 0}, {3, 4, 5}},
-        {MaskFilter::Dilate, {3, 0}, {1, 4, 7}},
-        {MaskFilter::Dilate, {0, 2}, {0, 1, 2, 3, 4, 5, 6, 7, 8}},
-        {MaskFilter::Erode, {0, 1}, {4}},
-        {MaskFilter::Erode, {1, 0}, {}},
-    };
-    for (const auto& c : cases) {
-        const Picture made = masked(cross, [&](GpuCommands& commands, const StageTexture& mask) {
-            return spread_mask(commands, mask, c.filter, c.step);
-        });
-        std::vector<int> lit;
-        for (int x = 0; x < 9; ++x)
-            if (red_at(made, x, 2) == 1) lit.push_back(x);
-        EXPECT_EQ(lit, c.lit);
-    }
-}
-
 // A straight edge turns into the integral of a normal distribution, at any size that the mask is reduced to.
 TEST_F(Masks, FeatherIsNormal) {
     for (bool vertical : {false, true})

@@ -70,16 +70,6 @@ fn rounded(v: f32) -> vec4f {
     return rounded(sum);
 }
 
-@fragment fn filter_mask(@builtin(position) at: vec4f) -> @location(0) vec4f {
-    let i = vec2i(at.xy);
-    let c = read_mask(i);
-    if p.op == 0u { return rounded(mix(c, textureLoad(other, i, 0).r, p.value)); }
-    let before = read_mask(i - p.step);
-    let after = read_mask(i + p.step);
-    if p.op == 3u { return rounded(min(c, min(before, after))); }
-    return rounded(max(c, max(before, after)));
-}
-
 @fragment fn combine_mask(@builtin(position) at: vec4f) -> @location(0) vec4f {
     let i = vec2i(at.xy);
     let a = read_mask(i);
