@@ -26,7 +26,7 @@ async function replacing(layers: Layer[], id: string): Promise<Command[]> {
   }
   const [next, name] = [await factsOf(id), nameOf(mediaOf(id))]
   const changes = layers.map(async (layer): Promise<Command[]> => [
-    ...inPlaceOf(layer, await factsOf(layer.kind.media), next),
+    ...inPlaceOf(layer, film.layers.get(layer.id)!.board, await factsOf(layer.kind.media), next),
     ...(name && layer.name === nameOf(mediaOf(layer.kind.media))
       ? [asCommand({ op: 'set_layer', layer: layer.id, name })]
       : []),
