@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Layer, Project, Scene } from '../document/document'
+import type { Layer, Project, Range, Scene } from '../document/document'
 import { reorderScene, resizeScene } from './scenes'
 
 const scene = (id: string, start: number, end: number): Scene => ({ id, name: id, range: { start, end }, artboard: id })
@@ -43,11 +43,14 @@ test('what lasted to the end of a longer scene still does', () => {
     artboards: scenes.map(({ id }) => ({ id, layers })),
     media: [{ id: 'film', kind: 'video' }],
   } as unknown as Project
-  const longer = resizeScene(project, scenes[0]!, 6)
-  expect(longer.slice(1).map(({ layer, range }) => [layer, range])).toEqual(
-    ['whole', 'late'].map(id => [id, { start: 1, end: 6 }]),
-  )
-  expect(resizeScene(project, scenes[0]!, 3)).toHaveLength(1)
+  const ends = (film: number) =>
+    resizeScene(project, scenes[0]!, 6, () => film)
+      .slice(1)
+      .map(({ layer, range }) => `${layer as string} ${(range as Range).end}`)
+  expect(ends(9)).toEqual(['whole 6', 'late 6', 'film 6'])
+  expect(ends(4.5)).toEqual(['whole 6', 'late 6', 'film 5.5'])
+  expect(ends(3)).toEqual(['whole 6', 'late 6'])
+  expect(resizeScene(project, scenes[0]!, 3, () => 9)).toHaveLength(1)
   const shared = { ...project, scenes: [...scenes, { ...scenes[1]!, artboard: 'a' }] }
-  expect(resizeScene(shared, scenes[0]!, 6)).toHaveLength(1)
+  expect(resizeScene(shared, scenes[0]!, 6, () => 9)).toHaveLength(1)
 })

@@ -1,21 +1,35 @@
 // Changes the order and length of scenes.
-import type { Project, Scene } from '../document/document'
+import type { Layer, Media, Project, Scene } from '../document/document'
 import { asCommand, type Command } from '../document/command'
+import { played, sourceOf } from '../document/source'
 
-// Layers that last until the scene's end still do, except films and sounds, which may have nothing more to show.
-export function resizeScene({ scenes, artboards, media = [] }: Project, scene: Scene, duration: number): Command[] {
+// Layers that last until the scene's end still do, films and sounds as far as they have something to play.
+export function resizeScene(
+  { scenes, artboards, media = [] }: Project,
+  scene: Scene,
+  duration: number,
+  lengthOf: (media: Media) => number, // in seconds
+): Command[] {
   const length = scene.range.end - scene.range.start
   const [before, after] = [length, duration].map(length => (scene.source_in ?? 0) + length) as [number, number]
   const alone = scenes.every(other => other === scene || other.artboard !== scene.artboard)
-  const still = (id?: string) => !id || media.some(item => item.id === id && item.kind === 'image')
+  const lastOf = (layer: Layer) => {
+    const item = media.find(({ id }) => id === layer.kind.media)
+    if (!item || item.kind === 'image') return after
+    const { speed } = sourceOf(layer)
+    const left = speed > 0 ? (lengthOf(item) - played(layer, layer.range.end)) / speed : 0
+    return Math.min(after, layer.range.end + left)
+  }
   const layers = alone && after > before ? artboards.find(({ id }) => id === scene.artboard)!.layers : []
   return [
     { op: 'resize_scene', scene: scene.id, duration, placement: 'push' },
-    ...layers
-      .filter(({ range: { end }, locked, kind }) => !locked && still(kind.media) && end > before - 1e-6 && end < after)
-      .map(({ id, range }) =>
-        asCommand({ op: 'set_layer_range', layer: id, range: { start: range.start, end: after } }),
-      ),
+    ...layers.flatMap((layer): Command[] => {
+      const { id, locked, range } = layer
+      const end = lastOf(layer)
+      return !locked && range.end > before - 1e-6 && range.end < end - 1e-6
+        ? [asCommand({ op: 'set_layer_range', layer: id, range: { start: range.start, end } })]
+        : []
+    }),
   ]
 }
 
