@@ -694,3 +694,21 @@ test('music that loses its end fades out', () => {
   const short = after(scene(film('a', 0, 300), film('b', 300, 600), song), remove(['b'], { ripple: true }))
   expect(short.tracks.at(-1)).toMatchObject({ end_frame: 300, fade_out: 90 })
 })
+test('a section of a film of cards goes with its time, also where it shows nothing', () => {
+  const screens = [0, 200, 400].map(
+    (start, at) => ({ id: `${at}`, start_frame: start, end_frame: start + 200 }) as Screen,
+  )
+  const cards = { ...scene(title('1', 0, 190), title('2', 210, 390), title('3', 400, 590)), screens }
+  const gone = after(
+    cards,
+    remove(
+      inSameSection(cards, cards.tracks[1]!).map(({ id }) => id),
+      { ripple: true },
+    ),
+  )
+  expect(seen(gone)).toBe('V1 1 0-190, 3 200-390')
+  expect(gone.screens.map(({ id, start_frame }) => [id, start_frame])).toEqual([
+    ['0', 0],
+    ['2', 200],
+  ])
+})

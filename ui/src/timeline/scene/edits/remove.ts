@@ -7,7 +7,8 @@ import type { Clip, Edit, Scene } from '../scene'
 import { joined } from './closing'
 import { move } from './place'
 import { closeUp, rearranged, timeOf, type Time } from './ripple'
-import { speakers, storyOf, type Part } from './story'
+import { clipsIn } from './sections'
+import { filmLane, speakers, storyOf, type Part } from './story'
 
 export const remove =
   (ids: readonly string[], { ripple: follows = false } = {}): Edit =>
@@ -15,19 +16,23 @@ export const remove =
     const clips = looseWith(scene, ids)
     if (!clips.length) return scene
     const gone = new Set(clips.map(({ id }) => id))
-    if (!follows)
-      return {
-        ...scene,
-        tracks: scene.tracks.filter(({ id }) => !gone.has(id)),
-      }
+    if (!follows) return { ...scene, tracks: scene.tracks.filter(({ id }) => !gone.has(id)) }
     const story = storyOf(scene)
-    const isGone = ({ clips }: Part) => clips.every(({ id }) => gone.has(id))
-    const parts = story.filter(isGone).map(({ start, end }): Stretch => {
+    const isGone = ({ clips }: Pick<Part, 'clips'>) => clips.length > 0 && clips.every(({ id }) => gone.has(id))
+    if (!story.some(isGone)) return closed(scene, clips, gone)
+    const left = story.filter(part => !isGone(part))
+    // In a film of cards, the time of a section goes with all that is in it, also where nothing is seen.
+    const sections = filmLane(scene) ? [] : scene.screens.filter(screen => isGone({ clips: clipsIn(scene, screen) }))
+    const lost = [
+      ...story.filter(isGone),
+      ...sections.map(({ start_frame: start, end_frame: end }) => ({ start, end })),
+    ]
+    const stretches = lost.map(({ start, end }): Stretch => {
       // The next part may begin before this one ends.
-      const next = story.find(part => part.start > start && !isGone(part))
+      const next = left.find(part => 2 * part.start > start + end)
       return [start, Math.min(end, next?.start ?? end)]
     })
-    return story.some(isGone) ? closeUp(scene, 'film', joined(parts), { gone }) : closed(scene, clips, gone)
+    return closeUp(scene, 'film', joined(stretches), { gone })
   }
 // Removes all clips that use a file. Clips that the user has linked to them stay, since they may use other files.
 export const removeFile =
@@ -118,6 +123,7 @@ export const reorder =
     const others = lane.clips.filter(other => other !== clip)
     const order = [...others.slice(0, index), clip, ...others.slice(index)]
     const changed = lane.clips.filter((clip, at) => clip !== order[at])
+    if (!changed.length) return scene
     const story = storyOf(scene)
     const isStory = changed.every(clip => story.some(({ clips }) => clips.length === 1 && clips[0] === clip))
     // In the story, clips of other lanes may come between them.

@@ -15,10 +15,11 @@ import { emptyIn, isEffect, seenEnd, soundRuns, speakers, storyOf } from './stor
 // Whose time is opened or closed: that of the film, that of a single lane (by its key), or none.
 export type Time = 'film' | (string & {}) | null
 
-// Clips of the story lead the whole film, others only what follows in their lane. Sounds follow their pictures. Clips that
-// make up a section with others lead nothing.
+// Clips of the story lead the whole film, others only what follows in their lane. Sounds follow their pictures, and
+// captions their sounds. Clips that make up a section with others lead nothing.
 export function timeOf(scene: Scene, clips: readonly Clip[]): Time {
-  const lead = clips.find(clip => !isSound(clip)) ?? clips[0]!
+  const own = clips.filter(clip => !isCaption(clip))
+  const lead = own.find(clip => !isSound(clip)) ?? own[0] ?? clips[0]!
   const part = storyOf(scene).find(({ clips }) => clips.includes(lead))
   return !part ? laneKey(lead) : part.clips.length > 1 ? null : 'film'
 }
@@ -26,7 +27,7 @@ export function timeOf(scene: Scene, clips: readonly Clip[]): Time {
 export function nextStart(scene: Scene, time: Time, { start_frame: start, end_frame: end }: Clip): number {
   const starts =
     time === 'film'
-      ? storyOf(scene).flatMap(part => (part.start > start ? part.start : []))
+      ? storyOf(scene).flatMap(part => (2 * part.start > start + end ? part.start : []))
       : scene.tracks.flatMap(clip => (laneKey(clip) === time && clip.start_frame >= end ? clip.start_frame : []))
   return Math.min(Infinity, ...starts)
 }
@@ -65,12 +66,13 @@ function inTurn(sounds: readonly Clip[], now: (clip: Clip) => Clip | null, wait:
 
 interface Change {
   at: (frame: number) => number // returns where a frame is afterwards
+  cuts: readonly number[] // where time opens or closes
   own?: ReadonlyMap<string, number> // how far the clips move that the edit is about
   gone?: ReadonlySet<string> // clips that are removed
   heard: (sounds: readonly Clip[], isMusic: boolean) => number | null // how far sounds without a picture move, or null if they go
   seen: (clips: readonly Clip[]) => readonly (Clip | null)[] // what becomes of titles and whatever else isn't in the story
 }
-function retimed(scene: Scene, { at, own = noClips, gone = new Set(), heard, seen }: Change): Scene {
+function retimed(scene: Scene, { at, cuts, own = noClips, gone = new Set(), heard, seen }: Change): Scene {
   const way = (frame: number) => at(frame) - frame
   const ways: Ways = new Map(own)
   // Clips of a section may begin before it does, and go with it. A section may also have been split.
@@ -86,7 +88,7 @@ function retimed(scene: Scene, { at, own = noClips, gone = new Set(), heard, see
   const now = (clip: Clip) => (next.has(clip) ? next.get(clip)! : shifted(clip, moves.get(clip.id) ?? 0))
   const put = (clips: readonly Clip[]) => seen(clips).forEach((clip, index) => next.set(clips[index]!, clip))
 
-  const runs = soundRuns(scene).map(run => ({ ...run, clips: run.clips.filter(isFree) }))
+  const runs = soundRuns(scene, cuts).map(run => ({ ...run, clips: run.clips.filter(isFree) }))
   const sounds = new Set(runs.flatMap(({ clips }) => clips))
   const others = together(scene.tracks.filter(clip => isFree(clip) && !sounds.has(clip)))
   const isAlone = (clips: readonly Clip[]) => clips.length === 1 && isCaption(clips[0]!)
@@ -137,6 +139,7 @@ export function openUp(scene: Scene, time: Time, from: number, by: number, own?:
   const way = (clips: readonly Clip[]) => (startOf(clips) >= from ? by : 0)
   return retimed(scene, {
     at,
+    cuts: [from],
     own,
     heard: (clips, isMusic) => (isMusic && !startOf(clips) ? 0 : way(clips)),
     seen: clips =>
@@ -174,6 +177,7 @@ export function closeUp(
   const late: (readonly Clip[])[] = []
   const next = retimed(scene, {
     at,
+    cuts: stretches.flat(),
     own,
     gone,
     heard: (clips, isMusic) => {
@@ -216,19 +220,19 @@ export function rearranged(scene: Scene, ways: ReadonlyMap<string, number>): Sce
   const moves = linkedAlong(scene, ways)
   const isHeld = heldIn(scene)
   const isFree = (clip: Clip) => !moves.has(clip.id) && !isHeld(clip)
-  const pictures = storyOf(scene).flatMap(({ clips }) => clips.filter(({ id }) => ways.has(id)))
+  const pictures = storyOf(scene).flatMap(({ clips }) => clips.filter(({ id }) => moves.has(id)))
   const speakerOf = speakers(scene)
   const seen = scene.tracks.filter(
     clip => isFree(clip) && !(isSound(clip) && !clip.link_id) && !(isCaption(clip) && speakerOf(clip)),
   )
-  const voices = soundRuns(scene).flatMap(({ clips, isMusic }) => (isMusic ? [] : clips.filter(isFree)))
-  for (const clips of [...together(seen), ...voices.map(clip => [clip])]) {
+  const voices = soundRuns(scene).flatMap(({ clips, isMusic }) => (isMusic || !clips.every(isFree) ? [] : [clips]))
+  for (const clips of [...together(seen), ...voices]) {
     const [start, end] = [startOf(clips), lastOf(clips)]
     const under = pictures.findLast(picture => picture.start_frame <= start)
-    const by = under && start + end < 2 * under.end_frame ? ways.get(under.id) : undefined
+    const by = under && start + end < 2 * under.end_frame ? moves.get(under.id) : undefined
     if (by !== undefined) for (const { id } of clips) moves.set(id, by)
   }
-  const free = new Set(voices)
+  const free = new Set(voices.flat())
   const now = (clip: Clip) => shifted(clip, moves.get(clip.id) ?? 0)
   const sounds = scene.tracks.filter(isSound).sort((a, b) => byStart(now(a), now(b)))
   inTurn(sounds, now, (clip, by) => free.has(clip) && moves.set(clip.id, (moves.get(clip.id) ?? 0) + by))

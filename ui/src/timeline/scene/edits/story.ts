@@ -36,20 +36,25 @@ const isCard = (clip: Clip) =>
 // In a film of cards, a ground that lies under several of them isn't one itself.
 function withoutGround(cards: readonly Clip[]): readonly Clip[] {
   const end = Math.max(...cards.map(({ end_frame }) => end_frame))
-  const long = ({ start_frame, end_frame }: Clip) => 2 * (end_frame - start_frame) > end
+  const length = ({ start_frame, end_frame }: Clip) => end_frame - start_frame
   const isGround = (ground: Clip) => {
-    const above = cards.filter(card => card.layer > ground.layer && !long(card)).map(partOf)
+    const above = cards.filter(card => card.layer > ground.layer && length(card) < 0.9 * length(ground)).map(partOf)
     const left = closing(joined(above.map(stretchOf)))
     const rest = left(ground.end_frame) - left(ground.start_frame)
     const follow = Math.min(...above.map(({ end }) => end)) <= Math.max(...above.map(({ start }) => start))
-    return follow && 4 * rest < ground.end_frame - ground.start_frame
+    return follow && 4 * rest < length(ground)
   }
-  return cards.filter(card => !(long(card) && isGround(card)))
+  return cards.filter(card => !(2 * length(card) > end && isGround(card)))
 }
 
 // Returns the parts in the order in which they begin: the sections of templates, the lowest lane with films (or with cards,
 // if there are none), and clips of other lanes that have nothing of the story below them.
-export function storyOf(scene: Scene): Part[] {
+export function storyOf(scene: Scene): readonly Part[] {
+  if (!known.has(scene)) known.set(scene, foundIn(scene))
+  return known.get(scene)!
+}
+const known = new WeakMap<Scene, readonly Part[]>() // edits ask for the same scene several times
+function foundIn(scene: Scene): Part[] {
   const sections = new Map(scene.screens.map(screen => [screen.id, { screen, clips: [] as Clip[] }]))
   const free: Clip[] = []
   for (const clip of scene.tracks.filter(isCard)) (sections.get(clip.screen_id ?? '')?.clips ?? free).push(clip)
@@ -64,21 +69,21 @@ export function storyOf(scene: Scene): Part[] {
   const inOrder = [...lanes].sort(([a, [one]], [b, [other]]) =>
     a === main ? -1 : b === main ? 1 : one!.layer - other!.layer,
   )
-  for (const [lane, clips] of inOrder) {
+  for (const [, clips] of inOrder) {
     const at = closing(joined(parts.map(stretchOf)))
     // Cards may overlap a little while one replaces the other.
     const isAlone = ({ start_frame: start, end_frame: end }: Clip) => at(end) - at(start) > 0.75 * (end - start)
-    parts.push(...(lane === main ? clips : clips.filter(isAlone)).map(partOf))
+    parts.push(...clips.filter(isAlone).map(partOf))
   }
   return parts.sort((a, b) => a.start - b.start)
 }
-// Returns how much of a stretch can be closed: the next part may get over the end of another one, but not onto one in its
-// own lane.
+// Returns how much of a stretch can be closed. The next part may get over the end of another one, but not over one that
+// began within the stretch, nor onto one in its own lane.
 export function emptyIn(story: readonly Part[], [from, to]: Stretch): Stretch[] {
   const laneOf = ({ clips }: Part) => laneKey(clips[0]!)
   const next = story.find(({ start }) => start >= to)
-  const before = next ? story.filter(part => part.start < to && laneOf(part) === laneOf(next)) : []
-  const first = Math.max(from, ...before.map(({ end }) => end))
+  const stays = story.filter(part => part.start < to && (part.start >= from || (next && laneOf(part) === laneOf(next))))
+  const first = Math.max(from, ...stays.map(({ end }) => end))
   const isFilled = story.some(({ start, end }) => start <= first && to <= end)
   return first < to && !isFilled ? [[first, to]] : []
 }
@@ -93,8 +98,8 @@ interface Run {
   clips: readonly Clip[]
   isMusic: boolean
 }
-// Returns the sounds that have no picture. Music that was only split stays in one piece.
-export function soundRuns({ tracks, fps }: Scene): Run[] {
+// Returns the sounds that have no picture. What was only split still belongs together, except speech at the given cuts.
+export function soundRuns({ tracks, fps }: Scene, cuts: readonly number[] = []): Run[] {
   const seen = new Set(tracks.flatMap(clip => (clip.link_id && !isSound(clip) ? clip.link_id : [])))
   const own = tracks.filter(clip => isSound(clip) && !(clip.link_id && seen.has(clip.link_id)))
   const all = together(own.filter(({ link_id }) => link_id))
@@ -117,11 +122,14 @@ export function soundRuns({ tracks, fps }: Scene): Run[] {
     const under = Math.min(end, last.end_frame) - first.start_frame
     return first.sound ? first.sound.role === 'bgm' : 3 * under > 2 * end
   }
-  return all.flatMap((clips): Run[] =>
-    isMusic(clips) || clips[0]!.link_id
-      ? [{ clips, isMusic: isMusic(clips) }]
-      : clips.map(clip => ({ clips: [clip], isMusic: false })),
-  )
+  return all.flatMap((clips): Run[] => {
+    if (clips[0]!.link_id || isMusic(clips)) return [{ clips, isMusic: isMusic(clips) }]
+    const parts: Clip[][] = []
+    for (const clip of clips)
+      if (parts.length && !cuts.includes(clip.start_frame)) parts.at(-1)!.push(clip)
+      else parts.push([clip])
+    return parts.map(clips => ({ clips, isMusic: false }))
+  })
 }
 
 // Finds what is said under a caption: the speech that it was made from, a voice, the sound of the film, or another
@@ -132,14 +140,21 @@ export function speakers(scene: Scene): (caption: Clip) => Clip | undefined {
   const heard = scene.tracks.filter(
     clip => isMedia(clip) && !clip.muted && !silent.has(clip) && clip.sound?.role !== 'sfx',
   )
-  const sounds = heard.filter(isSound)
+  // There may be thousands of each, for example in a lecture without its pauses.
+  const part = (frame: number) => Math.floor(frame / 1000)
+  const parts = new Map<number, Clip[]>()
+  for (const clip of heard)
+    for (let at = part(clip.start_frame); at <= part(clip.end_frame); at++)
+      parts.set(at, [...(parts.get(at) ?? []), clip])
   return ({ start_frame: start, end_frame: end, params: { speech } }) => {
-    const isUnder = (clip: Clip) => clip.start_frame <= start && start < clip.end_frame
-    const covers = (clip: Clip) => isUnder(clip) && 2 * (clip.end_frame - start) >= end - start
+    const near = parts.get(part(start)) ?? []
+    const under = near.filter(clip => clip.start_frame <= start && start < clip.end_frame)
+    const sounds = under.filter(isSound)
+    const covers = (clip: Clip) => 2 * (clip.end_frame - start) >= end - start
     return (
-      (speech ? heard.find(clip => isUnder(clip) && clip.params.media_id === speech) : undefined) ??
+      (speech ? under.find(clip => clip.params.media_id === speech) : undefined) ??
       sounds.find(clip => covers(clip) && clip.sound?.role === 'voice') ??
-      sounds.find(clip => isUnder(clip) && clip.link_id) ??
+      sounds.find(({ link_id }) => link_id) ??
       sounds.find(covers)
     )
   }

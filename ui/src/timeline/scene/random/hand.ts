@@ -135,7 +135,9 @@ function speed(roll: Dice): string {
 function span(roll: Dice): string {
   const clip = choose(roll)
   if (roll.chance(0.3)) selection.all(reel.scene.tracks.filter(isFilm).map(({ id }) => id))
-  about([...selection.ids, clip.id])
+  // With many at once, voices can get onto the pictures of others.
+  if (selection.count > 3) named = undefined
+  else about([...selection.ids, clip.id])
   const change = { edge: roll.of(['start', 'end'] as const), by: roll.whole(-reel.scene.fps, reel.scene.fps) }
   reel.change('구간', trimAll(selection.ids, clip.id, change, lengthOf))
   return `the ${change.edge} of ${selection.count} by ${change.by}, as ${clip.label}`

@@ -3,13 +3,11 @@ import { maxFrames, maxLayer, minLayer } from '../limits'
 import { same } from '../merge'
 import { opened } from '../opening'
 import type { Clip, MediaParams, Scene } from '../scene'
+import { lane, lanesIn, told, type Done } from './done'
 import { parted } from './together'
 
-export const lane = ({ kind, module_id, layer }: Clip) =>
-  `${kind === 'audio' ? 'sound' : module_id === 'caption' ? 'caption' : 'picture'} ${layer}`
 const isFilm = ({ kind, params, source_span }: Clip) =>
   (kind === 'media' || kind === 'audio') && source_span !== undefined && params.freeze === undefined
-export const told = ({ label, start_frame, end_frame }: Clip) => `“${label}” ${start_frame}-${end_frame}`
 
 // ---- The second of its source that a clip plays
 
@@ -92,29 +90,12 @@ function outOfTime({ tracks, fps }: Scene): Map<string, number> {
 
 // ---- The rules
 
-export interface Done {
-  before: Scene
-  after: Scene
-  lengthOf: (clip: Clip) => number | undefined
-  unlocks: boolean // whether the edit may change locked clips
-  joins: boolean // whether it adds transitions
-  links: boolean // whether it links clips, which may be anything
-  named?: ReadonlySet<string> // the clips that it is about. Without this, it may move anything
-  trades?: boolean // whether clips change places
-}
-
 function* cuts({ tracks }: Scene) {
   const ends = new Map(tracks.map(clip => [`${lane(clip)} ${clip.end_frame}`, clip]))
   for (const clip of tracks) if (clip.transition_in) yield { clip, left: ends.get(`${lane(clip)} ${clip.start_frame}`) }
 }
 const place = ({ start_frame, end_frame, source_offset, source_span, params }: Clip) =>
   JSON.stringify([start_frame, end_frame, source_offset, source_span, params])
-
-export function lanesIn({ tracks }: Scene): Map<string, Clip[]> {
-  const lanes = new Map<string, Clip[]>()
-  for (const clip of tracks) lanes.set(lane(clip), [...(lanes.get(lane(clip)) ?? []), clip])
-  return lanes
-}
 
 export function* broken(done: Done): Generator<string> {
   const { before, after, lengthOf, unlocks, joins, links } = done

@@ -1,7 +1,7 @@
 // What stood together before an edit still does: titles, captions, sounds and effects with their pictures, and captions with
 // what is said. This knows nothing of how time is opened and closed.
 import type { Clip, Scene } from '../scene'
-import { lane, lanesIn, told, type Done } from './rules'
+import { lane, lanesIn, told, type Done } from './done'
 
 const length = ({ start_frame, end_frame }: Clip) => end_frame - start_frame
 const meets = (a: Clip, b: Clip) => a.start_frame < b.end_frame && b.start_frame < a.end_frame
@@ -27,7 +27,7 @@ function carrying({ tracks }: Scene): Clip[] {
   const lowest = Math.min(...(films.length ? films : cards).map(({ layer }) => layer))
   const main = cards.filter(({ layer }) => layer === lowest)
   const others = cards.filter(card => card.layer !== lowest && !main.some(one => meets(one, card)))
-  return [...main, ...others.filter(card => !others.some(one => one.layer < card.layer && meets(one, card)))]
+  return [...main, ...others.filter(card => !cards.some(one => one.layer < card.layer && meets(one, card)))]
 }
 
 export function* parted({ before, after, trades, named: wanted }: Done): Generator<string> {
@@ -43,14 +43,15 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
   }
   const isWhole = (clip: Clip) => !now.has(clip.id) || length(now.get(clip.id)!) === length(clip)
   const end = Math.max(...tracks.map(clip => (isSound(clip) ? 0 : clip.end_frame)))
-  const lengths = new Map<unknown, number>() // of files, which may be in pieces
-  for (const clip of tracks.filter(isSound)) {
-    const { media_id } = clip.params
-    const seen = Math.min(end, clip.end_frame) - clip.start_frame
-    lengths.set(media_id, (lengths.get(media_id) ?? 0) + seen)
-  }
+  // Music lies under most of the film, perhaps in pieces.
+  const pieceOf = (clip: Clip) => `${lane(clip)} ${clip.params.media_id}`
+  const lengths = new Map<string, number>()
+  for (const clip of tracks.filter(isSound))
+    lengths.set(pieceOf(clip), (lengths.get(pieceOf(clip)) ?? 0) + Math.min(end, clip.end_frame) - clip.start_frame)
   const isMusic = (clip: Clip) =>
-    isSound(clip) && (clip.sound ? clip.sound.role === 'bgm' : 3 * lengths.get(clip.params.media_id)! > 2 * end)
+    isSound(clip) &&
+    !clip.link_id &&
+    (clip.sound ? clip.sound.role === 'bgm' : 3 * lengths.get(pieceOf(clip))! > 2 * end)
   const heardUnder = (clip: Clip) => (isCaption(clip) ? tracks.filter(one => isSound(one) && meets(one, clip)) : [])
   const saidUnder = (clip: Clip) =>
     heardUnder(clip).filter(one => (!isMusic(one) && !one.muted) || clip.params.speech === one.params.media_id)
@@ -62,10 +63,13 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
 
   // Clips that aren't part of the story take along what follows in their own lane, and what is linked to that.
   const story = carrying(before)
-  const lanes = new Set(tracks.flatMap(clip => (wanted.has(clip.id) && !story.includes(clip) ? lane(clip) : [])))
+  const lanes = new Set(
+    tracks.flatMap(clip => (wanted.has(clip.id) && (trades || !story.includes(clip)) ? lane(clip) : [])),
+  )
   const links = new Set(tracks.flatMap(clip => (clip.link_id && lanes.has(lane(clip)) ? clip.link_id : [])))
   const isApart = (clip: Clip, picture: Clip) =>
     lanes.has(lane(clip)) ||
+    heardUnder(clip).some(one => lanes.has(lane(one))) ||
     (!!clip.link_id &&
       (links.has(clip.link_id) || tracks.some(one => one.link_id === clip.link_id && !isWithin(one, picture))))
   // A voice waits until the one before it in its lane has ended.
@@ -82,7 +86,16 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
     }
   for (const caption of free) {
     const [voice, other] = saidUnder(caption)
-    if (!voice || other || !free.includes(voice) || !isWhole(voice) || !isWithin(caption, voice)) continue
+    if (
+      !voice ||
+      other ||
+      caption.link_id ||
+      !free.includes(voice) ||
+      !now.has(voice.id) ||
+      !isWhole(voice) ||
+      !isWithin(caption, voice)
+    )
+      continue
     if (!goesWith(caption, voice) && !lanes.has(lane(caption)))
       yield `${told(caption)} ${place(caption)}, but ${told(voice)}, which says it, ${place(voice)}`
   }
