@@ -12,6 +12,7 @@ import { grounds, smallWords, usesOf, type Role, type Use } from './uses'
 
 type Module = Pick<TimelineModule, 'id' | 'params_schema' | 'default_params'>
 
+export type Fitting = ReadonlyMap<string, ReadonlySet<string>> // the names of values, by the clip's id
 export interface Wishes {
   modules: readonly Module[] // the modules that the clips use
   fonts?: readonly string[] // installed fonts; if missing, all count as installed
@@ -20,6 +21,7 @@ export interface Wishes {
   size?: number // size of the logo, in % of the shorter side
   colors?: boolean
   letters?: boolean // whether to apply its fonts
+  made?: Fitting // values that already fit the brand
 }
 export interface Applied {
   scene: Scene
@@ -27,12 +29,12 @@ export interface Applied {
 }
 
 export function applyBrand(scene: Scene, kit: Kit, wishes: Wishes): Applied {
-  const { modules, fonts, logo, corner, size, colors = true, letters = true } = wishes
+  const { modules, fonts, logo, corner, size, colors = true, letters = true, made } = wishes
   const known = new Map(modules.map(module => [module.id, module]))
   const said: string[] = []
   let next: Scene = { ...scene, ...(kit.id && { brand_id: kit.id }) }
-  if (colors) next = coloured(next, kit.colors, known, said)
-  if (letters) next = lettered(next, kit, known, fonts, said)
+  if (colors) next = coloured(next, kit.colors, known, said, made)
+  if (letters) next = lettered(next, kit, known, fonts, said, made)
   if (kit.logo && kit.logo_missing && corner !== 'none') said.push('로고 파일을 찾을 수 없습니다')
   // The logo of another brand is always removed.
   const strange = !logo && corner !== 'none' && scene.brand_id !== kit.id && scene.tracks.some(isLogo)
@@ -53,7 +55,7 @@ function vivid(color: string): boolean {
   return Math.max(...parts) - Math.min(...parts) > 64
 }
 
-function coloured(scene: Scene, kit: KitColors, modules: Map<string, Module>, said: string[]): Scene {
+function coloured(scene: Scene, kit: KitColors, modules: Map<string, Module>, said: string[], made?: Fitting): Scene {
   const drawn = new Map<Clip, Clip>()
   const below: { clip: Clip; ground: string | null }[] = [] // clips that fill the picture; null: a film
   let changed = 0
@@ -71,7 +73,7 @@ function coloured(scene: Scene, kit: KitColors, modules: Map<string, Module>, sa
     if (!module || clip.locked) continue
     const lies = below.findLast(({ clip: other }) => meets(other, clip))
     const ground = lies ? lies.ground : isCaption(clip) ? null : kit.background
-    const { params, unreadable, keyed } = recoloured(clip, module, scene, kit, ground)
+    const { params, unreadable, keyed } = recoloured(clip, module, scene, kit, ground, made?.get(clip.id))
     changed += unreadable
     moving += keyed
     drawn.set(clip, { ...clip, params })
@@ -109,6 +111,7 @@ function recoloured(
   scene: Scene,
   kit: KitColors,
   ground: string | null,
+  done?: ReadonlySet<string>,
 ): { params: Params; unreadable: number; keyed: number } {
   const valueOf = (key: string) => clip.params[key] ?? module.default_params[key]
   const keys = module.params_schema.filter(field => field.field_type === 'color').map(({ key }) => key)
@@ -120,7 +123,7 @@ function recoloured(
   let keyed = 0
   for (const [key, use] of usesOf(clip.module_id, keys, valueOf('bgOpacity') !== 0)) {
     const old = hex(valueOf(key))
-    if (!old) continue
+    if (!old || done?.has(key)) continue
     if (moved.has(key)) {
       keyed++
       continue
@@ -169,6 +172,7 @@ function lettered(
   modules: Map<string, Module>,
   installed: readonly string[] | undefined,
   said: string[],
+  made?: Fitting,
 ): Scene {
   for (const font of lackingFonts(kit, installed))
     said.push(`${font} 글꼴이 이 컴퓨터에 없어 전 글꼴을 그대로 두었습니다`)
@@ -179,6 +183,7 @@ function lettered(
   const tracks = scene.tracks.map(clip => {
     const fields = modules.get(clip.module_id)?.params_schema.filter(field => field.field_type === 'font') ?? []
     const fonts = fields.flatMap(({ key }) => {
+      if (made?.get(clip.id)?.has(key)) return []
       const wanted = key === 'smallFont' || smallWords.has(clip.module_id) ? body : title
       // A text without a font of its own uses the film's, which is about to change.
       const stays = body && body !== usual && (clip.params[key] ?? '시스템') === '시스템'
@@ -187,5 +192,7 @@ function lettered(
     })
     return fonts.length && !clip.locked ? { ...clip, params: { ...clip.params, ...Object.fromEntries(fonts) } } : clip
   })
-  return { ...scene, ...(body && { font_family: body }), tracks }
+  // In films from templates, titles use the film's own font.
+  const family = made ? title : body
+  return { ...scene, ...(family && { font_family: family }), tracks }
 }

@@ -77,10 +77,11 @@ class Form {
       floating.say(`${quoted(stored.name)} 지웠습니다`, { name: '되돌리기', run: () => void this.#try(back) })
     })
   use = () => this.#try(async () => void (await kits.use(this.id)))
-  pickLogo = () =>
+  // Asks for the file, unless one was dropped.
+  pickLogo = (dropped?: string[]) =>
     this.#try(async () => {
       const filters = [{ name: '로고', extensions: ['png', 'svg', 'jpg', 'jpeg', 'webp'] }]
-      const [path] = await shell<string[]>('open_files', { title: '로고 고르기', many: false, filters })
+      const [path] = dropped ?? (await shell<string[]>('open_files', { title: '로고 고르기', many: false, filters }))
       if (path) this.set({ logo: await kits.keepLogo(path), logo_missing: false })
     })
 }

@@ -25,7 +25,11 @@ export async function applyToOpen(kit: Kit, chosen: Chosen, ai = false): Promise
   const shows =
     (chosen.corner && chosen.corner !== 'none') ||
     reel.scene.tracks.some(clip => isLogo(clip) || clip.module_id === 'logo')
-  const [logo, fonts] = await Promise.all([shows ? logoIn(id, kit) : null, call('editor_fonts').catch(() => undefined)])
+  const [logo, fonts, { rebranded }] = await Promise.all([
+    shows ? logoIn(id, kit) : null,
+    call('editor_fonts').catch(() => undefined),
+    import('./remade'),
+  ])
   if (logo) await reel.readMedia()
   await reel.saving.now(true).catch(() => {}) // a version to return to when nothing can be undone any more
   if (reel.id !== id) throw new Error('다른 프로젝트가 열렸어요')
@@ -34,7 +38,8 @@ export async function applyToOpen(kit: Kit, chosen: Chosen, ai = false): Promise
   reel.change(
     `${kit.name} 입히기`,
     scene => {
-      const applied = applyBrand(scene, kit, wishes)
+      const remade = rebranded(scene, kit, wishes)
+      const applied = applyBrand(remade?.scene ?? scene, kit, { ...wishes, made: remade?.made })
       said = applied.said
       return applied.scene
     },

@@ -9,7 +9,7 @@ import { merged } from '../scene/merge'
 import type { Clip, Origin, Params, Scene } from '../scene/scene'
 
 // Tells whether the template still makes the same film, or was changed by a newer version of the program.
-function stampOf({ tracks }: Scene): string {
+export function stampOf({ tracks }: Scene): string {
   const text = JSON.stringify(tracks.map(({ id: _, ...clip }) => clip))
   let sum = 0
   for (let at = 0; at < text.length; at++) sum = (Math.imul(sum, 31) + text.charCodeAt(at)) | 0
@@ -25,7 +25,7 @@ export const originOf = (template: string, { said, ratio, kit }: Choice, scene: 
   stamp: stampOf(scene),
 })
 
-const withIds = (scene: Scene, ids: readonly string[]): Scene => ({
+export const withIds = (scene: Scene, ids: readonly string[]): Scene => ({
   ...scene,
   tracks: scene.tracks.map((clip, at) => ({ ...clip, id: ids[at] ?? clip.id })),
 })
@@ -43,7 +43,7 @@ function named(clips: readonly Clip[]): Map<string, Clip> {
 }
 
 // Templates name pictures by their paths or samples. Returns the project's files that stand for them.
-function filesIn(scene: Scene, built: Scene, { said }: Origin): Map<unknown, unknown> {
+export function filesIn(scene: Scene, built: Scene, { said }: Origin): Map<unknown, unknown> {
   const words = new Set<unknown>(Object.values(said).filter(value => typeof value === 'string' && value))
   const now = new Map(scene.tracks.map(clip => [clip.id, clip]))
   const isFile = (value: unknown) => typeof value === 'string' && /^m\d+_\d+$/.test(value)
@@ -66,15 +66,22 @@ const withFiles = (scene: Scene, files: ReadonlyMap<unknown, unknown>): Scene =>
   })),
 })
 
+// Returns the film as its template made it, and builds others like it. Returns nothing if it has no template, or one that
+// now makes other films.
+export function asMade({ made_from: origin, title }: Scene) {
+  const template = templates.find(({ id }) => id === origin?.template)
+  if (!origin || !template) return undefined
+  const build = (other: Partial<Choice>) => buildTemplate(template, { ...origin, title, ...other } as Choice).scene
+  const old = withIds(build({}), origin.ids)
+  return stampOf(old) === origin.stamp ? { origin, template, old, build } : undefined
+}
+
 // Returns the film in the template's format that is nearest to the size, or nothing if it has no such template or was
 // given another size since.
 export function remade(scene: Scene, to: Size, sizeOf: SizeOf, filling: Filling): Scene | undefined {
-  const { made_from: origin } = scene
-  const template = templates.find(({ id }) => id === origin?.template)
-  if (!origin || !template) return undefined
-  const build = (ratio: Ratio) => buildTemplate(template, { ...origin, ratio, title: scene.title } as Choice).scene
-  const old = withIds(build(origin.ratio as Ratio), origin.ids)
-  if (stampOf(old) !== origin.stamp || old.width !== scene.width || old.height !== scene.height) return undefined
+  const made = asMade(scene)
+  if (made?.old.width !== scene.width || made.old.height !== scene.height) return undefined
+  const { origin, old, build } = made
 
   const way = (ratio: string) => {
     const [wide, high] = ratio.split(':').map(Number) as [number, number]
@@ -82,7 +89,7 @@ export function remade(scene: Scene, to: Size, sizeOf: SizeOf, filling: Filling)
   }
   const ratio = (Object.keys(forms) as Ratio[]).sort((a, b) => way(a) - way(b))[0]!
   if (ratio === origin.ratio) return undefined
-  const first = build(ratio)
+  const first = build({ ratio })
   const before = named(old.tracks)
   const next = withIds(
     first,

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { modules } from '../frames/modules'
+import { buildTemplate } from '../templates/build'
+import { templates } from '../templates/films'
+import { readValues } from '../templates/values'
+import { originOf } from '../timeline/format/remade'
+import type { Scene } from '../timeline/scene/scene'
+import { applyBrand } from './apply'
+import { newKit, type Kit } from './kit'
+import { rebranded } from './remade'
+
+const kitOf = (id: string, font: string, ...[background, text, accent, second]: string[]) =>
+  ({ ...newKit(), id, logo: `/${id}.svg`, font, colors: { background, text, accent, second } }) as Kit
+const light = kitOf('light', 'Nanum Myeongjo', '#FFF6E6', '#4A2A14', '#D9731A', '#8FA65A')
+const dark = kitOf('dark', 'Black Han Sans', '#16120F', '#F7EBD8', '#F0C060', '#B5523A')
+const files: Record<string, string> = { '/light.svg': 'm1_1', '/dark.svg': 'm2_1' }
+
+function film(template: (typeof templates)[number], kit: Kit): Scene {
+  const choice = { said: readValues(template, {}, kit), ratio: '16:9' as const, kit }
+  const { scene } = buildTemplate(template, choice)
+  const tracks = scene.tracks.map(clip => ({
+    ...clip,
+    params: Object.fromEntries(Object.entries(clip.params).map(([key, value]) => [key, files[`${value}`] ?? value])),
+  }))
+  return { ...scene, tracks, brand_id: kit.id, made_from: originOf(template.id, choice, scene) }
+}
+function worn(scene: Scene, kit: Kit): Scene {
+  const wishes = { modules, logo: { media_id: files[kit.logo]!, width: 100, height: 100 }, corner: 'none' as const }
+  const remade = rebranded(scene, kit, wishes)!
+  return applyBrand(remade.scene, kit, { ...wishes, made: remade.made }).scene
+}
+const look = ({ tracks, background_color, font_family }: Scene) => [
+  background_color,
+  font_family,
+  ...tracks.map(({ module_id, params }) => [module_id, params]),
+]
+
+test.each(templates)('with another brand, $name looks as if it had been made with it', template => {
+  const next = worn(film(template, light), dark)
+  expect(look(next)).toEqual(look(film(template, dark)))
+  expect(look(worn(next, light))).toEqual(look(film(template, light)))
+})
+
+test('colours that were chosen since, and clips that were added, get suitable ones', () => {
+  const scene = film(
+    templates.find(({ id }) => id === 'pricing')!,
+    light,
+  )
+  const at = scene.tracks.findIndex(({ module_id }) => module_id === 'basic-text')
+  const words = scene.tracks[at]!
+  const own = { ...words, params: { ...words.params, textColor: '#16120E' } }
+  const next = worn({ ...scene, tracks: [...scene.tracks.with(at, own), { ...own, id: 'new' }] }, dark)
+  // Both lie on the accent colour.
+  expect([next.tracks[at], next.tracks.at(-1)]).toMatchObject([
+    { params: { textColor: dark.colors.background } },
+    { params: { textColor: dark.colors.background, font: 'Black Han Sans' } },
+  ])
+})

@@ -1,0 +1,52 @@
+// Gives films that were made from a template what the template would make with another brand. What was changed since is
+// left to `applyBrand`.
+import { asMade, filesIn, stampOf, withIds } from '../timeline/format/remade'
+import type { Choice } from '../templates/build'
+import type { Words } from '../templates/form'
+import type { Params, Scene } from '../timeline/scene/scene'
+import { hasFont } from './fonts'
+import type { Kit } from './kit'
+import type { Fitting, Wishes } from './apply'
+
+export interface Remade {
+  scene: Scene
+  made: Fitting // the values that come from the template
+}
+
+const isSame = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b)
+
+export function rebranded(scene: Scene, kit: Kit, wishes: Omit<Wishes, 'modules'>): Remade | undefined {
+  const before = asMade(scene)
+  if (!before) return undefined
+  const { fonts, logo, colors = true, letters = true } = wishes
+  const { origin, template, old, build } = before
+  const worn = origin.kit as Choice['kit']
+  const fontOf = (name: 'font' | 'body_font') =>
+    letters && hasFont(kit[name] || kit.font, fonts) ? kit[name] || kit.font : worn[name]
+  const look: Choice['kit'] = {
+    colors: colors ? kit.colors : worn.colors,
+    font: fontOf('font'),
+    body_font: fontOf('body_font'),
+  }
+  const logos = Object.keys(template.slots).filter(slot => logo && template.slots[slot]!.brand === 'logo')
+  const said = { ...origin.said, ...Object.fromEntries(logos.map(slot => [slot, kit.logo])) }
+  const next = withIds(build({ kit: look, said: said as Words }), origin.ids)
+  if (next.tracks.length !== old.tracks.length) return undefined
+
+  const files = filesIn(scene, old, origin)
+  const named = (value: unknown) => (logo && value === kit.logo ? logo.media_id : (files.get(value) ?? value))
+  const built = new Map(old.tracks.map((clip, at) => [clip.id, [clip.params, next.tracks[at]!.params] as const]))
+  const made = new Map<string, ReadonlySet<string>>()
+  const tracks = scene.tracks.map(clip => {
+    const [was, will] = built.get(clip.id) ?? []
+    if (!was || !will || clip.locked) return clip
+    const keys = Object.keys(will).filter(key => isSame(clip.params[key], files.get(was[key]) ?? was[key]))
+    made.set(clip.id, new Set(keys))
+    return {
+      ...clip,
+      params: { ...clip.params, ...Object.fromEntries(keys.map(key => [key, named(will[key])])) } as Params,
+    }
+  })
+  const made_from = { ...origin, said, kit: look, stamp: stampOf(next) }
+  return { scene: { ...scene, tracks, made_from }, made }
+}
