@@ -65,6 +65,14 @@ Result<std::string, std::string> describe(const PageBytes& bytes, const std::str
                 file.empty() ? content : "");
 }
 
+std::vector<std::filesystem::path> paths_in(const JsonValue& request) {
+    std::vector<std::filesystem::path> files;
+    for (const JsonValue& path : list_at(request, {"paths"})) {
+        if (const auto* text = path.get<std::string>()) files.emplace_back(*text);
+    }
+    return files;
+}
+
 }  // namespace
 
 Driver::Driver(App& app) : app_(app) {
@@ -96,7 +104,7 @@ Driver::Done Driver::carry_out(const JsonValue& request) {
         {"script", &Driver::script},       {"key", &Driver::key},         {"pointer", &Driver::pointer},
         {"picture", &Driver::picture},     {"quit", &Driver::quit},       {"info", &Driver::info},
         {"agent_run", &Driver::agent_run}, {"measure", &Driver::measure}, {"shown", &Driver::shown},
-        {"unplug", &Driver::unplug},
+        {"copy", &Driver::copy},           {"unplug", &Driver::unplug},
     };
     const std::string name = text_of(request, "do");
     for (const auto& [known, run] : requests) {
@@ -149,12 +157,13 @@ Driver::Done Driver::events(const JsonValue& request) {
 }
 
 Driver::Done Driver::dialog(const JsonValue& request) {
-    std::vector<std::filesystem::path> files;
-    for (const JsonValue& path : list_at(request, {"paths"})) {
-        if (const auto* text = path.get<std::string>()) files.emplace_back(*text);
-    }
-    app_.state.find<Platform>()->answer_next_question(std::move(files));
+    app_.state.find<Platform>()->answer_next_question(paths_in(request));
     return "null";
+}
+
+Driver::Done Driver::copy(const JsonValue& request) {
+    const auto done = copy_files(app_, paths_in(request));
+    return done ? Done("null") : fail(json_text(done.error()));
 }
 
 Driver::Done Driver::script(const JsonValue& request) {

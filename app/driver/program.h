@@ -27,6 +27,7 @@ class Driver {
     Done script(const stage::JsonValue& request);
     Done key(const stage::JsonValue& request);
     Done pointer(const stage::JsonValue& request);
+    Done copy(const stage::JsonValue& request);
     Done unplug(const stage::JsonValue& request);
     Done picture(const stage::JsonValue& request);
     Done agent_run(const stage::JsonValue& request);

@@ -4,17 +4,16 @@ namespace app {
 
 using Files = std::vector<std::filesystem::path>;
 
-void Platform::keep_dropped(Files files) {
+void Platform::keep_files(Files files) {
     std::lock_guard guard(answers_lock_);
-    dropped_ = kept_ = std::move(files);
-    dropped_at_ = std::chrono::steady_clock::now();
+    kept_ = std::move(files);
 }
 
 bool Platform::offer_kept(size_t index) {
     std::lock_guard guard(answers_lock_);
     if (index >= kept_.size()) return false;
-    dropped_ = {kept_[index]};
-    dropped_at_ = std::chrono::steady_clock::now();
+    offered_ = {kept_[index]};
+    offered_at_ = std::chrono::steady_clock::now();
     return true;
 }
 
@@ -32,11 +31,8 @@ Files Platform::ask_for_files(const FileQuestion& question) {
             return files;
         }
         const bool opens = question.kind == FileQuestion::Open || question.kind == FileQuestion::OpenMany;
-        const bool is_soon = std::chrono::steady_clock::now() - dropped_at_ < std::chrono::seconds(10);
-        if (Files files = std::exchange(dropped_, {}); opens && is_soon && !files.empty()) {
-            if (question.kind == FileQuestion::Open) files.resize(1);
-            return files;
-        }
+        const bool is_soon = std::chrono::steady_clock::now() - offered_at_ < std::chrono::seconds(10);
+        if (Files files = std::exchange(offered_, {}); opens && is_soon && !files.empty()) return files;
     }
     return show_file_dialog(question);
 }

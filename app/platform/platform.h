@@ -107,11 +107,10 @@ class Platform {
 
     // Waits for the user, so never call it on the main thread. Returns nothing if cancelled.
     std::vector<std::filesystem::path> ask_for_files(const FileQuestion& question);
-    // Uses files that were dropped on a window to answer the next question for files, if it comes soon: a
-    // page asks as soon as it is told about the drop.
-    void keep_dropped(std::vector<std::filesystem::path> files);
-    // Answers the next question with one of the files kept last. Files can be offered repeatedly. Returns
-    // false if there is none.
+    // Keeps files that were dropped on a page, pasted or chosen for it, until there are others.
+    void keep_files(std::vector<std::filesystem::path> files);
+    // Answers the next question for a file with one of those, if it comes soon. Files can be offered
+    // repeatedly. Returns false if there is none.
     bool offer_kept(size_t index);
     // Answers the next question without a dialog, whatever its kind. For tests.
     void answer_next_question(std::vector<std::filesystem::path> files);
@@ -181,8 +180,8 @@ class Platform {
     std::map<std::string, std::string> pages_;
     std::mutex answers_lock_;
     std::deque<std::vector<std::filesystem::path>> answers_;
-    std::vector<std::filesystem::path> dropped_, kept_;
-    std::chrono::steady_clock::time_point dropped_at_;
+    std::vector<std::filesystem::path> kept_, offered_;
+    std::chrono::steady_clock::time_point offered_at_;
 };
 
 }  // namespace app

@@ -2,6 +2,8 @@
 // call this on the main thread.
 #pragma once
 
+#include <filesystem>
+
 #include "command/command.h"
 
 namespace app {
@@ -20,6 +22,9 @@ struct PointerStep {
 };
 stage::Result<void, std::string> move_pointer(App& app, const std::string& window,
                                               const std::vector<PointerStep>& steps);
+
+// Copies files, as a file manager does.
+stage::Result<void, std::string> copy_files(App& app, const std::vector<std::filesystem::path>& files);
 
 // Tells the window what Wayland tells one whose monitor was unplugged.
 stage::Result<void, std::string> lose_monitor(App& app, const std::string& window);

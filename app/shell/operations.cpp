@@ -4,6 +4,7 @@
 #include "base/files.h"
 #include "base/message.h"
 #include "files/chosen_files.h"
+#include "platform/clipboard.h"
 #include "shell/access.h"
 #include "shell/app.h"
 #include "system/tools.h"
@@ -77,7 +78,7 @@ struct OpenFilesArgs {
     std::string title;
     bool many = false;
     std::vector<FileFilter> filters;
-    bool keep = false;  // treat the files as if they had been dropped
+    bool keep = false;  // for the page to read or import them one by one
 };
 constexpr auto json_record(OpenFilesArgs*) {
     return json_members("OpenFilesArgs", json_member<&OpenFilesArgs::title>("title", Always),
@@ -105,11 +106,19 @@ Answer<std::vector<std::string>> open_files(Caller& caller, OpenFilesArgs args) 
     const auto platform = caller.find<Platform>();
     const auto files = platform->ask_for_files(
         {.title = args.title, .filters = std::move(args.filters), .kind = kind, .window = caller.window});
-    if (args.keep) platform->keep_dropped(files);
+    if (args.keep) platform->keep_files(files);
     return texts(files);
 }
 
-// Files that were dropped or chosen together are imported one by one.
+// Keeps files that were copied in another program.
+Answer<std::vector<std::string>> paste_files(Caller& caller) {
+    const auto clipboard = caller.app.state.find<Clipboard>();
+    const auto files = clipboard ? clipboard->files() : std::vector<std::filesystem::path>();
+    if (!files.empty()) caller.find<Platform>()->keep_files(files);
+    return texts(files);
+}
+
+// Files that were dropped, pasted or chosen together are imported one by one.
 Answer<bool> offer_file(Caller& caller, uint64_t index) {
     return caller.find<Platform>()->offer_kept(index);
 }
@@ -229,6 +238,7 @@ constexpr CommandRow rows[] = {
     row<emit>("emit", Thread::Main),
     row<emit_to>("emit_to", Thread::Main),
     row<open_files>("open_files"),
+    row<paste_files>("paste_files"),
     row<offer_file, "index">("offer_file", Thread::Main),
     row<read_kept_file, "index">("read_kept_file"),
     row<save_file>("save_file"),

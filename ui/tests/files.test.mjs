@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
-import { call, program, startWindow } from './program.mjs'
+import { call, found, press, program, run, startWindow, until } from './program.mjs'
 
 const [width, height, fps] = [320, 180, 20]
 // Makes forty frames in two seconds. The left half shows the number of the frame, the right half is red. In transparent
@@ -142,4 +142,26 @@ test('a film of layers with them', { timeout: 120000 }, async () => {
   } while (!['completed', 'failed'].includes(job.status))
   assert.equal(job.error, null)
   check(join(program.data, 'stage-projects', job.path), names)
+})
+
+const shownIn = {
+  cut: ['/editor?project=pasted', `document.querySelector('[data-action=undo]')?.ariaLabel.includes('frame.jpg')`],
+  editor: ['/editor', found('[role=treeitem]', 'frame')],
+  design: ['/design', found('[role=treeitem]', 'frame')],
+}
+test('a file that was copied in a file manager can be pasted', { timeout: 120000 }, async () => {
+  const copied = { do: 'copy', paths: [join(import.meta.dirname, 'frame.jpg')] }
+  const paste = () => program.ask({ do: 'key', keys: 'Control+v' })
+  await program.ask(copied)
+  for (const [area, [path, shown]] of Object.entries(shownIn)) {
+    await run(`history.pushState(null, '', '${path}'); dispatchEvent(new PopStateEvent('popstate'))`)
+    await until(`document.querySelector('[data-area=${area}] canvas')`)
+    await paste()
+    await until(shown)
+  }
+  await press('[data-action=agent]')
+  await press('.ask textarea')
+  await paste()
+  await until(`document.querySelector('.ask li img')`)
+  assert.equal(await run(`document.querySelector('.ask textarea').value`), '')
 })

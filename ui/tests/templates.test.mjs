@@ -101,4 +101,10 @@ test('any photo that films take is shown in its place', async () => {
   await page.getByRole('button', { name: '바꾸기' }).first().click()
   await page.getByText('사진.tiff').waitFor()
   await page.locator('aside img[src^="data:image/png"]').first().waitFor()
+
+  // A file that is dropped on a field goes there.
+  const box = await page.getByText('사진.tiff').boundingBox()
+  const drop = { kind: 'drop', x: box.x + 5, y: box.y + 5, paths: [join(import.meta.dirname, 'frame.jpg')] }
+  await page.evaluate(drop => window.hear([['event', 'app://files', drop]]), drop)
+  await page.getByText('frame.jpg').waitFor()
 })

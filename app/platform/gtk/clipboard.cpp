@@ -8,42 +8,63 @@ namespace app {
 
 namespace {
 
-using Reply = std::promise<std::string>;
-
-void on_texture(GObject* clipboard, GAsyncResult* result, gpointer data) {
-    const std::unique_ptr<Reply> reply(static_cast<Reply*>(data));
-    GdkTexture* texture = gdk_clipboard_read_texture_finish(GDK_CLIPBOARD(clipboard), result, nullptr);
-    if (!texture) return reply->set_value({});
-    GBytes* png = gdk_texture_save_to_png_bytes(texture);
+std::string png_of(const GValue* value) {
+    if (!value) return {};
+    GBytes* png = gdk_texture_save_to_png_bytes(GDK_TEXTURE(g_value_get_object(value)));
     gsize size = 0;
     const auto* bytes = static_cast<const char*>(g_bytes_get_data(png, &size));
-    reply->set_value(std::string(bytes, size));
+    std::string copy(bytes, size);
     g_bytes_unref(png);
-    g_object_unref(texture);
+    return copy;
+}
+
+using OnMain = std::function<void(std::function<void()>)>;
+
+// Converts what was copied, or a null pointer if it is of another type.
+template <auto convert>
+auto read(const OnMain& on_main, GType type) {
+    using Value = decltype(convert(nullptr));
+    using Reply = std::promise<Value>;
+    auto reply = std::make_unique<Reply>();
+    std::future<Value> answer = reply->get_future();
+    const auto on_value = [](GObject* clipboard, GAsyncResult* result, gpointer reply) {
+        const std::unique_ptr<Reply> given(static_cast<Reply*>(reply));
+        given->set_value(convert(gdk_clipboard_read_value_finish(GDK_CLIPBOARD(clipboard), result, nullptr)));
+    };
+    on_main([type, on_value, reply = reply.release()] {
+        GdkClipboard* clipboard = gdk_display_get_clipboard(gdk_display_get_default());
+        gdk_clipboard_read_value_async(clipboard, type, G_PRIORITY_DEFAULT, nullptr, on_value, reply);
+    });
+    // The program that owns what was copied may hang.
+    const bool came = answer.wait_for(std::chrono::seconds(5)) == std::future_status::ready;
+    return came ? answer.get() : Value();
 }
 
 class GtkClipboard final : public Clipboard {
   public:
-    explicit GtkClipboard(std::function<void(std::function<void()>)> on_main)
-        : on_main_(std::move(on_main)) {}
+    explicit GtkClipboard(OnMain on_main) : on_main_(std::move(on_main)) {}
 
-    std::string picture() override {
-        auto reply = std::make_unique<Reply>();
-        std::future<std::string> answer = reply->get_future();
-        on_main_([reply = reply.release()] {
-            GdkClipboard* clipboard = gdk_display_get_clipboard(gdk_display_get_default());
-            gdk_clipboard_read_texture_async(clipboard, nullptr, on_texture, reply);
-        });
-        // The program that owns the copied picture may hang.
-        const bool came = answer.wait_for(std::chrono::seconds(5)) == std::future_status::ready;
-        return came ? answer.get() : std::string();
+    std::string picture() override { return read<png_of>(on_main_, GDK_TYPE_TEXTURE); }
+    std::vector<std::filesystem::path> files() override {
+        return read<paths_of>(on_main_, GDK_TYPE_FILE_LIST);
     }
 
   private:
-    std::function<void(std::function<void()>)> on_main_;
+    OnMain on_main_;
 };
 
 }  // namespace
+
+std::vector<std::filesystem::path> paths_of(const GValue* value) {
+    std::vector<std::filesystem::path> paths;
+    if (!value || !G_VALUE_HOLDS(value, GDK_TYPE_FILE_LIST)) return paths;
+    for (GSList* at = static_cast<GSList*>(g_value_get_boxed(value)); at; at = at->next) {
+        char* path = g_file_get_path(G_FILE(at->data));
+        if (path) paths.emplace_back(path);
+        g_free(path);
+    }
+    return paths;
+}
 
 std::shared_ptr<Clipboard> create_gtk_clipboard(std::function<void(std::function<void()>)> on_main) {
     return std::make_shared<GtkClipboard>(std::move(on_main));

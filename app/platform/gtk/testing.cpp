@@ -130,6 +130,20 @@ Result<void, std::string> move_pointer(App& app, const std::string& label,
     return run_xdotool(std::move(arguments));
 }
 
+Result<void, std::string> copy_files(App& app, const std::vector<std::filesystem::path>& files) {
+    if (!windows_of(app)) return fail(std::string("there are no windows"));
+    const auto copy = [files](std::function<void(Result<void, std::string>)> give) {
+        GSList* list = nullptr;
+        for (const auto& file : files) list = g_slist_append(list, g_file_new_for_path(file.c_str()));
+        GdkFileList* copied = gdk_file_list_new_from_list(list);
+        gdk_clipboard_set(gdk_display_get_clipboard(gdk_display_get_default()), GDK_TYPE_FILE_LIST, copied);
+        g_boxed_free(GDK_TYPE_FILE_LIST, copied);
+        g_slist_free_full(list, g_object_unref);
+        give({});
+    };
+    return windows_of(app)->ask_main<Result<void, std::string>>(copy, 10s, fail(std::string("no answer")));
+}
+
 Result<void, std::string> lose_monitor(App& app, const std::string& label) {
     std::ignore = TRY(find_page(app, label));
     windows_of(app)->on_main([&app, label] {

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "platform/gtk/clipboard.h"
 #include "platform/gtk/page_memory.h"
 #include "platform/gtk/platform.h"
 
@@ -13,17 +14,6 @@ using namespace std::chrono_literals;
 namespace {
 
 // ---- Files that are dragged over a page
-
-std::vector<std::filesystem::path> paths_of(const GValue* value) {
-    std::vector<std::filesystem::path> paths;
-    if (!value || !G_VALUE_HOLDS(value, GDK_TYPE_FILE_LIST)) return paths;
-    for (GSList* at = static_cast<GSList*>(g_value_get_boxed(value)); at; at = at->next) {
-        char* path = g_file_get_path(G_FILE(at->data));
-        if (path) paths.emplace_back(path);
-        g_free(path);
-    }
-    return paths;
-}
 
 struct PageDrops {
     GtkPlatform& platform;
@@ -37,6 +27,9 @@ struct PageDrops {
         out.key("y"), out.number(y / page_scale());
         out.key("names"), out.begin_array();
         for (const auto& path : paths) out.text(path.filename().string());
+        out.end_array();
+        out.key("paths"), out.begin_array();
+        for (const auto& path : paths) out.text(path.string());
         out.end_array(), out.end_object();
         platform.app->events.emit_to(window, "app://files", out.take());
     }
@@ -50,7 +43,7 @@ GdkDragAction on_drag(GtkDropTarget* target, double x, double y, gpointer drops)
 gboolean on_drop(GtkDropTarget*, const GValue* value, double x, double y, gpointer data) {
     const auto& drops = *static_cast<PageDrops*>(data);
     const auto paths = paths_of(value);
-    drops.platform.keep_dropped(paths);
+    drops.platform.keep_files(paths);
     drops.tell("drop", x, y, paths);
     return true;
 }

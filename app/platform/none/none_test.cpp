@@ -7,17 +7,16 @@ namespace {
 
 using Files = std::vector<std::filesystem::path>;
 
-TEST(Platform, DroppedFilesAnswerTheNextQuestionForFilesToOpen) {
+TEST(Platform, OnlyOfferedFilesAnswerTheNextQuestionForFilesToOpen) {
     PlainPlatform platform;
-    platform.keep_dropped({"a", "b"});
-    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::OpenMany}), (Files{"a", "b"}));
-    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::OpenMany}), Files());
-    platform.keep_dropped({"a", "b"});
-    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Save}), Files());
-    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Open}),
-              Files());  // too late to answer them
+    platform.keep_files({"a", "b"});
+    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Open}), Files());
     EXPECT_TRUE(platform.offer_kept(1));
     EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Open}), Files{"b"});
+    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Open}), Files());
+    EXPECT_TRUE(platform.offer_kept(0));
+    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Save}), Files());
+    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Open}), Files());  // too late
     EXPECT_FALSE(platform.offer_kept(2));
     platform.answer_next_question({"c"});
     EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Save}), Files{"c"});

@@ -1,4 +1,5 @@
 // Adds pictures to a design from files, drops and the clipboard.
+import { copiedElsewhere } from '../kit/elsewhere'
 import { floating } from '../kit/floating/floating.svelte'
 import { apply, invert, type Point } from '../kit/picture/geometry'
 import { refusal } from '../native/errors'
@@ -70,14 +71,18 @@ export async function putPictures(list: readonly File[], at?: Point) {
   }
 }
 
-// Reads files that the program holds for the page, after they were chosen in a dialog or dropped on the window.
+// Reads files that the program holds for the page, after they were chosen in a dialog, dropped or pasted.
 async function kept(paths: readonly string[]): Promise<File[]> {
   const made: File[] = []
   for (const [index, path] of paths.entries()) {
     const name = path.slice(path.lastIndexOf('/') + 1)
     const type = types[name.slice(name.lastIndexOf('.') + 1).toLowerCase()]
-    if (!type) floating.complain(`${name}: 넣을 수 없는 형식입니다`)
-    else made.push(new File([await shell<ArrayBuffer>('read_kept_file', { index })], name, { type }))
+    try {
+      if (!type) throw '넣을 수 없는 형식입니다'
+      made.push(new File([await shell<ArrayBuffer>('read_kept_file', { index })], name, { type }))
+    } catch (failure) {
+      floating.complain(`${name}: ${refusal(failure).message}`)
+    }
   }
   return made
 }
@@ -105,9 +110,15 @@ export async function choosePictures(many = true): Promise<File[]> {
     return []
   }
 }
+// Pastes what was copied in another program. Returns false if there is nothing.
+export async function pasteElsewhere(): Promise<boolean> {
+  const { files, picture } = await copiedElsewhere()
+  putPictures(picture ? [picture] : await kept(files))
+  return !!picture || files.length > 0
+}
 // The window reports files that are dropped on it.
 export const followDrops = () =>
   on('app://files', async ({ kind, x, y, names }: { kind: string; x: number; y: number; names: string[] }) => {
     if (kind !== 'drop' || document.elementFromPoint(x, y)?.closest('[data-own-files]')) return
-    putPictures(await kept(names).catch(() => []), view.at({ clientX: x, clientY: y }))
+    putPictures(await kept(names), view.at({ clientX: x, clientY: y }))
   })

@@ -81,15 +81,13 @@ class Library {
     this.jobs = this.jobs.filter(job => job.id !== id)
   }
 
-  // After files were dropped, the program returns them instead of showing a dialog.
-  async bring(kind: Kind) {
+  async choose(kind: Kind) {
     const filters = [{ name: '소리', extensions }]
-    const paths = await shell<string[]>('open_files', { title: '소리 가져오기', many: true, filters }).catch(
-      failure => {
-        floating.complain(refusal(failure).message)
-        return []
-      },
-    )
+    const asked = shell<string[]>('open_files', { title: '소리 가져오기', many: true, filters })
+    const paths = await asked.catch(failure => void floating.complain(refusal(failure).message))
+    if (paths) this.bring(kind, paths)
+  }
+  bring(kind: Kind, paths: readonly string[]) {
     let before: Promise<unknown> = Promise.resolve()
     for (const path of paths) {
       const turn = before
@@ -106,10 +104,10 @@ class Library {
     this.current = sound!.key
   }
   // Follows files that are dragged over the window.
-  follow(dropped: (x: number, y: number) => void): () => void {
-    return on('app://files', (event: { kind: 'move' | 'leave' | 'drop'; x: number; y: number }) => {
+  follow(dropped: (paths: string[], x: number, y: number) => void): () => void {
+    return on('app://files', (event: { kind: 'move' | 'leave' | 'drop'; x: number; y: number; paths: string[] }) => {
       this.over = event.kind === 'move'
-      if (event.kind === 'drop') dropped(event.x, event.y)
+      if (event.kind === 'drop') dropped(event.paths, event.x, event.y)
     })
   }
 

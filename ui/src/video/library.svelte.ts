@@ -121,9 +121,9 @@ class Library {
     if (!this.#listens) on('video-progress', this.#heard)
     this.#listens = this.#shown = true
     this.read()
-    const off = on('app://files', ({ kind }: { kind: 'move' | 'leave' | 'drop' }) => {
+    const off = on('app://files', ({ kind, paths }: { kind: 'move' | 'leave' | 'drop'; paths: string[] }) => {
       this.over = kind === 'move'
-      if (kind === 'drop') this.bring()
+      if (kind === 'drop') this.bring(paths)
     })
     return () => {
       this.#shown = false
@@ -149,11 +149,11 @@ class Library {
       channels.fetch(sources[0]!)
     }
   }
-  // After files were dropped, the program returns them instead of showing a dialog.
-  async bring() {
+  // Asks for files, unless some were dropped.
+  async bring(dropped?: string[]) {
     const filters = [{ name: '영상', extensions: extensionsOf('video') }]
-    const asked = shell<string[]>('open_files', { title: '영상 고르기', many: true, filters })
-    const paths = await asked.catch(failure => void complain(failure))
+    const asked = async () => dropped ?? shell<string[]>('open_files', { title: '영상 고르기', many: true, filters })
+    const paths = await asked().catch(failure => void complain(failure))
     if (!paths?.length) return
     const fault = await this.analyze(paths, this.adding.domain, [])
     if (fault) this.adding.text = paths.join(' ')

@@ -1,9 +1,9 @@
 // Puts pictures of a design on a film made of clips. Clips that came from the same part of the design get the new
 // picture, wherever they are, and keep their times, places, motion and effects.
-import { isLogo } from '../../brand/logo'
 import type { EditorMediaEntry } from '../../native/commands'
-import { laneKind, lastOf, mapClips } from '../../timeline/scene/clips'
+import { mapClips } from '../../timeline/scene/clips'
 import { clipsOf } from '../../timeline/scene/edits/media'
+import { onTop } from '../../timeline/scene/edits/ontop'
 import { placeClips } from '../../timeline/scene/edits/place'
 import type { Clip, Edit, Scene } from '../../timeline/scene/scene'
 
@@ -14,15 +14,6 @@ export interface Picture {
 }
 export const clipsFrom = ({ tracks }: Scene, doc: string, node: string): Clip[] =>
   tracks.filter(({ origin }) => origin?.doc === doc && origin.node === node)
-
-// A finished picture isn't meant to lie below titles, as films and photos do.
-function onTop({ tracks }: Scene, clips: readonly Clip[]): Clip[] {
-  const [from, to] = [clips[0]!.start_frame, lastOf(clips)]
-  const isBelow = (clip: Clip) => laneKind(clip) === 'picture' && clip.kind !== 'camera' && !isLogo(clip)
-  const under = tracks.filter(clip => isBelow(clip) && clip.start_frame < to && clip.end_frame > from)
-  const layer = Math.max(clips[0]!.layer, ...under.map(({ layer }) => layer + 1))
-  return clips.map(clip => ({ ...clip, layer }))
-}
 
 export const putPictures =
   (doc: string, pictures: readonly Picture[], at: number): Edit =>
@@ -44,5 +35,6 @@ export const putPictures =
       ...clip,
       origin: { doc, node: fresh[index]!.node },
     }))
+    // A finished picture isn't meant to lie below titles, as films and photos do.
     return placeClips(onTop(changed, clips))(changed)
   }

@@ -1,6 +1,6 @@
 // Copying, cutting, pasting and deleting keys or layers, and the menu for selected keys.
+import { copiedElsewhere } from '../../kit/elsewhere'
 import { floating, type MenuEntry } from '../../kit/floating/floating.svelte'
-import { call } from '../../native/native'
 import type { EditorAction } from './action'
 import { bringFiles, pasteLayers, withMembers } from '../edits/copy'
 import { interps, type InterpType } from '../keys/curves'
@@ -23,6 +23,7 @@ import {
 import { keying } from '../keys/keying.svelte'
 import { choiceLabel } from '../document/labels'
 import { newId } from '../edits/ids'
+import { fileNameOf } from '../edits/place'
 import { lettersOf } from '../edits/styles'
 import { offerBack } from '../offer.svelte'
 import { player } from '../playing/player.svelte'
@@ -49,9 +50,9 @@ function copy() {
   navigator.clipboard?.writeText(names).catch(() => {})
 }
 async function paste() {
-  const png = await call('clipboard_picture')
-  if (png.byteLength) {
-    const brought = await imports.bytes([new File([png], '그림.png', { type: 'image/png' })])
+  const { files, picture } = await copiedElsewhere()
+  if (picture || files.length) {
+    const brought = await (picture ? imports.bytes([picture]) : imports.bring(files.map(fileNameOf)))
     return putMedia(brought.media, {}, brought)
   }
   if (!copied) return void floating.say('붙일 레이어나 키가 없습니다. 디자인은 “영상으로”로 보냅니다')

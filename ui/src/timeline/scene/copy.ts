@@ -1,9 +1,10 @@
-// Copied clips, which can also be pasted into another film while the program runs, and pictures copied in other
+// Copied clips, which can also be pasted into another film while the program runs, and what was copied in other
 // programs.
+import { copiedElsewhere } from '../../kit/elsewhere'
 import { floating } from '../../kit/floating/floating.svelte'
 import type { EditorMediaEntry } from '../../native/commands'
 import { refusal } from '../../native/errors'
-import { call, upload } from '../../native/native'
+import { upload } from '../../native/native'
 import { copies, placeClips } from './edits/place'
 import { shifted } from './edits/shift'
 import { setRate } from './edits/values'
@@ -43,16 +44,18 @@ function put(clips: readonly Clip[]) {
   const came = copies(clips).map(clip => shifted(clip, at - first))
   if (reel.change('붙여넣기', placeClips(came))) selection.all(came.map(({ id }) => id))
 }
-async function pastePicture(png: ArrayBuffer) {
+async function pastePicture(picture: File) {
   try {
-    placeMedia(await importMedia([await upload<string>('design_cut_picture', png, { name: '그림' })]))
+    const path = await upload<string>('design_cut_picture', await picture.arrayBuffer(), { name: '그림' })
+    placeMedia(await importMedia([path]))
   } catch (failure) {
     floating.complain(refusal(failure).message)
   }
 }
 export async function paste() {
-  const png = await call('clipboard_picture')
-  if (png.byteLength) return pastePicture(png)
+  const { files, picture } = await copiedElsewhere()
+  if (picture) return pastePicture(picture)
+  if (files.length) return placeMedia(await importMedia(files))
   if (!copied) return void floating.say('붙일 클립이나 그림이 없습니다')
   const { id, scene } = reel
   const { tracks } = setRate(scene.fps)(copied.scene)

@@ -7,10 +7,11 @@ import { floating } from '../../kit/floating/floating.svelte'
 import { extensionsOf } from '../../kit/files'
 import { quoted } from '../../kit/korean'
 import { carried, type Spot } from './carrying.svelte'
+import { onTop } from './edits/ontop'
 import { placeRuns } from './edits/place'
 import { clipsOf } from './edits/media'
 import { removeFile } from './edits/remove'
-import { filmLane, seenEnd } from './edits/story'
+import { filmLane, seenEnd, storyOf } from './edits/story'
 import { isLong, laneKey } from './lanes'
 import { here, musicHere, playhead } from './playhead.svelte'
 import { reel } from './reel.svelte'
@@ -50,7 +51,7 @@ export async function importMedia(paths: readonly string[]): Promise<EditorMedia
 export function placeMedia(items: readonly EditorMediaEntry[], { at, layer, how = 'place' }: Spot = {}) {
   const isMusic = items.every(({ kind, duration }) => kind === 'audio' && isLong({ source_span: duration }))
   const from = at ?? (isMusic ? musicHere() : here())
-  const runs = [false, true].map(heard =>
+  const runs: (readonly Clip[])[] = [false, true].map(heard =>
     clipsOf(
       items.filter(({ kind }) => (kind === 'audio') === heard),
       reel.scene.fps,
@@ -58,6 +59,9 @@ export function placeMedia(items: readonly EditorMediaEntry[], { at, layer, how 
       layer,
     ),
   )
+  // The clips of a template are a finished picture, in which others would be covered.
+  const isFinished = reel.scene.tracks.some(({ screen_id }) => screen_id)
+  if (isFinished && layer === undefined && how === 'place' && runs[0]!.length) runs[0] = onTop(reel.scene, runs[0]!)
   const label = items.length > 1 ? `${items.length}개 놓기` : `${quoted(items[0]?.name ?? '')} 놓기`
   const isFirst = !reel.scene.tracks.length
   if (!reel.change(label, placeRuns(runs, how))) return false
@@ -75,7 +79,9 @@ export function placeMedia(items: readonly EditorMediaEntry[], { at, layer, how 
 // stays, so that they can be seen.
 export function goOn() {
   const film = filmLane(reel.scene)
-  const end = Math.max(0, ...selection.clips.map(clip => (laneKey(clip) === film ? clip.end_frame : 0)))
+  const story = new Set(storyOf(reel.scene).flatMap(({ clips }) => clips))
+  const isNext = (clip: Clip) => laneKey(clip) === film && story.has(clip)
+  const end = Math.max(0, ...selection.clips.map(clip => (isNext(clip) ? clip.end_frame : 0)))
   if (end) playhead.seek(end === seenEnd(reel.scene) ? end - 1 : end)
 }
 
@@ -119,34 +125,30 @@ export async function removeMedia(item: EditorMediaEntry) {
 
 // ---- Files from the desktop
 
-const kinds = [
-  ['영상', 'video'],
-  ['사진', 'image'],
-  ['소리', 'audio'],
-] as const
-// After files were dropped on the window, this returns them at once instead of asking. With `only`, it takes files of that
-// kind and no others.
-export async function chooseFiles(
-  title = '가져오기',
-  many = true,
-  only?: (typeof kinds)[number][0],
-): Promise<string[]> {
-  const filters = kinds
-    .filter(([name]) => !only || name === only)
-    .map(([name, kind]) => ({ name, extensions: extensionsOf(kind) }))
+const kinds = { 영상: 'video', 사진: 'image', 소리: 'audio' } as const
+type Kind = keyof typeof kinds
+// Refuses files of other kinds.
+export function onlyOf(kind: Kind, paths: readonly string[]): string[] {
+  const extensions = extensionsOf(kinds[kind])
+  const taken = paths.filter(path => extensions.includes(path.toLowerCase().split('.').at(-1)!))
+  if (taken.length < paths.length) floating.complain(`여기에는 ${kind}만 넣을 수 있습니다`)
+  return taken
+}
+export async function chooseFiles(title = '가져오기', many = true, only?: Kind): Promise<string[]> {
+  const filters = (Object.keys(kinds) as Kind[])
+    .filter(name => !only || name === only)
+    .map(name => ({ name, extensions: extensionsOf(kinds[name]) }))
   const all = { name: '가져올 수 있는 파일', extensions: filters.flatMap(({ extensions }) => extensions) }
   try {
     const paths = await shell<string[]>('open_files', { title, many, filters: only ? filters : [all, ...filters] })
-    const taken = paths.filter(path => !only || all.extensions.includes(path.toLowerCase().split('.').at(-1)!))
-    if (taken.length < paths.length) floating.complain(`여기에는 ${only}만 넣을 수 있습니다`)
-    return taken
+    return only ? onlyOf(only, paths) : paths
   } catch (failure) {
     floating.complain(refusal(failure).message)
     return []
   }
 }
-export const bringIn = async (spot?: Spot | null) => {
-  const items = await importMedia(await chooseFiles())
+export const bringIn = async (spot?: Spot | null, paths?: readonly string[]) => {
+  const items = await importMedia(paths ?? (await chooseFiles()))
   if (spot) placeMedia(items, spot)
 }
 // Runs while the page is open and handles files that are dragged over it from the desktop. On the lanes they are placed
@@ -156,15 +158,16 @@ interface Dropped {
   x: number
   y: number
   names: string[]
+  paths: string[]
 }
 export const followDrops = () =>
-  on('app://files', async ({ kind, x, y, names }: Dropped) => {
+  on('app://files', async ({ kind, x, y, names, paths }: Dropped) => {
     const under = document.elementFromPoint(x, y)
     carried.it = null
     if (kind === 'leave' || under?.closest('[data-own-files]')) return
     const frames = 2 * reel.scene.fps
     if (kind !== 'drop') return void (carried.it = { name: names[0] ?? '', icon: 'file', frames, kind: 'media', x, y })
-    await bringIn(carried.spotAt(x, y, frames))
+    await bringIn(carried.spotAt(x, y, frames), paths)
   })
 // Returns the length of a clip's source in seconds.
 export const lengthOf = (clip: Clip): number | undefined => reel.mediaOf(clip)?.duration || undefined

@@ -1,0 +1,17 @@
+// Puts pictures above others.
+import { isLogo } from '../../../brand/logo'
+import { isSound, laneKind, lastOf, startOf } from '../clips'
+import { isFilm } from '../lanes'
+import type { Clip, Scene } from '../scene'
+
+// Returns the clips above everything that is seen with them, in a lane that they only share with other films and pictures.
+// Where nothing else is seen, they stay on their own layer.
+export function onTop({ tracks }: Scene, clips: readonly Clip[]): readonly Clip[] {
+  const [from, to] = [startOf(clips), lastOf(clips)]
+  const others = tracks.filter(clip => laneKind(clip) === 'picture' && clip.kind !== 'camera' && !isLogo(clip))
+  const isSeen = (clip: Clip) => clip.start_frame < to && clip.end_frame > from
+  if (!others.some(isSeen)) return clips
+  const isFixed = (clip: Clip) => isSeen(clip) || !isFilm(clip) || clip.screen_id
+  const layer = 1 + Math.max(...others.filter(isFixed).map(({ layer }) => layer))
+  return clips.map(clip => (isSound(clip) || clip.layer > layer ? clip : { ...clip, layer }))
+}
