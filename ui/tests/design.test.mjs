@@ -196,6 +196,17 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await step('움직임 옮기기')
   await play()
   await shot('motion')
+
+  // Several layers get a movement together.
+  await layer('타원').click()
+  await layer('숲의 밤').click({ modifiers: ['Control'] })
+  await page.locator('.tl').getByRole('button', { name: '움직임 더하기' }).click()
+  await page.getByRole('menuitem', { name: '나타나기' }).click()
+  for (const name of ['타원', '숲의 밤']) {
+    await layer(name).click()
+    await page.getByRole('button', { name: '나타나기', exact: true }).waitFor()
+  }
+  await press('Control+z')
   await press('Shift+m')
 
   // Copies it, aligns the copies and changes their order.
@@ -247,8 +258,12 @@ test('designs are kept, found again and never lost', { timeout: 180000 }, async 
   await press('Enter')
   await page.getByRole('button', { name: '둘째', exact: true }).waitFor()
 
-  // A reloaded page continues where it was.
+  // A reloaded page continues where it was, and layers that were folded stay so.
+  await page.getByRole('treeitem', { expanded: true }).first().click()
+  await press('ArrowLeft')
   await page.reload()
+  await page.getByRole('treeitem', { expanded: false }).first().click()
+  await press('ArrowRight')
   await layer('lake').first().waitFor()
 
   await page.goto(new URL('/design/gallery', address).href)

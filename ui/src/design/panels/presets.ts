@@ -6,10 +6,11 @@ import type { Node, Preset, Style } from '../document/schema'
 import { presetLabels } from './labels'
 import { presetsOf, setPresets } from '../motion/tracks'
 
-export const addPreset = (node: Node): MenuItem[] =>
+export const addPreset = (nodes: readonly Node[]): MenuItem[] =>
   (Object.keys(presetLabels) as Style[])
-    .filter(style => style !== 'TextStagger' || node.kind === 'text')
-    .map(style => ({
+    .map(style => ({ style, moved: nodes.filter(({ kind }) => style !== 'TextStagger' || kind === 'text') }))
+    .filter(({ moved }) => moved.length)
+    .map(({ style, moved }) => ({
       name: presetLabels[style],
       run: () => {
         const start = Math.round(Math.min(clock.time ?? 0, Math.max(0, clock.length - 500)))
@@ -19,6 +20,9 @@ export const addPreset = (node: Node): MenuItem[] =>
           ...(style === 'TextStagger' && { duration: 800 }),
           ...(style === 'Path' && { props: { path: 'M 0 0 Q 100 -100 200 0' } }),
         } as Preset
-        desk.change(`${presetLabels[style]} 더하기`, [setPresets(node, [...presetsOf(node), preset])])
+        desk.change(
+          `${presetLabels[style]} 더하기`,
+          moved.map(node => setPresets(node, [...presetsOf(node), preset])),
+        )
       },
     }))
