@@ -23,6 +23,8 @@ test('new pictures lie above everything that is seen with them, but below camera
   const scene = film(clip('media', 1), clip('ui-component', 2, 0, 90), clip('ui-component', 5), clip('camera', 90))
   expect(layerOf(put(scene, 30, picture('moon', 'm1')))).toBe(6)
   expect(layerOf(put(scene, 600, picture('moon', 'm1')))).toBe(1) // follows the film
+  const cards = film(clip('ui-component', 1), clip('ui-component', 2, 300))
+  expect(layerOf(put(cards, 0, picture('moon', 'm1')))).toBe(3) // a lane of its own
   const two = put(scene, 0, picture('moon', 'm1'), picture('hill', 'm2'))
   expect([layerOf(two), layerOf(two, 'hill')]).toEqual([6, 6])
 })
