@@ -116,9 +116,13 @@ export async function pasteElsewhere(): Promise<boolean> {
   putPictures(picture ? [picture] : await kept(files))
   return !!picture || files.length > 0
 }
+// Returns the point of the canvas, or nothing beside it: then pictures go where pasted ones do.
+export const droppedAt = (clientX: number, clientY: number): Point | undefined =>
+  document.elementFromPoint(clientX, clientY)?.closest('[data-area=canvas]') ? view.at({ clientX, clientY }) : undefined
 // The window reports files that are dropped on it.
 export const followDrops = () =>
   on('app://files', async ({ kind, x, y, names }: { kind: string; x: number; y: number; names: string[] }) => {
     if (kind !== 'drop' || document.elementFromPoint(x, y)?.closest('[data-own-files]')) return
-    putPictures(await kept(names), view.at({ clientX: x, clientY: y }))
+    const at = droppedAt(x, y)
+    putPictures(await kept(names), at)
   })
