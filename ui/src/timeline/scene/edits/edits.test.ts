@@ -618,6 +618,16 @@ const mixed = scene(
   sound('end said', 410, 490),
   caption('on b', 310, 390),
 )
+// A score and a song over the whole film, each in two pieces.
+const match = scene(
+  film('a', 0, 300),
+  film('b', 300, 600),
+  film('c', 600, 900),
+  title('0:0', 50, 500),
+  title('1:0', 500, 900),
+  sound('song', 0, 500, { source_offset: 0, params: { media_id: 'song' } }),
+  sound('again', 500, 900, { source_offset: 0, params: { media_id: 'song' } }),
+)
 const voices = 'A1 voice 1 12-300, '
 test.each<[string, Scene, Edit, string]>([
   [
@@ -673,6 +683,18 @@ test.each<[string, Scene, Edit, string]>([
     mixed,
     remove(['a'], { ripple: true }),
     'C1 on b 210-290 · V2 start 0-100, second 100-200, end 300-400 · V1 b 200-300 · A1 end said 310-390',
+  ],
+  [
+    'a score lasts until the next one, and a song plays on, when something is put in',
+    match,
+    placeClips([film('new', 300, 400)], 'insert'),
+    'V2 0:0 50-600, 1:0 600-1000 · V1 a 0-300, new 300-400, b 400-700, c 700-1000 · A1 song 0-500, again 500-900',
+  ],
+  [
+    'and when something is taken out',
+    match,
+    remove(['b'], { ripple: true }),
+    'V2 0:0 50-300, 1:0 300-600 · V1 a 0-300, c 300-600 · A1 song 0-500, again 500-600',
   ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)

@@ -9,7 +9,7 @@ import { linkedAlong, shift } from './along'
 import { closing, endedAt, isSong, marksMoved, shortened } from './closing'
 import { broughtOnto } from './onto'
 import { shifted } from './shift'
-import { withEnds } from './source'
+import { hasSource, withEnds } from './source'
 import { emptyIn, isEffect, seenEnd, soundRuns, speakers, storyOf } from './story'
 
 // Whose time is opened or closed: that of the film, that of a single lane (by its key), or none.
@@ -135,16 +135,24 @@ function laneRetimed(scene: Scene, lane: string, { at, own = noClips }: Pick<Cha
 export function openUp(scene: Scene, time: Time, from: number, by: number, own?: Change['own']): Scene {
   const at = (frame: number) => (frame >= from ? frame + by : frame)
   if (time !== 'film') return time ? laneRetimed(scene, time, { at, own }) : scene
-  const end = seenEnd(scene)
   const way = (clips: readonly Clip[]) => (startOf(clips) >= from ? by : 0)
+  const behind = storyOf(scene).find(({ start }) => start >= from)
+  const starts = new Set(scene.tracks.map(clip => `${laneKey(clip)} ${clip.start_frame}`))
+  const end = seenEnd(scene)
+  // What also lies over the next picture, like a score or a logo, still lasts until what follows it or until the film ends.
+  const lasts = (clip: Clip) => {
+    const { start_frame: first, end_frame: last } = clip
+    const isOver = first < from && !!behind && 2 * last > behind.start + behind.end
+    const isNext = last >= end || starts.has(`${laneKey(clip)} ${last}`)
+    return isOver && (isNext || last - first > by) && !(hasSource(clip) && clip.source_span !== undefined)
+  }
   return retimed(scene, {
     at,
     cuts: [from],
     own,
-    heard: (clips, isMusic) => (isMusic && !startOf(clips) ? 0 : way(clips)),
+    heard: (clips, isMusic) => (isMusic && startOf(clips) < from ? 0 : way(clips)),
     seen: clips =>
-      // A logo or a background that lasts as long as the film still does.
-      !startOf(clips) && lastOf(clips) >= end
+      clips.every(lasts)
         ? clips.map(clip => withEnds(clip, clip.start_frame, clip.end_frame + by, scene.fps))
         : clips.map(clip => shifted(clip, way(clips))),
   })

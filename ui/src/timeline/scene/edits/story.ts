@@ -98,22 +98,28 @@ interface Run {
   clips: readonly Clip[]
   isMusic: boolean
 }
-// Returns the sounds that have no picture. What was only split still belongs together, except speech at the given cuts.
+// Returns the sounds that have no picture. Music stays together, also if it was split or plays once more, and what was only
+// split of anything else, except speech at the given cuts.
 export function soundRuns({ tracks, fps }: Scene, cuts: readonly number[] = []): Run[] {
   const seen = new Set(tracks.flatMap(clip => (clip.link_id && !isSound(clip) ? clip.link_id : [])))
   const own = tracks.filter(clip => isSound(clip) && !(clip.link_id && seen.has(clip.link_id)))
+  const from = (clip: Clip) => clip.source_offset ?? 0
+  const isSame = (a: Clip, b: Clip) => a.params.media_id === b.params.media_id
+  const goesOn = (last: Clip, clip: Clip) =>
+    isSame(last, clip) && Math.abs(from(clip) - from(last) - spanOf(last, fps)) < 1 / fps
+  const follows = (last: Clip, clip: Clip) =>
+    goesOn(last, clip) ||
+    (isSame(last, clip) && from(clip) <= from(last)) ||
+    (last.sound?.role === 'bgm' && clip.sound?.role === 'bgm')
   const all = together(own.filter(({ link_id }) => link_id))
-  const open = new Map<string, Clip[]>() // by their lane, file and end
+  const open = new Map<string, Clip[]>() // by their lane and end
   const alone = own.filter(({ link_id }) => !link_id)
   for (const clip of alone.sort((a, b) => a.start_frame - b.start_frame)) {
-    const key = (frame: number) => `${laneKey(clip)} ${clip.params.media_id} ${frame}`
-    const before = open.get(key(clip.start_frame))
-    const last = before?.at(-1)
-    const gap = last && (clip.source_offset ?? 0) - (last.source_offset ?? 0) - spanOf(last, fps)
-    const run = before && Math.abs(gap!) < 1 / fps ? before : []
+    const before = open.get(`${laneKey(clip)} ${clip.start_frame}`)
+    const run = before && follows(before.at(-1)!, clip) ? before : []
     if (!run.length) all.push(run)
     run.push(clip)
-    open.set(key(clip.end_frame), run)
+    open.set(`${laneKey(clip)} ${clip.end_frame}`, run)
   }
   const end = seenEnd({ tracks } as Scene)
   // Without a note, music is what lies under most of the film.
@@ -125,9 +131,11 @@ export function soundRuns({ tracks, fps }: Scene, cuts: readonly number[] = []):
   return all.flatMap((clips): Run[] => {
     if (clips[0]!.link_id || isMusic(clips)) return [{ clips, isMusic: isMusic(clips) }]
     const parts: Clip[][] = []
-    for (const clip of clips)
-      if (parts.length && !cuts.includes(clip.start_frame)) parts.at(-1)!.push(clip)
+    for (const clip of clips) {
+      const last = parts.at(-1)
+      if (last && goesOn(last.at(-1)!, clip) && !cuts.includes(clip.start_frame)) last.push(clip)
       else parts.push([clip])
+    }
     return parts.map(clips => ({ clips, isMusic: false }))
   })
 }
