@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { program, run, shot, startWindow, until } from './program.mjs'
+import { call, program, run, shot, startWindow, until } from './program.mjs'
 
 const says = text => ({
   print: { type: 'stream_event', event: { type: 'content_block_delta', delta: { type: 'text_delta', text } } },
@@ -110,6 +110,8 @@ test('an agent that may only read gets no tool that changes the film', { timeout
   play(
     [...reading, ...changing].flatMap(name => [{ call: name, arguments: {} }, says(`${name}: $result\n`)]).concat(end),
   )
+  const revision = async () => (await call('stage_document', { name: 'stage_summary', args: {} })).revision
+  const before = await revision()
   await program.ask({ do: 'events', wait: 0 })
   const request = {
     run_id: 'r1',
@@ -136,10 +138,7 @@ test('an agent that may only read gets no tool that changes the film', { timeout
       /읽기 전용 대화에서는 편집할 수 없습니다|편집 권한이 있는 앱 대화에서만|Unknown stage tool|지원하지 않는/,
       name,
     )
-  assert.equal(
-    (await program.ask({ do: 'call', name: 'stage_document', args: { name: 'stage_summary', args: {} } })).revision,
-    0,
-  )
+  assert.equal(await revision(), before)
 })
 
 test(

@@ -127,7 +127,7 @@ test('an agent at work takes no words away, and brings back no deleted film', { 
 
   const id = new URL(page.url()).searchParams.get('project')
   await tool('manage_project', { action: 'delete', project_id: id, confirm_title: '섬' })
-  await tool('upsert_node', { module_id: 'basic-shape' })
+  await assert.rejects(tool('upsert_node', { module_id: 'basic-shape' }), /영상을 먼저 여세요/)
   assert.equal(await call('foundry_get_composition', { jobId: id }), null)
   assert.deepEqual(faults, [])
 })

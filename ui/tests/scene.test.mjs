@@ -171,6 +171,23 @@ test('values reach texts, styles and elements', async () => {
   )
 })
 
+test('a picture that is added later shows at once where a value names it', async () => {
+  const field = { key: 'photo', label: '사진', field_type: 'image', default_value: '' }
+  const html = '<img if="photo" src="{{photo}}">'
+  await open([clip('frame')], [{ id: 'frame', kind: 'ui-component', format: 'html', html, params_schema: [field] }])
+  await draw(0)
+  const source = await page.evaluate(async () => {
+    const url = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
+    const media = { new: { url, play_url: '', name: 'new.svg', kind: 'image', missing: false } }
+    await window.frame.change({ media })
+    const { scene } = window.frame.shown
+    await window.frame.change({ scene: { ...scene, tracks: [{ ...scene.tracks[0], params: { photo: 'new' } }] } })
+    await window.frame.draw(0)
+    return (await window.frame.elements({ clip: 'frame', query: '' })).rows.map(({ tag }) => tag)
+  })
+  assert.ok(source.includes('img'), `${source}`)
+})
+
 test('what lies where, also when it is moved, turned and seen by a camera', async () => {
   const boxOf = async clip =>
     (await page.evaluate(clip => window.frame.boxes([{ clip }]), clip))[0]?.map(point => point.map(Math.round))
