@@ -171,21 +171,27 @@ test('values reach texts, styles and elements', async () => {
   )
 })
 
-test('a picture that is added later shows at once where a value names it', async () => {
+test('a picture that is added later shows where a value names it', async () => {
   const field = { key: 'photo', label: '사진', field_type: 'image', default_value: '' }
-  const html = '<img if="photo" src="{{photo}}">'
+  const html = '<img src="{{photo}}" style="width: 600px; height: 600px">'
   await open([clip('frame')], [{ id: 'frame', kind: 'ui-component', format: 'html', html, params_schema: [field] }])
   await draw(0)
-  const source = await page.evaluate(async () => {
-    const url = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
-    const media = { new: { url, play_url: '', name: 'new.svg', kind: 'image', missing: false } }
-    await window.frame.change({ media })
+  const before = await look()
+  await page.evaluate(async () => {
+    const pen = new OffscreenCanvas(9, 9).getContext('2d')
+    pen.fillRect(0, 0, 9, 9)
+    const read = new FileReader()
+    read.readAsDataURL(await pen.canvas.convertToBlob())
+    await new Promise(done => (read.onload = done))
     const { scene } = window.frame.shown
-    await window.frame.change({ scene: { ...scene, tracks: [{ ...scene.tracks[0], params: { photo: 'new' } }] } })
-    await window.frame.draw(0)
-    return (await window.frame.elements({ clip: 'frame', query: '' })).rows.map(({ tag }) => tag)
+    const tracks = [{ ...scene.tracks[0], params: { photo: 'new' } }]
+    await window.frame.change({
+      media: { new: { url: read.result, play_url: '', name: 'new.png', kind: 'image', missing: false } },
+    })
+    await window.frame.change({ scene: { ...scene, tracks } })
   })
-  assert.ok(source.includes('img'), `${source}`)
+  await draw(0)
+  assert.ok((await differ(before, await look())) > 20)
 })
 
 test('what lies where, also when it is moved, turned and seen by a camera', async () => {

@@ -41,7 +41,7 @@ export async function buildModule(
   layer: Layer,
   module: Module,
   { fps, font_family }: Scene,
-  media: Record<string, Media>,
+  mediaOf: (id: string) => Media | undefined,
   patience: number,
 ) {
   const { root, width, height, values } = layer,
@@ -53,7 +53,7 @@ export async function buildModule(
     layer.played =
       module.format === 'html'
         ? playTemplate(module, host, {
-            media,
+            mediaOf,
             span: () => spanOf(layer.clip, fps),
             moving: new Set(values.moving.map(({ id }) => id)),
             ...(font_family && { font: font_family }),

@@ -138,7 +138,7 @@ export class Picture {
       if (media && !media.missing) layer.media = new MediaPicture(layer.root, media)
     } else if (module) {
       Object.assign(style, { display: '', visibility: 'hidden' }) // hidden, not removed, so that elements can be measured
-      await buildModule(layer, module, this.scene, this.media, this.patience)
+      await buildModule(layer, module, this.scene, id => this.media[id], this.patience)
       Object.assign(style, { display: 'none', visibility: '' })
     }
     return layer

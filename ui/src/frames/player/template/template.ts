@@ -13,7 +13,7 @@ import { looks } from './looks'
 import { back, ease, inSpace, show } from './motion'
 
 export interface Around {
-  media: Record<string, Media>
+  mediaOf: (id: string) => Media | undefined // files can be added while the clip is shown
   span: () => number // in frames. Changes if the clip is shortened
   font?: string // the scene's
   moving?: ReadonlySet<string> // names of values with curves
@@ -53,7 +53,7 @@ export function playTemplate(module: Module, host: Host, around: Around): Played
     fps,
     unit,
     picture(value) {
-      const media = around.media[value]
+      const media = around.mediaOf(value)
       if (media) return media.kind === 'image' ? media.url : '' // an <img> would read a whole film into memory
       return /^(data:image\/|blob:|http:\/\/127\.0\.0\.1:)/.test(value) ? value : ''
     },
