@@ -52,11 +52,11 @@ test('transitions stay with their cut, or a message tells that they are gone', {
     (await call('foundry_get_composition', { jobId: id })).tracks.filter(clip => clip.transition_in).length
 
   // Both clips move together.
-  const drag = async (from, to) => {
-    const box = await lanes().boundingBox()
-    await page.mouse.move(box.x + from, box.y + 40)
+  const drag = async (from, to, target = lanes(), down = 40) => {
+    const box = await target.boundingBox()
+    await page.mouse.move(box.x + from, box.y + down)
     await page.mouse.down()
-    await page.mouse.move(box.x + to, box.y + 40, { steps: 5 })
+    await page.mouse.move(box.x + to, box.y + down, { steps: 5 })
     await page.mouse.up()
   }
   await lanes().click({ position: { x: 60, y: 40 } })
@@ -74,6 +74,10 @@ test('transitions stay with their cut, or a message tells that they are gone', {
   assert.equal(await cut.count(), 0)
   await page.getByRole('button', { name: '되돌리기', exact: true }).last().click()
   await cut.waitFor()
+  // The button of a cut can be pressed, but doesn't prevent a drag of what lies below it.
+  await drag(6, -60, cut, 10)
+  await cut.waitFor({ state: 'detached' })
+  assert.equal(await page.getByRole('menuitem').count(), 0)
   assert.deepEqual(faults, [])
 })
 

@@ -199,9 +199,15 @@ test('an agent sees the film', { timeout: 90000 }, async () => {
     const { active_job_id, modules } = await use('get_editor_status')
     open = active_job_id === id && modules.builtin > 0
   }
-  await use('upsert_node', { module_id: 'basic-shape', end_frame: 90 })
+  const { node } = await use('upsert_node', { module_id: 'basic-shape', end_frame: 90 })
   const one = await use('look', { frame: 30 })
   assert.deepEqual([one.captured_frames, one.image_width, one.image_height], [[30], 768, 432])
   const strip = await use('look', { mode: 'frames', frame_count: 3 })
   assert.deepEqual([strip.captured_frames, strip.image_width, strip.image_height], [[0, 44, 89], 711, 1200])
+
+  // What the agent changes while the export dialog is open will be in the file.
+  await run(`document.querySelector('[data-action=export]').click()`)
+  await until(`document.querySelector('dialog')?.innerText.includes('90 프레임')`)
+  await use('upsert_node', { track_id: node.id, end_frame: 120 })
+  await until(`document.querySelector('dialog').innerText.includes('120 프레임')`)
 })
