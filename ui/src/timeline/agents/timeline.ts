@@ -189,7 +189,7 @@ const edits: Record<string, [label: string, edit: (args: Args) => Edit]> = {
   remove: ['클립 지우기', args => remove(idsOf(args), { ripple: !!args.ripple })],
   duplicate: ['복제', copied],
   speed: ['빠르기', sped],
-  reorder: ['순서 바꾸기', args => reorder(idsOf(args)[0]!, Math.max(0, needed(args.index, 'index')))],
+  reorder: ['순서 바꾸기', args => reorder(idsOf(args), Math.max(0, needed(args.index, 'index')))],
   stack: ['겹친 순서 바꾸기', args => stack(idsOf(args), needed(args.by, 'by') > 0 ? 1 : -1)],
   close_gaps: ['빈틈 메우기', ({ lane }) => closeGaps(lane === undefined ? undefined : laneOf(lane))],
   lane: ['줄 바꾸기', laneSet],

@@ -1,7 +1,7 @@
 // Decides what a drag on a clip does, depending on the tool. The film previews the result.
 import type { Bar, Grip, Move } from '../../kit/timeline/lanes'
 import { rippleReach, roll, rollReach, slip, split, trim, trimReach } from '../scene/edits/cut'
-import { linkedWith, together } from '../scene/clips'
+import { lastOf, linkedWith, startOf, together } from '../scene/clips'
 import { move } from '../scene/edits/place'
 import { moveAmong } from '../scene/edits/remove'
 import { filmLane } from '../scene/edits/story'
@@ -111,26 +111,25 @@ export function takeClip(
   const along = free.filter(
     other => (other.kind === 'audio') === (clip.kind === 'audio') && other.module_id !== 'caption',
   )
-  // A single film or picture that is dropped on others of the film's main lane changes places with them. In lanes above,
-  // pictures stay over what they belong to.
+  // Films and pictures that are dropped on others of the film's main lane change places with them, if they lie side by
+  // side. In lanes above, pictures stay over what they belong to.
   const main = filmLane(scene)
-  const film = together(free).length === 1 ? free.find(one => isFilm(one) && laneKey(one) === main) : undefined
-  const isAmong = (by: number) => {
-    const under = scene.tracks.filter(
-      other =>
-        other !== film &&
-        laneKey(other) === main &&
-        other.start_frame < film!.end_frame + by &&
-        film!.start_frame + by < other.end_frame,
-    )
-    return under.length > 0 && under.every(isFilm)
-  }
+  const films = free.filter(one => isFilm(one) && laneKey(one) === main).sort((a, b) => a.start_frame - b.start_frame)
+  const others = scene.tracks.filter(one => laneKey(one) === main && !films.includes(one))
+  const meeting = (by: number) =>
+    others.filter(one => one.start_frame < lastOf(films) + by && startOf(films) + by < one.end_frame)
+  const isBlock = together(free).every(group => group.some(one => films.includes(one))) && !meeting(0).length
+  const isAmong = (by: number) => isBlock && meeting(by).length > 0 && meeting(by).every(isFilm)
   const taken: Taken = {
     label: '클립 옮기기',
     bars: free.map(barOf),
     across: down => layerAt(rows, row, down) !== null,
     edit: ({ by, down, copy }) => {
-      if (film && !down && !copy && isAmong(by)) return moveAmong(film.id, by)
+      if (!down && !copy && isAmong(by))
+        return moveAmong(
+          films.map(({ id }) => id),
+          by,
+        )
       const layers = new Map(down ? along.map(one => [one.id, layerAt(rows, rowOf(one), down) ?? one.layer]) : [])
       return move(ids, { by, layers, copy, made: ids => (taken.made = ids) })
     },

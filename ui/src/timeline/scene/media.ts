@@ -9,7 +9,7 @@ import { quoted } from '../../kit/korean'
 import { carried, type Spot } from './carrying.svelte'
 import { onTop } from './edits/ontop'
 import { placeRuns } from './edits/place'
-import { clipsOf } from './edits/media'
+import { clipsOf, replaceFile } from './edits/media'
 import { removeFile } from './edits/remove'
 import { filmLane, seenEnd, storyOf } from './edits/story'
 import { isLong, laneKey } from './lanes'
@@ -90,8 +90,12 @@ const beside = (path: string, name: string) => path.slice(0, path.lastIndexOf('/
 
 // When one missing file has been located, looks for the others in the same folder. Clips keep their cuts.
 export async function relink(item: EditorMediaEntry) {
-  const [path] = await chooseFiles(`${quoted(item.name)} 찾기`, false)
+  const [path] = await chooseFiles(`${quoted(item.name)} ${item.missing ? '찾기' : '바꾸기'}`, false)
   if (!path) return
+  if (!item.missing) {
+    const [next] = await importMedia([path])
+    return next && replaceMedia(item, next)
+  }
   try {
     await call('editor_media_relink', { id: item.id, path })
   } catch (failure) {
@@ -111,8 +115,16 @@ export async function relink(item: EditorMediaEntry) {
   if (count) floating.say(`같은 곳에서 ${count}개를 더 찾았습니다`)
 }
 // Removes a file and its clips. Undo restores both, since the file is kept as long as an undo step uses it.
-export async function removeMedia(item: EditorMediaEntry) {
+export function removeMedia(item: EditorMediaEntry) {
   reel.change(`${quoted(item.name)} 빼기`, removeFile(item.id))
+  return unlist(item)
+}
+export async function replaceMedia(item: EditorMediaEntry, next: EditorMediaEntry) {
+  if (next.id === item.id) return
+  reel.change(`${quoted(item.name)} 바꾸기`, replaceFile(item.id, next.id))
+  await unlist(item)
+}
+async function unlist(item: EditorMediaEntry) {
   try {
     // Must be saved first, because the file is only restored when the saved scene changes.
     await reel.saving.now()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { sourceTime } from '../../../frames/player/source'
 import { transformAt } from '../../../frames/player/transform'
-import { alone } from '../clips'
+import { alone, linkedWith } from '../clips'
 import { lanesOf } from '../lanes'
 import { blank } from '../opening'
 import type { Clip, Edit, Key, Scene, Screen } from '../scene'
@@ -17,7 +17,7 @@ import { retimed } from './retimed'
 import { inSameSection } from './sections'
 import { freeze, ramps, setSpeed } from './speed'
 import { putTransition } from './transitions'
-import { setRate } from './values'
+import { link, setRate } from './values'
 
 // Describes the lanes as a person sees them: "V1 a 0-60, b 60-90 · A1 …".
 const seen = (scene: Scene) =>
@@ -101,7 +101,7 @@ test.each<[string, Edit, string]>([
   ],
   [
     'another order',
-    reorder('c', 0),
+    reorder(['c'], 0),
     'C1 hi 130-150 · V1 c 0-60, a 60-120, b 120-180 · A1 a2 60-120, b2 120-180 · A2 song 0-400',
   ],
   [
@@ -179,7 +179,7 @@ test.each<[string, Edit, string]>([
   ],
   [
     'when two trade places',
-    reorder('c', 1),
+    reorder(['c'], 1),
     'C1 long 50-75 · V3 over both 45-80 · V2 A 10-40, C 70-100, B 130-165 · V1 a 0-60, c 60-120, b 120-180 · A1 bang 65-70 · A2 song 0-1000',
   ],
   [
@@ -395,7 +395,7 @@ test('a locked lane of sounds holds the pictures, and says so', () => {
   const pairs = scene(...three.tracks.map(clip => (/2$/.test(clip.label) ? { ...clip, locked: true } : clip)))
   const edits = [
     ...[setSpeed(['a'], { speed: 2 }), setSpeed(['a'], { reverse: true }), slip(['a'], 9, ten), split(['a'], 30)],
-    ...[trim('a', { edge: 'end', by: -9 }, ten), roll('a', 'b', 9, ten), freeze('a', 30), reorder('a', 1)],
+    ...[trim('a', { edge: 'end', by: -9 }, ten), roll('a', 'b', 9, ten), freeze('a', 30), reorder(['a'], 1)],
     ...[remove(['a']), remove(['c', 'b'], { ripple: true }), move(['b'], { by: 9 })],
   ]
   for (const edit of edits.slice(0, -2)) expect(() => edit(pairs)).toThrow('A1 줄이 잠겨')
@@ -496,7 +496,7 @@ test('a song that comes with films lies under them, not between', () => {
 
 test('what is left without room goes elsewhere, and what lies side by side stays so', () => {
   const names = scene(film('a', 0, 60), film('b', 60, 90), title('A', 20, 60), title('AB', 60, 130))
-  expect(seen(after(names, reorder('b', 0)))).toBe('V3 A 50-90 · V2 AB 60-130 · V1 b 0-30, a 30-90')
+  expect(seen(after(names, reorder(['b'], 0)))).toBe('V3 A 50-90 · V2 AB 60-130 · V1 b 0-30, a 30-90')
   const sounds = [sound('a2', 0, 60, { link_id: 'x' }), sound('b2', 70, 120, { link_id: 'y' })]
   const late = scene(film('a', 0, 60, { link_id: 'x' }), film('b', 60, 120, { link_id: 'y' }), ...sounds)
   expect(seen(after(late, roll('a', 'b', 30, ten)))).toBe('V1 a 0-70, b 70-120 · A1 a2 0-70, b2 70-120')
@@ -516,7 +516,7 @@ test('a transition belongs to its two clips', () => {
       .tracks.filter(clip => clip.transition_in)
       .map(({ label, start_frame }) => `${label} ${start_frame}`)
   expect(left(remove(['a'], { ripple: true }))).toEqual(['c 60'])
-  expect(left(reorder('a', 1))).toEqual([])
+  expect(left(reorder(['a'], 1))).toEqual([])
   expect(left(split(['b'], 90))).toEqual(['b 60', 'c 120'])
   expect(left(duplicate(['c']))).toEqual(['b 60', 'c 120'])
   expect(left(move(['b', 'c'], { by: 300, copy: true }))).toEqual(['b 60', 'c 120', 'c 420'])
@@ -561,9 +561,26 @@ test('all chosen photos get the same length, and change places when they are dra
   const photos = scene(photo('a', 0, 300), photo('b', 300, 600), photo('c', 600, 900))
   const change = { edge: 'end', by: -180 } as const
   expect(seen(after(photos, trimAll(['a', 'b', 'c'], 'c', change, ten)))).toBe('V1 a 0-120, b 120-240, c 240-360')
-  expect(seen(after(photos, moveAmong('c', -440)))).toBe('V1 a 0-300, c 300-600, b 600-900')
-  expect(seen(after(photos, moveAmong('a', 800)))).toBe('V1 b 0-300, c 300-600, a 600-900')
-  expect(seen(after(photos, moveAmong('b', 100)))).toBe(seen(photos))
+  expect(seen(after(photos, moveAmong(['c'], -440)))).toBe('V1 a 0-300, c 300-600, b 600-900')
+  expect(seen(after(photos, moveAmong(['a'], 800)))).toBe('V1 b 0-300, c 300-600, a 600-900')
+  expect(seen(after(photos, moveAmong(['b'], 100)))).toBe(seen(photos))
+  expect(seen(after(photos, moveAmong(['b', 'c'], -200)))).toBe('V1 b 0-300, c 300-600, a 600-900')
+})
+test('a group changes places in one piece, and falls into films with their sounds', () => {
+  const pair = (name: string, start: number, end: number) => [
+    film(name, start, end, { link_id: name, params: { media_id: name } }),
+    sound(`${name}2`, start, end, { link_id: name, params: { media_id: name } }),
+  ]
+  const group = after(
+    scene(...pair('p', 0, 100), ...pair('a', 100, 300), ...pair('b', 300, 400)),
+    link(['a', 'a2', 'b', 'b2'], true),
+  )
+  const moved = 'V1 a 0-200, b 200-300, p 300-400 · A1 a2 0-200, b2 200-300, p2 300-400'
+  for (const edit of [moveAmong(['a', 'b'], -80), reorder(['b'], 0), reorder(['p'], 1)])
+    expect(seen(after(group, edit))).toBe(moved)
+  const parted = after(group, link(['a'], false))
+  for (const id of ['p', 'a', 'b']) expect(linkedWith(parted, [id])).toEqual([id, `${id}2`])
+  expect(linkedWith(after(parted, link(['a'], false)), ['a'])).toEqual(['a'])
 })
 
 test('times that agents give to a clip also move what belongs to it', () => {
@@ -657,7 +674,7 @@ test.each<[string, Scene, Edit, string]>([
   [
     'two cards change places with their voices',
     spoken,
-    reorder('3', 1),
+    reorder(['3'], 1),
     `V1 1 0-400, 3 400-800, 2 800-1200 · ${voices}voice 3 412-700, voice 2 812-1100`,
   ],
   [

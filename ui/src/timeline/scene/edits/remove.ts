@@ -1,5 +1,5 @@
 // Removes clips and closes gaps.
-import { isCaption, isSound, together } from '../clips'
+import { isCaption, isSound, linkedWith, together } from '../clips'
 import { laneKey, lanesOf, type Lane } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
 import type { Stretch } from '../../transcript/words'
@@ -103,25 +103,30 @@ export const closeGaps =
     return withoutGaps(scene, time, gapsIn(scene, time).slice(1))
   }
 
-// Moves a clip to another place among the clips of its lane. The gaps between them stay where they are.
+// Moves clips to another place among the clips of their lane, in one piece. The gaps between them stay where they are.
 export const reorder =
-  (id: string, index: number): Edit =>
+  (ids: readonly string[], index: number): Edit =>
   scene => {
-    const lane = lanesOf(scene).find(({ clips }) => clips.some(clip => clip.id === id))
-    const clip = lane?.clips.find(clip => clip.id === id)
+    const lane = lanesOf(scene).find(({ clips }) => clips.some(clip => ids.includes(clip.id)))
     const held = lane?.clips.find(heldIn(scene))
     if (held) throw lockFault(scene, held)
-    if (!lane || !clip) return scene
+    if (!lane) return scene
+    const wanted = new Set(linkedWith(scene, ids))
+    const clips = lane.clips.filter(({ id }) => wanted.has(id))
     // Sounds change places with their pictures.
-    const [picture, other] = [clip, lane.clips[index]].map(
+    const [picture, other] = [clips[0]!, lane.clips[index]].map(
       one => one?.link_id && isSound(one) && scene.tracks.find(seen => seen.link_id === one.link_id && !isSound(seen)),
     )
     if (picture && other && laneKey(picture) === laneKey(other)) {
       const pictures = lanesOf(scene).find(({ clips }) => clips.includes(picture))!.clips
-      return reorder(picture.id, pictures.indexOf(other))(scene)
+      return reorder([picture.id], pictures.indexOf(other))(scene)
     }
-    const others = lane.clips.filter(other => other !== clip)
-    const order = [...others.slice(0, index), clip, ...others.slice(index)]
+    const others = lane.clips.filter(clip => !clips.includes(clip))
+    // They don't come between clips that are linked.
+    const isLinked = (at: number) => !!others[at]?.link_id && others[at]?.link_id === others[at - 1]?.link_id
+    const step = index < lane.clips.indexOf(clips[0]!) ? -1 : 1
+    while (isLinked(index)) index += step
+    const order = [...others.slice(0, index), ...clips, ...others.slice(index)]
     const changed = lane.clips.filter((clip, at) => clip !== order[at])
     if (!changed.length) return scene
     const story = storyOf(scene)
@@ -140,24 +145,22 @@ export const reorder =
     return rearranged(scene, ways)
   }
 
-// Moves a film or picture along its lane. Where others are in the way, it changes places with those of which it covers
-// more than half, or stops beside them.
+// Moves films or pictures that lie side by side along their lane. Where others are in the way, they change places with
+// those of which they cover more than half, or stop beside them.
 export const moveAmong =
-  (id: string, by: number): Edit =>
+  (ids: readonly string[], by: number): Edit =>
   scene => {
-    const dragged = scene.tracks.find(clip => clip.id === id)
-    if (!dragged) return scene
-    const clips = scene.tracks
-      .filter(clip => laneKey(clip) === laneKey(dragged))
-      .sort((a, b) => a.start_frame - b.start_frame)
-    const at = clips.indexOf(dragged)
-    const { start_frame: start, end_frame: end } = dragged
+    const lane = lanesOf(scene).find(({ clips }) => clips.some(clip => ids.includes(clip.id)))
+    if (!lane) return scene
+    const at = lane.clips.findIndex(({ id }) => ids.includes(id))
+    const last = lane.clips.findLastIndex(({ id }) => ids.includes(id))
+    const [start, end] = [lane.clips[at]!.start_frame, lane.clips[last]!.end_frame]
     const middle = (clip: Clip) => (clip.start_frame + clip.end_frame) / 2
-    const passed = clips.filter((clip, index) =>
-      index < at ? start + by < middle(clip) : index > at && end + by > middle(clip),
+    const passed = lane.clips.filter((clip, index) =>
+      index < at ? start + by < middle(clip) : index > last && end + by > middle(clip),
     )
-    if (passed.length) return reorder(id, at + Math.sign(by) * passed.length)(scene)
-    const least = (clips[at - 1]?.end_frame ?? 0) - start
-    const most = (clips[at + 1]?.start_frame ?? Infinity) - end
-    return move([id], { by: Math.max(least, Math.min(most, by)) })(scene)
+    if (passed.length) return reorder(ids, at + Math.sign(by) * passed.length)(scene)
+    const least = (lane.clips[at - 1]?.end_frame ?? 0) - start
+    const most = (lane.clips[last + 1]?.start_frame ?? Infinity) - end
+    return move(ids, { by: Math.max(least, Math.min(most, by)) })(scene)
   }

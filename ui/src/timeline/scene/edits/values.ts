@@ -1,5 +1,5 @@
 // Changes the values of clips and of the scene: names, places, looks, volume and the values of modules.
-import { editClips, linkedWith, mapClips, newId } from '../clips'
+import { editClips, isMedia, linkedWith, mapClips, newId, together } from '../clips'
 import { laneKey, lanesOf } from '../lanes'
 import { refuseLocked } from '../locks'
 import type { Clip, Edit, Look, Marker, Scene, Transform } from '../scene'
@@ -40,9 +40,20 @@ export const link =
   (ids: readonly string[], linked: boolean): Edit =>
   scene => {
     const link_id = newId('link')
-    return editClips(scene, linked ? ids : linkedWith(scene, ids), ({ link_id: _, ...clip }) =>
-      linked ? { ...clip, link_id } : clip,
-    )
+    if (linked) return editClips(scene, ids, clip => ({ ...clip, link_id }))
+    // When a group is parted, each of its films keeps its own sound. Only a film without others is parted from it.
+    const own = (clip: Clip) => (isMedia(clip) ? `${clip.params.media_id} ${clip.start_frame}` : clip.id)
+    const links = new Map<string, string>()
+    const wanted = linkedWith(scene, ids)
+    for (const group of together(scene.tracks.filter(({ id }) => wanted.includes(id)))) {
+      const names = group.map(own)
+      const pairs = names.filter((name, at) => names.indexOf(name) !== at && names.some(other => other !== name))
+      for (const name of pairs) links.set(name, newId('link'))
+    }
+    return editClips(scene, wanted, ({ link_id: _, ...clip }) => {
+      const link_id = links.get(own(clip))
+      return link_id ? { ...clip, link_id } : clip
+    })
   }
 
 // ---- Lanes

@@ -153,7 +153,7 @@ function menu(roll: Dice): string {
     return `the gap ${gap} of ${lane.id}`
   }
   const to = lane.clips.indexOf(clip) + roll.of([1, -1])
-  if (to >= 0 && to < lane.clips.length) reel.change('바꾸기', reorder(clip.id, to))
+  if (to >= 0 && to < lane.clips.length) reel.change('바꾸기', reorder([clip.id], to))
   return `${clip.label} to place ${to}`
 }
 
