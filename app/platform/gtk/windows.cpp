@@ -177,10 +177,12 @@ void quit_action(GSimpleAction*, GVariant*, gpointer) {
     platform->host.quit();
 }
 
-// Otherwise the bar would keep the keys that are meant for the page after its menu was closed by Escape.
-void return_focus(GtkWidget* menu_bar, WebKitWebView* view) {
+// The menu only has the keys while it is open. Otherwise the bar would take them when the pointer passes over
+// it, and keep them after the menu was closed by Escape.
+void leave_keys_to_page(GtkWidget* menu_bar, WebKitWebView* view) {
     GtkWidget* item = gtk_widget_get_first_child(menu_bar);
     GtkWidget* menu = gtk_widget_get_last_child(item);
+    gtk_widget_set_focusable(item, false);
     g_signal_connect_object(menu, "closed", G_CALLBACK(gtk_widget_grab_focus), view, G_CONNECT_SWAPPED);
 }
 
@@ -253,7 +255,7 @@ void build_window(PageWindow& made) {
     if (settings.menu_bar) {
         content = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
         GtkWidget* menu_bar = new_menu_bar(made.shell, settings.title);
-        return_focus(menu_bar, made.view);
+        leave_keys_to_page(menu_bar, made.view);
         gtk_box_append(GTK_BOX(content), menu_bar);
         gtk_box_append(GTK_BOX(content), made.overlay);
         gtk_widget_set_vexpand(made.overlay, true);
