@@ -17,7 +17,7 @@ import { retimed } from './retimed'
 import { inSameSection } from './sections'
 import { freeze, ramps, setSpeed } from './speed'
 import { putTransition } from './transitions'
-import { link, setRate } from './values'
+import { link, setRange, setRate } from './values'
 
 // Describes the lanes as a person sees them: "V1 a 0-60, b 60-90 · A1 …".
 const seen = (scene: Scene) =>
@@ -462,6 +462,9 @@ test('a film follows its last clip, unless somebody said before how long it is t
   expect(lengthOf(blank(''), setRate(30), first)).toBe(100)
   expect(lengthOf(blank(''), setLength(300), first)).toBe(300)
   expect(lengthOf(blank(''), first, remove(['a']), first)).toBe(100)
+  const ranged = after(after(blank(''), placeClips([film('a', 0, 100), film('b', 100, 200)])), setRange([120, 180]))
+  expect(after(ranged, setLength(150)).range).toEqual([120, 150])
+  expect(after(ranged, remove(['b'])).range).toBe(null)
 })
 
 test('cuts fall on beats as far as the sources reach', () => {

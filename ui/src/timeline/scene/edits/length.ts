@@ -16,15 +16,22 @@ export const wholeLength = (scene: Scene): Scene => {
   const total_frames = Math.max(1, Math.min(maxFrames, Math.round(scene.total_frames)))
   return total_frames === scene.total_frames ? scene : { ...scene, total_frames }
 }
+// A range that would lie behind the film's end is given up.
+const rangeWithin = (scene: Scene): Scene => {
+  const { range, total_frames: end } = scene
+  return !range || range[1] <= end ? scene : { ...scene, range: range[0] < end ? [range[0], end] : null }
+}
 
 // Makes the adjustments that follow every edit. If the edit itself set the film's length, that is kept.
 export const settled = (before: Scene, after: Scene): Scene =>
   after === before
     ? after
-    : wholeLength(
-        [captionsFollow, withRoom, keptTransitions, namesFollow, followSpeech, fitted].reduce(
-          (after, adjusted) => adjusted(before, after),
-          after,
+    : rangeWithin(
+        wholeLength(
+          [captionsFollow, withRoom, keptTransitions, namesFollow, followSpeech, fitted].reduce(
+            (after, adjusted) => adjusted(before, after),
+            after,
+          ),
         ),
       )
 function fitted(before: Scene, after: Scene): Scene {

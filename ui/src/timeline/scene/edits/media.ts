@@ -53,7 +53,10 @@ export const replaceFile =
     const replaced = (clip: Clip): Clip => {
       const values = Object.entries(clip.params)
       if (!values.some(([, value]) => isOld(value))) return clip
-      return { ...clip, params: Object.fromEntries(values.map(([key, value]) => [key, isOld(value) ? media_id : value])) }
+      return {
+        ...clip,
+        params: Object.fromEntries(values.map(([key, value]) => [key, isOld(value) ? media_id : value])),
+      }
     }
     const tracks = scene.tracks.map(replaced)
     return tracks.every((clip, at) => clip === scene.tracks[at]) ? scene : { ...scene, tracks }
