@@ -1,6 +1,7 @@
 // An agent and a person work on the same cut film at the same time, and neither loses anything. PAGE_SERVER and
 // APP_DRIVER name the program.
 import assert from 'node:assert/strict'
+import { copyFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -92,8 +93,16 @@ async function pressesButtons(use, track_id) {
   const picture = join(import.meta.dirname, 'frame.jpg')
   const { media, new_track_ids } = await use('manage_media', { action: 'import', paths: [picture], place: true })
   assert.equal(new_track_ids.length, 1)
+  // Another file in its place can be taken back.
+  const copy = join(program.data, 'copy.jpg')
+  copyFileSync(picture, copy)
+  const files = async () => (await use('manage_media', { action: 'list' })).media.map(({ path }) => path)
+  await use('manage_media', { action: 'relink', media_ids: [media[0].id], path: copy })
+  assert.deepEqual(await files(), [copy])
+  await use('edit_history', { action: 'undo' })
+  while ((await files()).length < 2) await sleep(100)
   const removed = await use('manage_media', { action: 'remove', media_ids: [media[0].id] })
-  assert.deepEqual([removed.media, removed.removed_track_ids], [[], new_track_ids])
+  assert.deepEqual([removed.media.map(({ path }) => path), removed.removed_track_ids], [[copy], new_track_ids])
 
   const open = (await use('manage_project', { action: 'list' })).open_project_id
   const made = await use('manage_project', { action: 'create', title: '예시', sample: true, fps: 30 })

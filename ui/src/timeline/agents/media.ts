@@ -2,7 +2,7 @@
 import { call } from '../../native/native'
 import type { EditorMediaEntry } from '../../native/commands'
 import type { How } from '../scene/edits/place'
-import { broughtIn, placeMedia, removeMedia } from '../scene/media'
+import { broughtIn, placeMedia, removeMedia, replaceMedia } from '../scene/media'
 import { reel } from '../scene/reel.svelte'
 import { actionOf } from './actions'
 import { pressed } from './change'
@@ -41,22 +41,31 @@ const place = (items: readonly EditorMediaEntry[], { at, layer, how }: Args) =>
     }),
   )
 
+async function imported(paths: readonly string[]) {
+  const { items, failed } = await broughtIn(paths)
+  if (items.length) return { items, failed }
+  const reasons = failed.map(({ path, message }) => `${path} (${message})`).join(', ')
+  throw new Error(`가져오지 못했어요: ${reasons}. 이 컴퓨터에 있는 영상 · 사진 · 소리 파일의 절대 경로를 적으세요`)
+}
 async function bringIn(args: Args) {
   const { paths = [] } = args
   if (!paths.length) throw new Error('paths 를 적어 주세요')
-  const { items, failed } = await broughtIn(paths)
-  if (!items.length) {
-    const reasons = failed.map(({ path, message }) => `${path} (${message})`).join(', ')
-    throw new Error(`가져오지 못했어요: ${reasons}. 이 컴퓨터에 있는 영상 · 사진 · 소리 파일의 절대 경로를 적으세요`)
-  }
+  const { items, failed } = await imported(paths)
   return { media: items.map(rowOf), ...(failed.length && { failed }), ...(args.place && place(items, args)) }
 }
 async function relink(args: Args) {
   const [item] = chosen(args)
   if (!args.path) throw new Error('path 를 적어 주세요')
-  const found = await call('editor_media_relink', { id: item!.id, path: args.path })
-  await reel.readMedia()
-  return { media: [rowOf(found)] }
+  if (item!.missing) {
+    const found = await call('editor_media_relink', { id: item!.id, path: args.path })
+    await reel.readMedia()
+    return { media: [rowOf(found)] }
+  }
+  const { items } = await imported([args.path])
+  let done: Promise<void> | undefined
+  pressed(() => (done = replaceMedia(item!, items[0]!)))
+  await done
+  return { media: items.map(rowOf) }
 }
 async function remove(args: Args) {
   const before = reel.scene.tracks

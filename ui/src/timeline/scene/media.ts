@@ -125,6 +125,7 @@ export async function replaceMedia(item: EditorMediaEntry, next: EditorMediaEntr
   await unlist(item)
 }
 async function unlist(item: EditorMediaEntry) {
+  if (reel.scene.tracks.some(({ params }) => params.media_id === item.id)) return // locked clips have kept it
   try {
     // Must be saved first, because the file is only restored when the saved scene changes.
     await reel.saving.now()

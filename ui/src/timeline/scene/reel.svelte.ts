@@ -85,8 +85,9 @@ class Reel {
     await call('editor_project_save', { id: scene.job_id, spec: scene, manual })
     // Saving restores removed files if clips use them again.
     const there = new Set(this.media.map(({ id }) => id))
-    const isBack = ({ params }: Clip) => params.media_id !== undefined && !there.has(params.media_id as string)
-    if (scene.tracks.some(isBack)) void this.readMedia()
+    const isBack = ([name, value]: [string, unknown]) =>
+      !there.has(value as string) && (name === 'media_id' || this.known.has(value as string)) // modules can use files too
+    if (scene.tracks.some(({ params }) => Object.entries(params).some(isBack))) void this.readMedia()
   })
 
   // ---- Opening
