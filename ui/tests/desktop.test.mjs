@@ -104,6 +104,17 @@ test('F7 is left to the page', { timeout: 30000 }, async () => {
   assert.equal(await run('window.keys'), 61)
 })
 
+test('the pointer may pass over the menu while somebody types', { timeout: 30000 }, async () => {
+  for (const at of [
+    [25, -13],
+    [300, 300],
+  ]) {
+    await program.ask({ do: 'pointer', steps: [at] })
+    await program.ask({ do: 'key', keys: 'a' })
+  }
+  await until('window.keys === 63')
+})
+
 test(
   'a page that gives no sign of life is ended, but not one that waits for its user',
   { timeout: 90000 },
