@@ -78,8 +78,12 @@ std::shared_ptr<Platform> create_gtk_platform() {
     G_GNUC_BEGIN_IGNORE_DEPRECATIONS
     if (GDK_IS_X11_DISPLAY(display)) gdk_x11_display_set_program_class(display, name.c_str());
     G_GNUC_END_IGNORE_DEPRECATIONS
-    // Then the processor paints the pages' tiles faster than GL does, with the same pixels.
-    if (!has_graphics_card(display)) setenv("WEBKIT_SKIA_ENABLE_CPU_RENDERING", "1", false);
+    // Cut films are painted from `<video>`s outside the page's layout, which WebKitGTK 2.54 would never play.
+    setenv("WEBKIT_GST_ALLOW_PLAYBACK_OF_INVISIBLE_VIDEOS", "1", false);
+    // Without a card, the processor paints pages' tiles and videos faster than GL does, with the same pixels.
+    if (!has_graphics_card(display))
+        for (const char* name : {"WEBKIT_SKIA_ENABLE_CPU_RENDERING", "WEBKIT_GST_DISABLE_GL_SINK"})
+            setenv(name, "1", false);
     return std::make_shared<GtkPlatform>();
 }
 
