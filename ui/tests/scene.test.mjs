@@ -194,6 +194,24 @@ test('a picture that is added later shows where a value names it', async () => {
   assert.ok((await differ(before, await look())) > 20)
 })
 
+test('a blurred shape fades out on all sides, wherever it lies', { timeout: 30000 }, async () => {
+  const params = { width: 100, height: 80, bgColor: '#000000', radius: 0 }
+  const more = { kind: 'shape', transform: { y: 200 }, look: { blur: 80 }, params }
+  await open([clip('basic-shape', more)], await page.evaluate(() => window.builtIn))
+  await draw(60)
+  const columnOf = picture =>
+    page.evaluate(async picture => {
+      const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${picture}`)).blob())
+      const pen = new OffscreenCanvas(1, image.height).getContext('2d')
+      pen.drawImage(image, -640, 0)
+      return [...pen.getImageData(0, 0, 1, image.height).data].filter((_, at) => at % 4 === 0)
+    }, picture.toString('base64'))
+  let column = [255]
+  while (column.at(-1) > 20) column = await columnOf(await look()) // large filters take a while to appear
+  const steps = column.slice(1).map((light, at) => Math.abs(light - column[at]))
+  assert.ok(Math.max(...steps) < 8, `${Math.max(...steps)}`)
+})
+
 test('what lies where, also when it is moved, turned and seen by a camera', async () => {
   const boxOf = async clip =>
     (await page.evaluate(clip => window.frame.boxes([{ clip }]), clip))[0]?.map(point => point.map(Math.round))

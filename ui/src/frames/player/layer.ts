@@ -104,9 +104,14 @@ export function place({ box, clip }: Layer, at: Transform, fade: number) {
   style.clipPath = isCut ? `inset(${cropped.map(part => `${part}%`).join(' ')} round ${radius}px)` : ''
 }
 
-// A plain blur would make the picture's edges transparent, although it often fills the frame.
-const fillsBox = ({ kind, transform }: Clip) =>
-  kind === 'media' || Math.min(transform?.widthPct ?? 100, transform?.heightPct ?? 100) >= 100
+// A plain blur would make the edges of the clip's box transparent, which are those of the frame if it fills that. Elsewhere, what
+// a module draws has to fade out, instead of ending at them.
+function keepsEdges({ clip: { kind, transform }, width, height }: Pick<Layer, 'clip' | 'width' | 'height'>): boolean {
+  const { widthPct = 100, heightPct = 100, scaleX = 1, scaleY = 1, x = 0, y = 0 } = transform ?? {},
+    fills = (side: number, part: number, scale: number, off: number) =>
+      side * Math.abs(scale) - 2 * Math.abs(off) >= (100 * side) / part - 1
+  return kind === 'media' || (fills(width, widthPct, scaleX, x) && fills(height, heightPct, scaleY, y))
+}
 const blurOf = (blur: number, isWide: boolean) => (blur > 0 ? (isWide ? blurWithin(blur) : `blur(${blur}px)`) : '')
 
 const enough = 8 // pixels that a blur needs to look smooth
@@ -123,7 +128,7 @@ export function tint(
     most = Math.max(blur, look.blur ?? 0),
     scale = media ? Math.min(appears, 0.5 ** Math.floor(Math.log2(Math.max(1, most / enough)))) : 1,
     cut = `${filter} ${blurOf(blur * scale, true)}`.trim(),
-    own = filters(look, blurOf((look.blur ?? 0) * scale, fillsBox(clip))),
+    own = filters(look, blurOf((look.blur ?? 0) * scale, keepsEdges({ clip, ...layer }))),
     isSmall = scale < 1 && !!(own || cut),
     // In whole pixels: a blur would spread an edge that is only partly covered.
     [width, height] = [layer.width, layer.height].map(side => Math.max(1, Math.round(side * scale))) as [
