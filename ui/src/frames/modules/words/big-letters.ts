@@ -31,6 +31,7 @@ p { position: absolute; inset: 0; white-space: pre; font: 700 1000px / 1 var(--f
 p.set span { position: absolute; left: 0; top: 0; transform-origin: 0 0; }`,
   js: `${moves}
 const all = $('.all'), words = $$('p'), count = words.length, wide = W > H * 1.1, tall = H > W * 1.1;
+if (!count) return;
 
 // 한글은 글자마다, 나머지는 낱말마다 따로 놓인다. 너비는 글자 크기를 1로 센다
 if (!keep.words) {
