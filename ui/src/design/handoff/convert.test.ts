@@ -8,7 +8,7 @@ import type { Fields } from './parts'
 const around = {
   fps: { num: 10, den: 1 },
   board: { width: 300, height: 200 },
-  homes: new Set<string>(),
+  known: new Map(),
   pictures: new Map(),
   pictureOf: () => null,
   familyOf: () => 'Pretendard',
@@ -44,7 +44,7 @@ describe('a node as a layer', () => {
     }
     expect(layersOf(frame, ['f'])[0]!.fields).toMatchObject({ 'position.x': 150, 'position.y': 100 })
     expect(layersOf(frame, ['a', 'a'])).toMatchObject([{ node: 'a', fields: { 'position.x': 120, 'position.y': 65 } }])
-    expect(layersOf(frame, ['a'], { homes: new Set(['g']) })).toMatchObject([
+    expect(layersOf(frame, ['a'], { known: new Map([['g', { kind: { type: 'group' } }]]) })).toMatchObject([
       { parent: 'g', fields: { 'position.x': 10, 'position.y': 5 } },
     ])
   })

@@ -2,7 +2,7 @@
 import { multiply, invert, type Matrix, type Point } from '../../kit/picture/geometry'
 import { withAlpha } from '../../kit/color/color'
 import type { Fps, Layer, Value } from '../../film/document/document'
-import { boxOf, centerOf, identity, placeOfWay, placeOnCanvas } from '../document/boxes'
+import { boxOf, centerOf, identity, placeOfWay, placeOnCanvas, union, type Box } from '../document/boxes'
 import { rehomed } from '../document/edit'
 import {
   childrenOf,
@@ -28,6 +28,7 @@ import { drawText, turnsOf } from '../text/draw'
 import { layOut, lettersOf } from '../text/layout'
 import { withNarrowColors } from './colors'
 import { animated, isKeyed, letterKeys, type LetterKeys } from './keys'
+import { notesOf, type FilmLayer } from './notes'
 import {
   addDrawing,
   addEffects,
@@ -50,6 +51,7 @@ export interface Wanted {
   title: string
   kind: Layer['kind']
   parent?: string // the node that contains it
+  beside?: readonly string[] // the other frames beside which it is placed
   parts: WantedPart[] // each after the part that contains it
   fields: Fields // values or {keys} of properties, a part's as "fill-1/color"; and `Member`s of the layer
 }
@@ -68,7 +70,7 @@ export interface Surroundings {
   design: Design
   fps: Fps
   board: { width: number; height: number } // the artboard
-  homes: ReadonlySet<string> // nodes that already have a layer in the film
+  known: ReadonlyMap<string, FilmLayer> // the layers on it that were made from nodes
   pictures: ReadonlyMap<string, Picture>
   pictureOf: PictureOf
   familyOf: (style: TextStyle) => string // a font's name in the film
@@ -373,40 +375,46 @@ function shrunk(layer: Wanted, still: Wanted, by: number): Wanted {
   return { ...layer, fields: withoutDefaults(fields) }
 }
 
-// Places nodes in the film. A top frame is centred on the artboard, and shrunk if it wouldn't fit; its content stays in
-// place within it. Other nodes on the canvas keep their position. A node whose parent is already in the film is put
-// into its parent's layer.
+// Places nodes in the film. Top frames keep their arrangement, which is centred on the artboard, and shrunk if it wouldn't
+// fit; their content stays in place within them. A frame that is sent again alone keeps its place beside the others.
+// Without frames, nodes on the canvas keep their position. A node whose parent is already in the film is put into its
+// parent's layer.
 export function convert(around: Surroundings, ids: readonly string[]): Wanted[] {
-  const { board, homes } = around
+  const { board, known } = around
   const design = around.design.p3 ? withNarrowColors(around.design) : around.design
   const wanted = new Set(ids)
+  const parentsOf = (node: Node) => wayTo(design, node.id).slice(0, -1)
   const tops = [...nodesIn(design)].filter(
-    node =>
-      wanted.has(node.id) &&
-      !wayTo(design, node.id)
-        .slice(0, -1)
-        .some(parent => wanted.has(parent.id)),
+    node => wanted.has(node.id) && !parentsOf(node).some(parent => wanted.has(parent.id)),
   )
-  const boardOf = (top: Node): Matrix => {
-    if (top.kind !== 'frame') return identity
-    const { w, h } = boxOf(top)
-    const by = Math.max(1, w / board.width, h / board.height)
-    const edge = (start = 0, size: number, room: number) => {
-      const left = (room - size / by) / 2
-      return start - (by === 1 ? Math.round(left) : left) * by
-    }
-    return [by, 0, 0, by, edge(top.x, w, board.width), edge(top.y, h, board.height)]
-  }
+  const homeOf = (node: Node) => parentsOf(node).findLast(parent => known.get(parent.id)?.kind.type === 'group')
+  const arranged = new Set(
+    tops
+      .filter(node => !homeOf(node))
+      .flatMap(node => [wayTo(design, node.id)[0]!.id, ...notesOf(known.get(node.id)).beside]),
+  )
+  const frames = childrenOf(design).filter(node => node.kind === 'frame' && arranged.has(node.id))
+  const stage = frames.length ? centred(union(frames.map(framed))!, board) : identity
   return tops.flatMap(node => {
-    const way = wayTo(design, node.id).slice(0, -1)
-    const home = way.findLastIndex(parent => homes.has(parent.id))
-    const to = home < 0 ? boardOf(way[0] ?? node) : placeOfWay(way.slice(0, home + 1))
+    const [way, home] = [parentsOf(node), homeOf(node)]
+    const to = home ? placeOnCanvas(design, home.id) : stage
     const layers = (node: Node) =>
-      layersOf(node, around, to, way[home]?.id, rehomed(node, multiply(invert(to)!, placeOfWay(way))))
+      layersOf(node, around, to, home?.id, rehomed(node, multiply(invert(to)!, placeOfWay(way))))
     const [layer, ...inside] = layers(node)
-    const by = home < 0 ? 1 / to[0] : 1
-    if (by === 1) return [layer!, ...inside]
-    const [still] = moves(node) ? layers({ ...node, motion: undefined }) : [layer]
-    return [shrunk(layer!, still!, by), ...inside]
+    if (home) return [layer!, ...inside]
+    const beside = frames.filter(frame => frame !== (way[0] ?? node)).map(({ id }) => id)
+    const by = 1 / to[0]
+    const [still] = by !== 1 && moves(node) ? layers({ ...node, motion: undefined }) : [layer]
+    return [{ ...(by === 1 ? layer! : shrunk(layer!, still!, by)), ...(beside.length && { beside }) }, ...inside]
   })
+}
+// Ignores rotation, so that a frame keeps its place while it turns.
+const framed = (frame: Node): Box => ({ ...boxOf(frame), x: frame.x ?? 0, y: frame.y ?? 0 })
+function centred({ x, y, w, h }: Box, board: { width: number; height: number }): Matrix {
+  const by = Math.max(1, w / board.width, h / board.height)
+  const edge = (start: number, size: number, room: number) => {
+    const left = (room - size / by) / 2
+    return start - (by === 1 ? Math.round(left) : left) * by
+  }
+  return [by, 0, 0, by, edge(x, w, board.width), edge(y, h, board.height)]
 }

@@ -1,5 +1,5 @@
-// Sends nodes to a film made of clips. Such a film takes pictures, so each node becomes one: at the playhead, or where the
-// film has an earlier picture of it.
+// Sends nodes to a film made of clips. Such a film takes pictures, so each node becomes one: one after another from the
+// playhead, or where the film has an earlier picture of it.
 import { Refusal } from '../../native/errors'
 import { call, upload } from '../../native/native'
 import { usualLayer } from '../../timeline/scene/clips'
@@ -15,6 +15,7 @@ import { nodeOf } from '../document/tree'
 import { renderNode } from '../export/encode'
 import { nameOf } from '../files'
 import { clipsFrom, putPictures } from './clips'
+import { screensOf } from './screens'
 
 export const openCut = () => reel.id
 
@@ -38,7 +39,8 @@ export async function sentBefore({ id }: Design, nodeIds: readonly string[], fil
 }
 
 // Returns how many pictures are new in the film, and how many have changed there.
-export async function sendToCut(design: Design, nodeIds: readonly string[], film: string) {
+export async function sendToCut(design: Design, ids: readonly string[], film: string) {
+  const nodeIds = screensOf(design, ids).flatMap(screen => screen.ids)
   await openFilm(film)
   checkOpen(film)
   const clipsOf = (node: string) => clipsFrom(reel.scene, design.id, node)

@@ -6,7 +6,7 @@ import { example } from '../document/example'
 import { readDesign } from '../document/read'
 import type { Design } from '../document/schema'
 import { convert } from './convert'
-import { homesIn, merge, type Choices } from './merge'
+import { layersFrom, merge, type Choices } from './merge'
 import { applyTo, emptyFilm } from './testing'
 
 const font = () => 'Pretendard'
@@ -16,7 +16,7 @@ function wantedFor(film: Project, design: Design, ids: string[]) {
       design,
       fps: film.fps,
       board: film.artboards[0]!,
-      homes: homesIn(film.artboards[0]!, design.id),
+      known: layersFrom(film.artboards[0]!, design.id),
       pictures: new Map(),
       pictureOf: () => null,
       familyOf: font,
@@ -31,10 +31,14 @@ class Both {
   send(choices: Choices = {}, ids = ['forest']) {
     const merged = merge(
       this.film,
-      this.film.artboards[0]!,
-      { start: 0, end: 4 },
       this.design.id,
-      wantedFor(this.film, this.design, ids),
+      [
+        {
+          board: this.film.artboards[0]!,
+          range: { start: 0, end: 4 },
+          wanted: wantedFor(this.film, this.design, ids),
+        },
+      ],
       choices,
     )
     this.film = applyTo(this.film, merged.commands)

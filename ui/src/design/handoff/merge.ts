@@ -43,8 +43,14 @@ const keyFor = ({ node, part }: { node: string; part?: string }, field: string) 
   [node, [part, ...field.split('/')].filter(Boolean).join('.')].filter(Boolean).join('/')
 const originKey = (layer: FilmLayer, doc: string) =>
   layer.meta?.origin?.source === 'design' && layer.meta.origin.doc === doc ? keyOf(layer.meta.origin) : undefined
-export const homesIn = (board: Artboard, doc: string) =>
-  new Set(board.layers.flatMap(layer => (layer.kind.type === 'group' && originKey(layer, doc)) || []))
+// Returns the layers made from nodes of this design, by node.
+export const layersFrom = (board: Artboard, doc: string): ReadonlyMap<string, FilmLayer> =>
+  new Map(
+    board.layers.flatMap(layer => {
+      const key = originKey(layer, doc)
+      return key ? [[key, layer] as const] : []
+    }),
+  )
 
 // Finds layer IDs that are free for their parts too: everything that belongs to "moon" starts with "moon-".
 class Ids {
@@ -80,17 +86,17 @@ const fixed = (props: [string, unknown][]) => Object.fromEntries(props.filter(([
 const note = (sent: Map<string, string>, field: string, digest: string) =>
   void (digest ? sent.set(field, digest) : sent.delete(field))
 
+// Adds what one artboard needs to `merged`.
 class Merge implements Merged {
-  commands: Command[] = []
-  add: Merged['add'] = []
-  change: Merged['change'] = []
-  remove: Merged['remove'] = []
-  conflicts: Conflict[] = []
-  kept = { keys: 0, effects: 0, ranges: 0, removed: 0, locked: 0 }
+  commands!: Command[]
+  add!: Merged['add']
+  change!: Merged['change']
+  remove!: Merged['remove']
+  conflicts!: Conflict[]
+  kept!: Merged['kept']
   private readonly layers = new Map<string, FilmLayer>() // by the node that they were made from
   private readonly ids = new Map<string, string>() // IDs of their layers, including new ones
   private readonly origins = new Map<string, string>() // the reverse of `ids`
-  private readonly free: Ids
   private readonly parents = new Map<string, string | undefined>()
   private readonly groups = new Map<string, string[]>() // the content of each group, lowest first
   private inside = new Map<string | undefined, string[]>() // the content that the design wants, by origin
@@ -100,13 +106,14 @@ class Merge implements Merged {
   private readonly bare = new Set<string>() // layers whose mask had to be removed
 
   constructor(
-    film: Project,
+    merged: Merged,
+    private readonly free: Ids,
     private readonly board: Artboard,
     private readonly range: Range,
     private readonly doc: string,
     private readonly choices: Choices,
   ) {
-    this.free = new Ids(film)
+    Object.assign(this, merged)
     for (const layer of board.layers) {
       this.parents.set(layer.id, layer.parent)
       if (layer.parent) this.groups.set(layer.parent, [...(this.groups.get(layer.parent) ?? []), layer.id])
@@ -223,7 +230,7 @@ class Merge implements Merged {
       ...(blend !== undefined && { blend }),
       ...(isolate !== undefined && { isolate }),
       ...(space !== undefined && { transform_3d: space }),
-      meta: this.metaOf(layer, { sent, inside: this.childrenOf(layer).map(digestOf) }),
+      meta: this.metaOf(layer, { sent, inside: this.childrenOf(layer).map(digestOf), beside: layer.beside ?? [] }),
       props: { ...(isKeyed(width) && { 'text.width': width.keys[0]!.value }), ...fixed(Object.entries(props)) },
     })
     this.know(keyOf(layer), id)
@@ -271,12 +278,18 @@ class Merge implements Merged {
     this.updateFields(layer, known, fields, now, sent)
     this.countKept(known, now, sent)
     const inside = this.orderOf(layer, known.id, notes.inside)
+    const { beside = [] } = layer
     if (
       this.commands.length > before ||
       String(inside) !== String(notes.inside) ||
+      String(beside) !== String(notes.beside) ||
       String([...sent]) !== String([...notes.sent])
     )
-      this.commands.push({ op: 'set_layer', layer: known.id, meta: this.metaOf(layer, { sent, inside }, known) })
+      this.commands.push({
+        op: 'set_layer',
+        layer: known.id,
+        meta: this.metaOf(layer, { sent, inside, beside }, known),
+      })
   }
 
   // `now` holds the film's values, and `sent` what the layer will have been sent.
@@ -546,14 +559,13 @@ function siblingsOf(layer: Layer) {
 
 export function merge(
   film: Project,
-  board: Artboard,
-  range: Range,
   doc: string,
-  wanted: readonly Wanted[],
+  places: readonly { board: Artboard; range: Range; wanted: readonly Wanted[] }[],
   choices: Choices = {},
 ): Merged {
-  const merged = new Merge(film, board, range, doc, choices)
-  merged.run(wanted)
-  const { commands, add, change, remove, conflicts, kept } = merged
-  return { commands, add, change, remove, conflicts, kept }
+  const kept = { keys: 0, effects: 0, ranges: 0, removed: 0, locked: 0 }
+  const merged: Merged = { commands: [], add: [], change: [], remove: [], conflicts: [], kept }
+  const free = new Ids(film)
+  for (const { board, range, wanted } of places) new Merge(merged, free, board, range, doc, choices).run(wanted)
+  return merged
 }

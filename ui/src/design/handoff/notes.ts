@@ -40,8 +40,9 @@ export function digestOf(value: unknown): string {
 
 export interface Notes {
   sent: Map<string, string>
-  inside: string[]
-} // `inside`: digests of the layers that were sent inside it
+  inside: string[] // digests of the layers that were sent inside it
+  beside: readonly string[] // the other frames beside which it was placed
+}
 
 const max_text = 4000 // one note may have 4 KB,
 const max_all = 32_000 // and all notes of a layer 32 KB
@@ -68,17 +69,19 @@ export function notesOf(layer?: FilmLayer): Notes {
   return {
     sent: new Map(read(data, 'sent').map(word => word.split(':') as [string, string])),
     inside: read(data, 'inside'),
+    beside: read(data, 'beside'),
   }
 }
 // Keeps notes made by others.
-export function withNotes(data: Record<string, string> = {}, { sent, inside }: Notes): Record<string, string> {
-  const notes = Object.fromEntries(Object.entries(data).filter(([name]) => !/^(sent|inside)-\d+$/.test(name)))
+export function withNotes(data: Record<string, string> = {}, { sent, inside, beside }: Notes): Record<string, string> {
+  const notes = Object.fromEntries(Object.entries(data).filter(([name]) => !/^(sent|inside|beside)-\d+$/.test(name)))
   write(
     notes,
     'sent',
     [...sent].map(([name, digest]) => `${name}:${digest}`),
   )
   write(notes, 'inside', inside)
+  write(notes, 'beside', beside)
   return notes
 }
 

@@ -8,7 +8,7 @@ import { designText, emptyDesign, readDesign } from '../document/read'
 import type { Design } from '../document/schema'
 import { nodeOf, nodesIn } from '../document/tree'
 import { convert } from './convert'
-import { homesIn, merge } from './merge'
+import { layersFrom, merge } from './merge'
 import { digestOf, layerFields, type FilmLayer } from './notes'
 import { applyTo, emptyFilm } from './testing'
 
@@ -77,12 +77,13 @@ function sendTo(film: Project, design: Design) {
     design,
     fps: film.fps,
     board: film.artboards[0]!,
-    homes: homesIn(film.artboards[0]!, design.id),
+    known: layersFrom(film.artboards[0]!, design.id),
     pictures: new Map(),
     pictureOf: () => null,
     familyOf: () => 'Pretendard',
   }
-  return merge(film, film.artboards[0]!, { start: 0, end: 4 }, design.id, convert(around, ['top']))
+  const place = { board: film.artboards[0]!, range: { start: 0, end: 4 }, wanted: convert(around, ['top']) }
+  return merge(film, design.id, [place])
 }
 // Returns everything that is visible, regardless of the layers' IDs.
 function seen(film: Project) {

@@ -20,7 +20,7 @@ const without = (parts: Part[], id: string): Part[] =>
 
 export function applyTo(film: Project, commands: readonly Command[]): Project {
   film = structuredClone(film)
-  const layers = film.artboards[0]!.layers as Any[]
+  let layers = film.artboards[0]!.layers as Any[] // of the artboard that got the latest layer
   const layerOf = (id: string) => layers.find(layer => layer.id === id) ?? fail(id)
   const partOf = (id: string) =>
     layers.flatMap(layer => [...partsOf(layer as Layer)]).find(part => part.id === id) as Any | undefined
@@ -32,8 +32,15 @@ export function applyTo(film: Project, commands: readonly Command[]): Project {
     return { owner, prop, of: (owner.channels ??= {}) as Any }
   }
   const ops: Record<string, (command: Any) => void> = {
-    add_layer: ({ op, artboard, index = layers.length, ...layer }) =>
-      void layers.splice(index, 0, { visible: true, locked: false, blend: 'normal', ...layer }),
+    set_project: ({ op, ...members }) => void Object.assign(film, members),
+    add_scene({ id, name, at, duration, new_artboard_id: artboard }) {
+      film.scenes.push({ id, name, range: { start: at, end: at + duration }, artboard })
+      film.artboards.push({ id: artboard, name, width: film.width, height: film.height, layers: [] })
+    },
+    add_layer({ op, artboard, index, ...layer }) {
+      layers = film.artboards.find(({ id }) => id === artboard)!.layers
+      layers.splice(index ?? layers.length, 0, { visible: true, locked: false, blend: 'normal', ...layer })
+    },
     remove_layer({ layer }) {
       const gone = new Set([layer])
       for (let size = 0; size !== gone.size;) {
