@@ -754,3 +754,24 @@ test('a section of a film of cards goes with its time, also where it shows nothi
     ['2', 200],
   ])
 })
+test('what is put between the sections of a template has a time of its own', () => {
+  const screens = [0, 200].map((start, at) => ({ id: `${at}`, start_frame: start, end_frame: start + 200 }) as Screen)
+  const cards = ['0', '1'].flatMap(id => {
+    const own = { screen_id: id, layer: 3 }
+    return [
+      title(`a${id}`, +id * 200, +id * 200 + 200, own),
+      title(`b${id}`, +id * 200, +id * 200 + 200, { ...own, layer: 4 }),
+    ]
+  })
+  for (const [at, rest] of [
+    [0, 'new 0-100, a0 100-300, a1 300-500'],
+    [200, 'a0 0-200, new 200-300, a1 300-500'],
+  ] as const) {
+    const open = after({ ...scene(...cards), screens }, placeClips([film('new', at, at + 300)], 'insert'))
+    const shorter = after(open, trim('new', { edge: 'end', by: -200, ripple: true }, ten))
+    const main = shorter.tracks
+      .filter(({ label }) => !label.startsWith('b'))
+      .sort((a, b) => a.start_frame - b.start_frame)
+    expect(main.map(clip => `${clip.label} ${clip.start_frame}-${clip.end_frame}`).join(', ')).toBe(rest)
+  }
+})

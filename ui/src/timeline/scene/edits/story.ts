@@ -2,9 +2,9 @@
 // sounds, effects and cameras.
 import { isLogo } from '../../../brand/logo'
 import type { Stretch } from '../../transcript/words'
-import { isCaption, isMedia, isSound, laneKey, laneKind, together } from '../clips'
+import { isCaption, isMedia, isSound, laneKey, laneKind, lastOf, startOf, together } from '../clips'
 import { isFilm } from '../lanes'
-import type { Clip, Scene } from '../scene'
+import type { Clip, Scene, Screen } from '../scene'
 import { closing, joined } from './closing'
 import { spanOf } from './source'
 
@@ -47,6 +47,19 @@ function withoutGround(cards: readonly Clip[]): readonly Clip[] {
   return cards.filter(card => !(2 * length(card) > end && isGround(card)))
 }
 
+// A section is as long as its time in the storyboard, unless most of that is empty or something else stands there.
+const sectionBeside =
+  (others: readonly Clip[]) =>
+  ({ screen, clips }: { screen: Screen; clips: readonly Clip[] }): Part => {
+    const [start, end] = [screen.start_frame, screen.end_frame]
+    const [first, last] = [Math.max(start, startOf(clips)), Math.min(end, lastOf(clips))]
+    const isShared = others.some(
+      ({ start_frame: from, end_frame: to }) => (start <= from && to <= first) || (last <= from && to <= end),
+    )
+    const isWhole = first >= last || (!isShared && 2 * (last - first) >= end - start)
+    return isWhole ? { clips, start, end } : { clips, start: first, end: last }
+  }
+
 // Returns the parts in the order in which they begin: the sections of templates, the lowest lane with films (or with cards,
 // if there are none), and clips of other lanes that have nothing of the story below them.
 export function storyOf(scene: Scene): readonly Part[] {
@@ -58,9 +71,7 @@ function foundIn(scene: Scene): Part[] {
   const sections = new Map(scene.screens.map(screen => [screen.id, { screen, clips: [] as Clip[] }]))
   const free: Clip[] = []
   for (const clip of scene.tracks.filter(isCard)) (sections.get(clip.screen_id ?? '')?.clips ?? free).push(clip)
-  const parts: Part[] = [...sections.values()]
-    .filter(({ clips }) => clips.length)
-    .map(({ screen, clips }) => ({ clips, start: screen.start_frame, end: screen.end_frame }))
+  const parts: Part[] = [...sections.values()].filter(({ clips }) => clips.length).map(sectionBeside(free))
 
   const main = filmLane({ tracks: free })
   const lanes = new Map<string, Clip[]>()
