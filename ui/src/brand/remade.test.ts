@@ -35,9 +35,13 @@ const look = ({ tracks, background_color, font_family }: Scene) => [
   ...tracks.map(({ module_id, params }) => [module_id, params]),
 ]
 
-test.each(templates)('with another brand, $name looks as if it had been made with it', template => {
-  const next = worn(film(template, light), dark)
-  expect(look(next)).toEqual(look(film(template, dark)))
+test.each(templates)('with another brand, $name looks as if it had been made with it, and so do copies', template => {
+  const [scene, wanted] = [film(template, light), film(template, dark)]
+  const next = worn(scene, dark)
+  expect(look(next)).toEqual(look(wanted))
+  const copies = scene.tracks.map(clip => ({ ...clip, id: `copy of ${clip.id}` }))
+  const tracks = worn({ ...scene, tracks: [...scene.tracks, ...copies] }, dark).tracks.slice(copies.length)
+  expect(look({ ...next, tracks })).toEqual(look(wanted))
   expect(look(worn(next, light))).toEqual(look(film(template, light)))
 })
 
@@ -49,7 +53,7 @@ test('colours that were chosen since, and clips that were added, get suitable on
   const at = scene.tracks.findIndex(({ module_id }) => module_id === 'basic-text')
   const words = scene.tracks[at]!
   const own = { ...words, params: { ...words.params, textColor: '#16120E' } }
-  const next = worn({ ...scene, tracks: [...scene.tracks.with(at, own), { ...own, id: 'new' }] }, dark)
+  const next = worn({ ...scene, tracks: [...scene.tracks.with(at, own), { ...own, id: 'new', label: 'new' }] }, dark)
   // Both lie on the accent colour.
   expect([next.tracks[at], next.tracks.at(-1)]).toMatchObject([
     { params: { textColor: dark.colors.background } },

@@ -3,7 +3,7 @@
 import { asMade, filesIn, stampOf, withIds } from '../timeline/format/remade'
 import type { Choice } from '../templates/build'
 import type { Words } from '../templates/form'
-import type { Params, Scene } from '../timeline/scene/scene'
+import type { Clip, Params, Scene } from '../timeline/scene/scene'
 import { hasFont } from './fonts'
 import type { Kit } from './kit'
 import type { Fitting, Wishes } from './apply'
@@ -35,12 +35,26 @@ export function rebranded(scene: Scene, kit: Kit, wishes: Omit<Wishes, 'modules'
 
   const files = filesIn(scene, old, origin)
   const named = (value: unknown) => (logo && value === kit.logo ? logo.media_id : (files.get(value) ?? value))
-  const built = new Map(old.tracks.map((clip, at) => [clip.id, [clip.params, next.tracks[at]!.params] as const]))
+  const unchanged = (clip: Clip, was: Params) =>
+    Object.keys(was).filter(key => isSame(clip.params[key], files.get(was[key]) ?? was[key]))
+  // Copies look like their originals.
+  const originalOf = (clip: Clip) => {
+    const at = old.tracks.findIndex(({ id }) => id === clip.id)
+    if (at >= 0) return at
+    const like = ({ module_id, label, params, layer }: Clip) =>
+      module_id === clip.module_id && label === clip.label
+        ? unchanged(clip, params).length + +(layer === clip.layer)
+        : 0
+    const alike = old.tracks.map(like)
+    const most = Math.max(...alike)
+    return most ? alike.indexOf(most) : -1
+  }
   const made = new Map<string, ReadonlySet<string>>()
   const tracks = scene.tracks.map(clip => {
-    const [was, will] = built.get(clip.id) ?? []
+    const at = originalOf(clip)
+    const [was, will] = [old.tracks[at]?.params, next.tracks[at]?.params]
     if (!was || !will || clip.locked) return clip
-    const keys = Object.keys(will).filter(key => isSame(clip.params[key], files.get(was[key]) ?? was[key]))
+    const keys = unchanged(clip, was)
     made.set(clip.id, new Set(keys))
     return {
       ...clip,
