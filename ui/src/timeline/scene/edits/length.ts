@@ -1,7 +1,7 @@
-// The length of the film. It ends with its last clip, unless somebody has made it longer.
+// The length of the film. It ends with its last clip, unless somebody has set another length.
 import { captionsFollow } from '../../captions/follow'
 import { maxFrames } from '../limits'
-import type { Scene } from '../scene'
+import type { Clip, Scene } from '../scene'
 import { followSpeech } from './ducking'
 import { namesFollow } from './layers'
 import { withRoom } from './room'
@@ -34,12 +34,18 @@ export const settled = (before: Scene, after: Scene): Scene =>
           ),
         ),
       )
+// A film is as long as its clips, unless somebody has set its length. Then only clips that newly reach over its end make it
+// longer.
 function fitted(before: Scene, after: Scene): Scene {
   if (after.tracks === before.tracks || after.total_frames !== before.total_frames) return after
-  const [was, is] = [endOf(before), endOf(after)]
+  const [was, is, set] = [endOf(before), endOf(after), before.total_frames]
   if (!is) return { ...after, total_frames: emptyLength(after) }
-  const follows = was ? was >= before.total_frames : before.total_frames === emptyLength(before)
-  const total_frames = Math.min(maxFrames, follows ? is : Math.max(is, before.total_frames))
+  const isSet = set !== (was || emptyLength(before))
+  const over = before.tracks.filter(clip => clip.end_frame > set)
+  // Clips that were split still end where they did.
+  const isOver = ({ id, end_frame: end }: Clip) => over.some(clip => clip.id === id || clip.end_frame === end)
+  const ends = after.tracks.map(clip => (isSet && isOver(clip) ? 0 : clip.end_frame))
+  const total_frames = Math.min(maxFrames, isSet ? Math.max(set, ...ends) : is)
   return total_frames === after.total_frames ? after : { ...after, total_frames }
 }
 export const setLength =
