@@ -7,6 +7,7 @@
 #include "composition/clips.h"
 #include "composition/module_check.h"
 #include "composition/screens.h"
+#include "composition/slots.h"
 #include "composition/summary.h"
 #include "composition/upsert.h"
 
@@ -94,6 +95,32 @@ TEST(ClipEdits, ASlotStaysInThePicture) {
     EXPECT_EQ(json_text(json_at(*made, {"track", "gizmo_bounds"})),
               R"({"hPct":36.0,"wPct":4.0,"xPct":95.0,"yPct":16.0})");
     EXPECT_TRUE(add_wireframe_slot(open, json(R"({"start_frame":9223372036854775807})"), 1));
+}
+
+TEST(ClipEdits, AModuleTakesThePlaceOfItsSlot) {
+    EditorScene open = scene();  // 1080 x 1920
+    const auto slot = add_wireframe_slot(
+        open, json(R"({"slot_title":"Buy","x_pct":30,"y_pct":60,"w_pct":40,"h_pct":20})"), 1);
+    const JsonValue::Array modules = {json(R"({"id":"button","kind":"ui-component"})")};
+    const auto edit = [&](std::string_view args) {
+        const JsonValue settled = settle_bounds(open.composition, json(args));
+        const auto answer = upsert_clip(open, {.args = settled, .modules = modules});
+        return answer ? json_at(*answer, {"node"}) : JsonValue(answer.error());
+    };
+    const JsonValue moved = edit(R"({"track_id":"wf-slot-1","transform":{"x":54}})"),
+                    button =
+                        edit(R"({"track_id":"wf-slot-1","module_id":"button","params":{"label":"Now"}})");
+    EXPECT_EQ(text_at(button, {"label"}), "Buy");
+    EXPECT_EQ(json_text(json_at(button, {"params"})), R"({"label":"Now"})");
+    EXPECT_EQ(json_text(json_at(button, {"gizmo_bounds"})),
+              R"({"hPct":20.0,"wPct":40.0,"xPct":35.0,"yPct":60.0})");
+    EXPECT_EQ(json_text(json_at(button, {"transform"})),
+              R"({"heightPct":20.0,"scaleX":1,"scaleY":1,"widthPct":40.0,"x":54.0,"y":384.0})");
+
+    const JsonValue other =
+        edit(R"({"module_id":"button","gizmo_bounds":{"wPct":50},"transform":{"y":7,"rotation":9}})");
+    EXPECT_EQ(json_text(json_at(other, {"transform"})),
+              R"({"heightPct":100.0,"rotation":9,"scaleX":1,"scaleY":1,"widthPct":50.0,"x":-270.0,"y":7})");
 }
 
 TEST(Screens, ANewOneFollowsTheLast) {

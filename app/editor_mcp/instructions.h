@@ -28,7 +28,7 @@ The new GPU stage has tools of its own: start with `stage_summary`, `stage_guide
 
 1. Inspect: `get_editor_status`, then `get_scene_info`.
 2. Look: `look` is your eyes. Take single frames with render, blueprint or wireframe shading, or a film strip of several frames.
-3. Author wireframe-first: `manage_screens` and `create_wireframe_slot` place the structure in percentage bounds. Then turn slots into modules, by `save_custom_module` and `upsert_node` or by `ai_invoke_editor_agent`.
+3. Author wireframe-first: `manage_screens` and `create_wireframe_slot` place the structure in percentage bounds. Then turn slots into modules, by `save_custom_module` and `upsert_node` or by `ai_invoke_editor_agent`: with the slot's `track_id` and a `module_id`, the module is laid out in the slot's bounds. `gizmo_bounds` does the same for any clip. Sizes among `params` are per cent of the shorter side of the bounds, so flat ones need larger values.
 4. Keep full control of JSON and code: `transform`, `keyframes` with cubic-bezier control points, `gizmo_bounds`, `params`, `motion_channels`. Modules have a template format and a `code_js` format: read `get_module_contract` first, test with `check_module_code`, and show drafts through `edit_module_code`. Frame ranges are half-open: `end_frame` is excluded.
 5. Use the whole editor: `edit_timeline`, `manage_media`, `manage_project`, `run_command`, `use_template`, `manage_brand`, `manage_captions`, `make_versions`; `manage_sound` once the visuals are placed.
 6. Build on analysed videos with `get_video_blueprint`; finish with `render_video` or `export_project`.)";

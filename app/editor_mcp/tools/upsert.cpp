@@ -6,6 +6,7 @@
 #include "base/text/text.h"
 #include "base/text/unicode.h"
 #include "command/page_requests.h"
+#include "composition/slots.h"
 #include "editor_mcp/catalogue.h"
 #include "editor_mcp/commit.h"
 #include "editor_mcp/state.h"
@@ -68,7 +69,8 @@ EditorToolReply upsert_node(App& app, const JsonValue& args) {
             if (elements.values && scene.composition != *elements.seen.composition) {
                 return fail(std::string(scene_has_changed));
             }
-            return upsert_clip(scene, {.args = args,
+            const JsonValue settled = settle_bounds(scene.composition, args);
+            return upsert_clip(scene, {.args = settled,
                                        .modules = modules,
                                        .elements = elements.values ? &*elements.values : nullptr,
                                        .now = unix_time_ms()});

@@ -1,0 +1,12 @@
+// Slots mark where modules will come. Whatever takes a slot's place is laid out in its bounds.
+#pragma once
+
+#include "composition/composition.h"
+
+namespace app {
+
+// Completes the arguments of an edit to a clip (`ClipEdit`) if they give it `gizmo_bounds`, or turn a slot
+// into a module.
+stage::JsonValue settle_bounds(const stage::JsonValue& composition, stage::JsonValue args);
+
+}  // namespace app
