@@ -135,6 +135,9 @@ const list = params.list ? both(part(start + count * params.every, 0.6)) : 0, be
 if (!keep.items) {
   // 목록의 글은 가장 긴 것이 들어갈 만큼
   const blocks = $$('.item'), side = beside ? 22 * u : 0, top = wide ? 40 * u : beside ? 4 * u : 27 * u;
+  // 마지막 줄의 끝은 로고의 자리다
+  const last = blocks.at(-1)?.querySelector('small');
+  if (last && beside) last.style.maxWidth = item(0).w - side - 9.5 * u + 'px';
   let size = wide ? 7.4 : 8.4;
   const fits = () => {
     for (const block of blocks) block.style.cssText = 'width:' + (item(0).w - side - (wide ? 0 : 1 * u)) + 'px;font-size:' + size * u + 'px';
@@ -144,9 +147,6 @@ if (!keep.items) {
     });
   };
   while (!fits() && size > 3) size -= 0.2;
-  // 마지막 줄의 끝은 로고의 자리다
-  const last = blocks.at(-1)?.querySelector('small');
-  if (last && beside) last.style.maxWidth = item(0).w - side - 9.5 * u + 'px';
   keep.items = { side, top };
 }
 all.forEach((drawer, at) => {
