@@ -43,6 +43,7 @@ const pairs: [module: string, letters: string, ground: string | null][] = [
   ['calendar', 'textColor', 'cellColor'],
   ['big-letters', 'bgColor', 'accentColor'],
   ['drawers', 'textColor', 'bgColor'],
+  ['island-map', 'textColor', 'bgColor'],
 ]
 test.each(Object.keys(kits))('every word can be read in the colours of %s, and a second time changes nothing', name => {
   const { scene: next, said } = applyBrand(all(), kitOf(name), { modules })

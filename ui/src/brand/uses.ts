@@ -58,7 +58,7 @@ const special: Record<string, Record<string, Use>> = {
   },
   'island-map': {
     bgColor: { role: 'second' },
-    textColor: { role: 'text', on: 'landColor' },
+    textColor: { role: 'text', on: 'bgColor' },
     lineColor: { role: 'text', on: 'landColor' },
     accentColor: { role: 'accent', on: null },
   },
