@@ -7,6 +7,7 @@ import { readDesign } from '../document/read'
 import type { Design } from '../document/schema'
 import { convert } from './convert'
 import { layersFrom, merge, type Choices } from './merge'
+import type { FilmLayer } from './notes'
 import { applyTo, emptyFilm } from './testing'
 
 const font = () => 'Pretendard'
@@ -142,6 +143,21 @@ describe('a design sent to a film', () => {
     expect(both.send()).toMatchObject({ change: [], conflicts: [] })
     both.draw(color('#00ff00ff'))
     expect(both.send()).toMatchObject({ change: [{ key: 'grass/fill-1.color' }], conflicts: [] })
+  })
+
+  it('moves only letters that the film has, if it keeps a shorter text', () => {
+    const both = sent()
+    both.cut({
+      op: 'set_prop',
+      path: { target: 'title', prop: 'text' },
+      value: { text: '밤' },
+    } as FilmCommand)
+    both.draw({ op: 'set', ids: ['title'], props: { text: '여름밤 숲속', opacity: 0.5 } })
+    const { conflicts } = both.send({ 'title/text': 'stage', 'title/letters': 'design', 'title/styles': 'design' })
+    expect(conflicts).toEqual([])
+    const { text_styles = [], char_channels } = both.layer('title') as FilmLayer
+    expect([text_styles, new Set(char_channels!.map(({ end }) => end))]).toEqual([[], new Set([1])])
+    expect(both.send()).toMatchObject(nothing)
   })
 
   it('leaves out what the film has deleted, and brings what is new in its place', () => {

@@ -303,16 +303,14 @@ class Merge implements Merged {
     for (const field of [...names, ...ofLetters]) {
       const part = wholeOf(field)
       if (field === 'range' || field.endsWith('/') || (part && !parts.has(part))) continue
-      const [wanted, old, current] = [digestOf(fields[field]), before.get(field) ?? '', digestOf(now[field])]
+      const value = ofLetters.includes(field) ? upTo(isTextNew ? fields.text : now.text, fields[field]) : fields[field]
+      const [wanted, old, current] = [digestOf(value), before.get(field) ?? '', digestOf(now[field])]
       // A recreated mask is a different layer, and films move styles in their own way when a text changes.
       const isLost = field === 'mask' ? this.bare.delete(known.id) : field === 'styles' && isTextNew
-      if (isLost && wanted === current)
-        this.commands.push(...setting(known.id, field, fields[field], undefined, this.layerOf))
+      if (isLost && wanted === current) this.commands.push(...setting(known.id, field, value, undefined, this.layerOf))
       if (wanted === old) continue
       const answer =
-        wanted === current
-          ? 'no'
-          : this.takes(layer, field, { design: fields[field], stage: now[field] }, current !== old)
+        wanted === current ? 'no' : this.takes(layer, field, { design: value, stage: now[field] }, current !== old)
       if (answer === 'open') continue
       if (answer === 'yes' && field === 'text') {
         isTextNew = true
@@ -324,7 +322,7 @@ class Merge implements Merged {
       }
       if (answer === 'yes') {
         const there = field === 'letters' ? letters : now[field]
-        this.changed(layer, field, setting(known.id, field, fields[field], there, this.layerOf))
+        this.changed(layer, field, setting(known.id, field, value, there, this.layerOf))
       }
       if (answer === 'yes' && field === 'mask') this.masks.delete(known.id)
       if (answer === 'yes' && field === 'parent') this.put(known.id, layer, this.ids.get(fields.parent as string))
@@ -534,6 +532,14 @@ class Merge implements Merged {
     if (moves.some(move => this.isLocked(move.layer as string))) this.kept.locked++
     else this.commands.push(...moves)
   }
+}
+
+// Leaves out what applies to letters behind the end of a text. The film may have kept a shorter one than the design's.
+function upTo(text: unknown, ranges: unknown) {
+  if (!Array.isArray(ranges)) return ranges
+  const count = lettersOf(wordOf(text as Value)).length
+  const left = (ranges as { start: number; end: number }[]).filter(({ end }) => end <= count)
+  return left.length ? left : undefined
 }
 
 const partsUnder = (layer: Layer, id: string): Part[] => {
