@@ -25,6 +25,7 @@ import { newId } from '../edits/ids'
 import { closeBoard, makeBoard, openBoard } from './boards'
 import { putAdjustment } from './putting'
 import { replaceByFile } from './replacing'
+import { addScenes } from './scenes'
 import { sound } from '../playing/sound.svelte'
 import { secondsOf, snap } from '../document/time'
 import type { Layer } from '../document/document'
@@ -119,9 +120,8 @@ async function ungroup() {
 // Adds a scene with its own artboard after the one under the playhead.
 async function addScene() {
   const at = player.seenScene?.range.end ?? 0
-  const made = await film.change('장면 더하기', [
-    { op: 'add_scene', name: `장면 ${film.project.scenes.length + 1}`, at, duration: 5, placement: 'push' },
-  ])
+  const name = `장면 ${film.project.scenes.length + 1}`
+  const made = await addScenes('장면 더하기', [{ op: 'add_scene', name, at, duration: 5, placement: 'push' }], 5)
   if (!made) return
   selection.clear()
   player.seekTo(at)

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import type { Command } from '../document/command'
 import type { Layer, Project, Range, Scene } from '../document/document'
-import { reorderScene, resizeScene } from './scenes'
+import { filmLasting, reorderScene, resizeScene } from './scenes'
 
 const scene = (id: string, start: number, end: number): Scene => ({ id, name: id, range: { start, end }, artboard: id })
 const scenes = [scene('a', 0, 4), scene('b', 4, 6), scene('c', 7, 10)] // there is a gap of a second before c
@@ -43,14 +44,20 @@ test('what lasted to the end of a longer scene still does', () => {
     artboards: scenes.map(({ id }) => ({ id, layers })),
     media: [{ id: 'film', kind: 'video' }],
   } as unknown as Project
-  const ends = (film: number) =>
-    resizeScene(project, scenes[0]!, 6, () => film)
-      .slice(1)
-      .map(({ layer, range }) => `${layer as string} ${(range as Range).end}`)
-  expect(ends(9)).toEqual(['whole 6', 'late 6', 'film 6'])
-  expect(ends(4.5)).toEqual(['whole 6', 'late 6', 'film 5.5'])
-  expect(ends(3)).toEqual(['whole 6', 'late 6'])
+  const ends = (film: number) => endsIn(resizeScene(project, scenes[0]!, 6, () => film))
+  const endsIn = (commands: Command[]) =>
+    commands.flatMap(command =>
+      'range' in command ? `${command.layer as string} ${(command.range as Range).end}` : [],
+    )
+  expect(ends(9)).toEqual(['whole 6', 'late 6', 'film 6', 'locked 6'])
+  expect(ends(4.5)).toEqual(['whole 6', 'late 6', 'film 5.5', 'locked 6'])
+  expect(ends(3)).toEqual(['whole 6', 'late 6', 'locked 6'])
   expect(resizeScene(project, scenes[0]!, 3, () => 9)).toHaveLength(1)
   const shared = { ...project, scenes: [...scenes, { ...scenes[1]!, artboard: 'a' }] }
   expect(resizeScene(shared, scenes[0]!, 6, () => 9)).toHaveLength(1)
+  // The same for what lies over the whole film of ten seconds.
+  const over = [layer('logo', 10), layer('song', 10, media), layer('title', 4)]
+  const film = { ...project, artboards: [...project.artboards, { id: 'over', layers: over }], overlay: 'over' }
+  expect(endsIn(filmLasting(film as Project, 5, () => 12))).toEqual(['logo 15', 'song 13'])
+  expect(endsIn(resizeScene(film as Project, scenes[1]!, 3, () => 20))).toEqual(['logo 11', 'song 11'])
 })

@@ -1,18 +1,18 @@
 // Changes the order and length of scenes.
-import type { Layer, Media, Project, Scene } from '../document/document'
+import { endOf, type Layer, type Media, type Project, type Scene } from '../document/document'
 import { asCommand, type Command } from '../document/command'
 import { played, sourceOf } from '../document/source'
 
-// Layers that last until the scene's end still do, films and sounds as far as they have something to play.
-export function resizeScene(
-  { scenes, artboards, media = [] }: Project,
-  scene: Scene,
-  duration: number,
-  lengthOf: (media: Media) => number, // in seconds
+type LengthOf = (media: Media) => number // in seconds
+
+// Layers that lasted until a time still do when it gets later, films and sounds as far as they have something to play.
+function lasting(
+  { artboards, media = [] }: Project,
+  board: string | null | undefined,
+  [before, after]: readonly [number, number],
+  lengthOf: LengthOf,
 ): Command[] {
-  const length = scene.range.end - scene.range.start
-  const [before, after] = [length, duration].map(length => (scene.source_in ?? 0) + length) as [number, number]
-  const alone = scenes.every(other => other === scene || other.artboard !== scene.artboard)
+  const layers = after > before ? (artboards.find(({ id }) => id === board)?.layers ?? []) : []
   const lastOf = (layer: Layer) => {
     const item = media.find(({ id }) => id === layer.kind.media)
     if (!item || item.kind === 'image') return after
@@ -20,16 +20,31 @@ export function resizeScene(
     const left = speed > 0 ? (lengthOf(item) - played(layer, layer.range.end)) / speed : 0
     return Math.min(after, layer.range.end + left)
   }
-  const layers = alone && after > before ? artboards.find(({ id }) => id === scene.artboard)!.layers : []
+  const longer = layers.flatMap((layer): Command[] => {
+    const { id, range } = layer
+    const end = lastOf(layer)
+    return range.end > before - 1e-6 && range.end < end - 1e-6
+      ? [asCommand({ op: 'set_layer_range', layer: id, range: { start: range.start, end } })]
+      : []
+  })
+  // Locks guard against slips of the hand, not against this.
+  const lock = (locked: boolean) =>
+    layers.flatMap(layer => (layer.locked ? [asCommand({ op: 'set_locked', layer: layer.id, locked })] : []))
+  return longer.length ? [...lock(false), ...longer, ...lock(true)] : []
+}
+
+// What lies over all scenes, such as a logo or music, lasts as long as the film.
+export const filmLasting = (project: Project, by: number, lengthOf: LengthOf): Command[] =>
+  lasting(project, project.overlay, [endOf(project), endOf(project) + by], lengthOf)
+
+export function resizeScene(project: Project, scene: Scene, duration: number, lengthOf: LengthOf): Command[] {
+  const length = scene.range.end - scene.range.start
+  const ends = [length, duration].map(length => (scene.source_in ?? 0) + length) as [number, number]
+  const alone = project.scenes.every(other => other === scene || other.artboard !== scene.artboard)
   return [
     { op: 'resize_scene', scene: scene.id, duration, placement: 'push' },
-    ...layers.flatMap((layer): Command[] => {
-      const { id, locked, range } = layer
-      const end = lastOf(layer)
-      return !locked && range.end > before - 1e-6 && range.end < end - 1e-6
-        ? [asCommand({ op: 'set_layer_range', layer: id, range: { start: range.start, end } })]
-        : []
-    }),
+    ...(alone ? lasting(project, scene.artboard, ends, lengthOf) : []),
+    ...filmLasting(project, duration - length, lengthOf),
   ]
 }
 

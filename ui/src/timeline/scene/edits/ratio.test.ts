@@ -140,7 +140,7 @@ test('a blurred ground plays what its film plays, whatever is done to that', () 
     trim('a', { edge: 'end', by: -40, ripple: true }, () => 20),
     trim('b', { edge: 'start', by: 30 }, () => 20),
     split(['b'], 200),
-    reorder('b', 0),
+    reorder(['b'], 0),
     remove(['a'], { ripple: true }),
     placeClips([part('new', 60, 90)], 'overwrite'),
   ]
