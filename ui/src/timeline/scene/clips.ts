@@ -33,6 +33,10 @@ export const linkedWith = ({ tracks }: Scene, ids: readonly string[]): string[] 
   return tracks.filter(clip => wanted.has(clip.id) || (clip.link_id && links.has(clip.link_id))).map(({ id }) => id)
 }
 
+// Returns what may name a file that the clip shows or plays: modules can have several pictures. The speech that a caption
+// was made from is neither shown nor heard.
+export const filesOf = ({ params: { speech: _, ...values } }: Clip): unknown[] => Object.values(values)
+
 // Returns groups of clips that belong together, each with the clips that are linked to each other.
 export function together(clips: readonly Clip[]): Clip[][] {
   const groups = new Map<string, Clip[]>()

@@ -5,6 +5,7 @@ import { floating } from '../../kit/floating/floating.svelte'
 import type { EditorMediaEntry } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { upload } from '../../native/native'
+import { isMedia } from './clips'
 import { copies, placeClips } from './edits/place'
 import { shifted } from './edits/shift'
 import { setRate } from './edits/values'
@@ -25,16 +26,14 @@ export function copyClips() {
 
 // Imports the files of copied clips into the film that they are pasted into.
 async function broughtAlong(clips: readonly Clip[], media: readonly EditorMediaEntry[]): Promise<Clip[]> {
-  const wanted = new Set(clips.map(({ params }) => params.media_id))
+  const wanted = new Set(clips.flatMap(({ params }) => Object.values(params)))
   const files = media.filter(({ id }) => wanted.has(id))
   const came = new Map((await importMedia(files.map(({ path }) => path))).map(({ path, id }) => [path, id]))
   const ids = new Map<unknown, string | undefined>(files.map(({ id, path }) => [id, came.get(path)]))
   return clips.flatMap(clip => {
-    const params = { ...clip.params }
-    if (params.speech) params.speech = ids.get(params.speech)
-    if (params.media_id === undefined) return { ...clip, params }
-    const media_id = ids.get(params.media_id)
-    return media_id ? { ...clip, params: { ...params, media_id } } : []
+    const values = Object.entries(clip.params).map(([key, value]) => [key, ids.has(value) ? ids.get(value) : value])
+    const params = Object.fromEntries(values)
+    return isMedia(clip) && !params.media_id ? [] : { ...clip, params }
   })
 }
 function put(clips: readonly Clip[]) {

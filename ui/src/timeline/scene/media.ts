@@ -7,6 +7,7 @@ import { floating } from '../../kit/floating/floating.svelte'
 import { extensionsOf } from '../../kit/files'
 import { quoted } from '../../kit/korean'
 import { carried, type Spot } from './carrying.svelte'
+import { filesOf } from './clips'
 import { onTop } from './edits/ontop'
 import { placeRuns } from './edits/place'
 import { clipsOf, replaceFile } from './edits/media'
@@ -125,7 +126,7 @@ export async function replaceMedia(item: EditorMediaEntry, next: EditorMediaEntr
   await unlist(item)
 }
 async function unlist(item: EditorMediaEntry) {
-  if (reel.scene.tracks.some(({ params }) => params.media_id === item.id)) return // locked clips have kept it
+  if (reel.scene.tracks.some(clip => filesOf(clip).includes(item.id))) return // locked clips have kept it
   try {
     // Must be saved first, because the file is only restored when the saved scene changes.
     await reel.saving.now()

@@ -414,6 +414,8 @@ test('a file goes with its own clips only', () => {
   const linked = scene(film('a', 0, 60, { link_id: 'x' }), other, film('c', 120, 180, { locked: true }))
   expect(seen(removeFile('m')(linked))).toBe('V1 b 60-120, c 120-180')
   expect(removeFile('gone')(linked)).toBe(linked)
+  const photos = scene(title('cards', 0, 60, { params: { image1: 'm', image2: 'n' } }))
+  expect(removeFile('m')(photos).tracks[0]!.params).toEqual({ image1: '', image2: 'n' })
 })
 
 test('a cut keeps the movement, and a speed and back the keys', () => {

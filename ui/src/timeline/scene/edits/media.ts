@@ -1,6 +1,6 @@
 // Makes clips from files. A film becomes two clips, picture and sound, which are linked.
 import type { EditorMediaEntry } from '../../../native/commands'
-import { newId, usualLayer } from '../clips'
+import { mapClips, newId, usualLayer } from '../clips'
 import type { Clip, ClipKind, Edit } from '../scene'
 
 const stillLength = 5 // seconds that a picture is shown
@@ -45,19 +45,14 @@ export function clipsOf(items: readonly EditorMediaEntry[], fps: number, at: num
   })
 }
 
+export const withFile = (clip: Clip, old: string, media_id: string): Clip => {
+  const values = Object.entries(clip.params)
+  return values.some(([, value]) => value === old)
+    ? { ...clip, params: Object.fromEntries(values.map(([key, value]) => [key, value === old ? media_id : value])) }
+    : clip
+}
 // Shows another file wherever one is used, also in values of modules. Cuts stay as they are.
 export const replaceFile =
   (old: string, media_id: string): Edit =>
-  scene => {
-    const isOld = (value: unknown) => value === old
-    const replaced = (clip: Clip): Clip => {
-      const values = Object.entries(clip.params)
-      if (!values.some(([, value]) => isOld(value))) return clip
-      return {
-        ...clip,
-        params: Object.fromEntries(values.map(([key, value]) => [key, isOld(value) ? media_id : value])),
-      }
-    }
-    const tracks = scene.tracks.map(replaced)
-    return tracks.every((clip, at) => clip === scene.tracks[at]) ? scene : { ...scene, tracks }
-  }
+  scene =>
+    mapClips(scene, clip => withFile(clip, old, media_id))

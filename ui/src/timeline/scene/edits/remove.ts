@@ -1,10 +1,11 @@
 // Removes clips and closes gaps.
-import { isCaption, isSound, linkedWith, together } from '../clips'
+import { isCaption, isSound, linkedWith, mapClips, together } from '../clips'
 import { laneKey, lanesOf, type Lane } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
 import type { Stretch } from '../../transcript/words'
 import type { Clip, Edit, Scene } from '../scene'
 import { joined } from './closing'
+import { withFile } from './media'
 import { move } from './place'
 import { closeUp, rearranged, timeOf, type Time } from './ripple'
 import { clipsIn } from './sections'
@@ -34,13 +35,15 @@ export const remove =
     })
     return closeUp(scene, 'film', joined(stretches), { gone })
   }
-// Removes all clips that use a file. Clips that the user has linked to them stay, since they may use other files.
+// Removes a file with all clips that are made of it, and from modules that show it. Clips that the user has linked to them
+// stay, since they may use other files.
 export const removeFile =
   (media_id: string): Edit =>
   scene => {
     const isHeld = heldIn(scene)
-    const tracks = scene.tracks.filter(clip => isHeld(clip) || clip.params.media_id !== media_id)
-    return tracks.length === scene.tracks.length ? scene : { ...scene, tracks }
+    const left = scene.tracks.filter(clip => isHeld(clip) || clip.params.media_id !== media_id)
+    const next = left.length === scene.tracks.length ? scene : { ...scene, tracks: left }
+    return mapClips(next, clip => (isHeld(clip) ? clip : withFile(clip, media_id, '')))
   }
 // Removes clips that aren't part of the story, with the captions of what they say. Only their own lanes close, where
 // nothing else is left.
