@@ -22,9 +22,12 @@ namespace app {
 namespace {
 
 using namespace stage;
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
+using testing::StartsWith;
 
 class Timeline : public InFolder {
   protected:
@@ -116,6 +119,23 @@ TEST_F(Timeline, AnEditIsStoredAndShown) {
     call("edit_history", R"({"action":"undo"})");
     call("delete_node", R"({"track_id":"a"})");
     EXPECT_EQ(versions("p").size(), 2);
+}
+
+TEST_F(Timeline, AnAgentNoticesThatAnotherFilmWasOpened) {
+    const auto ask = [&](std::string_view tool, std::string_view args = "{}") {
+        const auto reply = editor_mcp_call_tool(app, tool, *parse_json(args), {}, "agent");
+        return reply ? std::get<std::string>(reply->content.back()) : "refused: " + reply.error();
+    };
+    const std::string_view add = R"({"slot_title":"t","x_pct":1,"y_pct":1,"w_pct":9,"h_pct":9})";
+    const auto both = AllOf(HasSubstr("'Sea'(proj_2)"), HasSubstr("'Forest'(proj_1)"));
+    push("proj_1", scene("Forest"));
+    EXPECT_THAT(ask("create_wireframe_slot", add), HasSubstr("wf-slot"));
+    push("proj_2", scene("Sea"));
+    EXPECT_THAT(ask("create_wireframe_slot", add), AllOf(StartsWith("refused"), both));
+    EXPECT_THAT(ask("create_wireframe_slot", add), HasSubstr("wf-slot"));
+    push("proj_1", scene("Forest"));
+    EXPECT_THAT(ask("get_scene_info"), AllOf(Not(StartsWith("refused")), both));
+    EXPECT_THAT(ask("create_wireframe_slot", add), HasSubstr("wf-slot"));
 }
 
 TEST_F(Timeline, AnAgentNeedsNoPageToBegin) {

@@ -154,7 +154,8 @@ EditorToolAnswer<EditorToolResult> call_any_tool(const McpCall& call, std::strin
                  no_cut_film));
     }
     if (!name.starts_with("stage_")) {
-        return editor_mcp_call_tool(call.app, name, std::move(args), call.endpoint.session);
+        return editor_mcp_call_tool(call.app, name, std::move(args), call.endpoint.session,
+                                    call.endpoint.client);
     }
     if (call.is_live() && is_stage_edit_tool(name)) {
         return fail(std::string(

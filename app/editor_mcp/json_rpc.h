@@ -18,6 +18,7 @@ struct McpEndpoint {
     bool stage_mode = false;        // only the stage's tools
     stage::JsonValue session = {};  // what the conversation may do; null without one
     bool design = false;            // for the design canvas
+    std::string client = {};        // names an agent's connection; empty if the agent doesn't repeat its name
 };
 
 // Returns nothing for messages that need no answer.

@@ -142,9 +142,13 @@ McpReply answer_messages(App& app, const McpEndpoint& endpoint, std::string_view
 
 // Clients repeat the name under which they have connected. One that connected before the program was started
 // has read other documents, which may have the same revisions and IDs.
-const std::string& session_name() {
-    static const std::string name = fill("{}-{}", unix_time_ms(), getpid());
-    return name;
+const std::string& session_start() {
+    static const std::string start = fill("{}-{}-", unix_time_ms(), getpid());
+    return start;
+}
+std::string new_session() {
+    static std::atomic<uint64_t> count = 0;
+    return fill("{}{}", session_start(), ++count);
 }
 constexpr std::string_view old_session =
     "The program has been started again. Connect anew, and read the document before you edit it.";
@@ -161,7 +165,7 @@ std::optional<McpReply> answer_request(App& app, HttpConnection& peer, const Htt
         return json_reply(
             "200 OK", JsonValue::Object{{"ok", true}, {"port", state->port}, {"server", "mivex-editor-mcp"}});
     }
-    const auto endpoint = find_mcp_endpoint(app, path);
+    auto endpoint = find_mcp_endpoint(app, path);
     const bool is_post = head.method == "POST";
     if (!endpoint || (!is_post && head.method != "GET" && head.method != "DELETE")) return not_found;
     if (!is_post) return McpReply{"405 Method Not Allowed", "", "text/plain", "Allow: POST, OPTIONS\r\n"};
@@ -169,9 +173,11 @@ std::optional<McpReply> answer_request(App& app, HttpConnection& peer, const Htt
     if (!body) return {};
     if (!body->refusal.empty()) return McpReply{body->refusal, std::string(body->refusal)};
     const std::string* session = head.find("mcp-session-id");
-    if (session && *session != session_name()) return McpReply{"404 Not Found", std::string(old_session)};
+    if (session && !session->starts_with(session_start()))
+        return McpReply{"404 Not Found", std::string(old_session)};
+    if (session) endpoint->client = *session;
     McpReply reply = answer_messages(app, *endpoint, body->bytes);
-    reply.headers = fill("Mcp-Session-Id: {}\r\n", session_name());
+    reply.headers = fill("Mcp-Session-Id: {}\r\n", session ? *session : new_session());
     return reply;
 }
 

@@ -32,6 +32,11 @@ constexpr const stage::JsonRecord& json_record(CallLogEntry*) {
 
 constexpr size_t max_recent_calls = 35;
 
+// The film that was open when an agent got its last answer.
+struct SeenFilm {
+    std::string id, title;
+};
+
 struct EditorMcpState {
     std::mutex lock;
     std::deque<CallLogEntry> recent_calls;  // newest first
@@ -53,6 +58,8 @@ struct EditorMcpState {
 
     // The project and the time of the last version that was stored before an agent's edit.
     std::optional<std::pair<std::string, uint64_t>> last_ai_snapshot;
+
+    std::map<std::string, SeenFilm> seen_films;  // by the agent's connection
 
     // lock this one before `lock`; agents' edits are stored and announced one after another
     std::mutex commit_lock;
