@@ -177,13 +177,16 @@ async function laid(run: () => Promise<string[]>) {
   if (problems.length && !answer.changed) throw new Error(problems.join(' · '))
   return { ...answer, ...(problems.length && { problems }) }
 }
-const direct = (args: Args) =>
-  laid(() =>
-    direction.lay('all', args, [
+async function direct(args: Args) {
+  // Whoever sends lines wants to hear them, even in a voice of the computer.
+  const voice = args.voice ?? (args.lines?.length ? ((await listVoices()).chosen ?? undefined) : undefined)
+  return laid(() =>
+    direction.lay('all', { ...args, ...(voice && { voice }) }, [
       ...(args.sfx === false ? ['sfx' as const] : []),
       ...(args.bgm === false ? ['bgm' as const] : []),
     ]),
   )
+}
 const duck = ({ level = usualDuck.level, attack = usualDuck.attack, release = usualDuck.release, ...args }: Args) =>
   laid(() =>
     direction.duck(

@@ -9,7 +9,7 @@ import { quoted } from '../../kit/korean'
 import { carried, type Spot } from './carrying.svelte'
 import { filesOf } from './clips'
 import { onTop } from './edits/ontop'
-import { placeRuns } from './edits/place'
+import { howAt, placeRuns } from './edits/place'
 import { clipsOf, replaceFile } from './edits/media'
 import { removeFile } from './edits/remove'
 import { filmLane, seenEnd, storyOf } from './edits/story'
@@ -49,7 +49,10 @@ export async function importMedia(paths: readonly string[]): Promise<EditorMedia
 }
 
 // Places films and pictures one after another, and sounds beside them.
-export function placeMedia(items: readonly EditorMediaEntry[], { at, layer, how = 'place' }: Spot = {}) {
+export function placeMedia(
+  items: readonly EditorMediaEntry[],
+  { at, layer, how = howAt(reel.scene, at, layer) }: Spot = {},
+) {
   const isMusic = items.every(({ kind, duration }) => kind === 'audio' && isLong({ source_span: duration }))
   const from = at ?? (isMusic ? musicHere() : here())
   const runs: (readonly Clip[])[] = [false, true].map(heard =>

@@ -725,6 +725,10 @@ test.each<[string, Scene, Edit, string]>([
   expect(seen(after(before, edit))).toBe(lanes)
 })
 
+test('a score changes with the goal, also when that gets another place', () => {
+  const goal = scene(...match.tracks.slice(0, 3), title('0:0', 0, 300), title('1:0', 300, 900))
+  expect(seen(after(goal, reorder(['c'], 1)))).toBe('V2 0:0 0-600, 1:0 600-900 · V1 a 0-300, c 300-600, b 600-900')
+})
 test('titles get closer together when there is no room for all on a clip', () => {
   const names = scene(
     film('a', 0, 240),

@@ -89,6 +89,12 @@ export const placeClips =
     if (how === 'overwrite') return landed(clearRoom(scene, new Set(clips.map(laneKey)), from, to), clips)
     return landed(makeRoom(scene, clips, from, to - from), amongCards(scene, clips, from))
   }
+// Films and pictures that are dropped on a cut between others go in between, and elsewhere where there is room.
+export function howAt({ tracks }: Scene, at: number | undefined, layer: number | undefined): How {
+  const lane = tracks.filter(clip => isFilm(clip) && clip.layer === layer)
+  const isCut = lane.some(clip => clip.start_frame === at) && (!at || lane.some(clip => clip.end_frame === at))
+  return isCut ? 'insert' : 'place'
+}
 // Places several groups of clips at the same start. Groups that are only sound go below, without pushing or replacing
 // anything.
 export const placeRuns =

@@ -1,7 +1,7 @@
 // Opens and closes time. In the story this is the time of the whole film, so that whatever stood together stays together:
 // titles, captions, sounds and markers go with the clips that they belong to.
 import type { Stretch } from '../../transcript/words'
-import { isCaption, isSound, lastOf, startOf, together } from '../clips'
+import { isCaption, isSound, lastOf, mapClips, startOf, together } from '../clips'
 import { laneKey } from '../lanes'
 import { heldIn, lockedName } from '../locks'
 import type { Clip, Scene } from '../scene'
@@ -244,5 +244,26 @@ export function rearranged(scene: Scene, ways: ReadonlyMap<string, number>): Sce
   const now = (clip: Clip) => shifted(clip, moves.get(clip.id) ?? 0)
   const sounds = scene.tracks.filter(isSound).sort((a, b) => byStart(now(a), now(b)))
   inTurn(sounds, now, (clip, by) => free.has(clip) && moves.set(clip.id, (moves.get(clip.id) ?? 0) + by))
-  return shift(scene, moves)
+  const starts = new Map(pictures.map(({ id, start_frame }) => [start_frame, moves.get(id)!]))
+  return takenOver(
+    shift(scene, moves),
+    seen.filter(({ id }) => !moves.get(id)),
+    starts,
+  )
+}
+// Where one title takes over from another together with a picture, as scores do, it still does.
+function takenOver(scene: Scene, titles: readonly Clip[], starts: ReadonlyMap<number, number>): Scene {
+  const ends = new Map(titles.map(({ id, start_frame, end_frame }) => [id, [start_frame, end_frame]]))
+  for (const next of titles) {
+    const last = titles.find(clip => clip.end_frame === next.start_frame && laneKey(clip) === laneKey(next))
+    const at = next.start_frame + (starts.get(next.start_frame) ?? 0)
+    if (!last || at <= ends.get(last.id)![0]! || at >= ends.get(next.id)![1]!) continue
+    ends.get(last.id)![1] = ends.get(next.id)![0] = at
+  }
+  return mapClips(scene, clip => {
+    const [start, end] = ends.get(clip.id) ?? []
+    return start === undefined || (start === clip.start_frame && end === clip.end_frame)
+      ? clip
+      : withEnds(clip, start, end!, scene.fps)
+  })
 }
