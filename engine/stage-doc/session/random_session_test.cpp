@@ -114,10 +114,16 @@ class RandomCommands {
 
     void write_command(JsonWriter& out, const Plan& plan) {
         aim();
+        const auto bends = [](const FieldHelp* field) {
+            return field->member.form == &json_form<VertexEdit>;
+        };
+        const bool is_path = std::ranges::any_of(plan.fields, bends);
+        if (is_path) target_ = path();
         out.begin_object();
         out.key("op");
         out.text(plan.op->op);
         for (const FieldHelp* field : plan.fields) {
+            if (is_path && !field->absent.empty() && !one_in(4)) continue;  // few paths have keys
             out.key(field->member.name);
             if (field->type.ends_with(or_null_type) && one_in(3)) {
                 out.null();
@@ -303,6 +309,15 @@ class RandomCommands {
             if (target.def && target.def->kind == wanted) return target;
         }
         return {{layers_.empty() ? "nothing" : any_of(layers_).second->id, "opacity", {}}, &opacity};
+    }
+    // Few parts have paths, so all are searched.
+    Target path() {
+        std::vector<Target> paths;
+        for (const auto& [layer, list, part] : parts_)
+            for (const PropDef& def : find_part_kind(registry(), part->kind)->props)
+                if (def.kind == ValueKind::Path)
+                    paths.push_back({{part->id, std::string(def.name), {}}, &def});
+        return paths.empty() ? property() : any_of(paths);
     }
     Target part_property() {
         const Part& part = *std::get<const Part*>(any_of(parts_));
