@@ -1,4 +1,5 @@
 // Tests what must be true of every effect in the catalogue.
+#include "base/message.h"
 #include "stage-fx/test_pictures.h"
 
 namespace stage {
@@ -19,6 +20,59 @@ TEST(Catalogue, NeutralSettingsChangeNothing) {
             EXPECT_TRUE(plan->pass_through) << def.kind;
             EXPECT_EQ(plan->output, place) << def.kind;
         }
+}
+
+// What an effect with these settings asks a device to do.
+std::string recorded(std::string_view kind, const EffectSettings& settings) {
+    const EffectContext moment{.frame = 6, .time = 0.2};
+    if (plan_on_paper(kind, settings, place, moment)->pass_through) return {};
+    std::string all;
+    const auto add = [&](const auto& list) {
+        all.append(reinterpret_cast<const char*>(list.data()), list.size() * sizeof(list[0]));
+    };
+    for (const RecordedPass& pass : record_on_paper(kind, settings, place, moment).passes)
+        for (const PassDraw& draw : pass.draws) {
+            all.append(draw.spec.entry).append(fill("{} {} ", pass.target.width, pass.target.height));
+            for (const PassImage& image : draw.spec.inputs) all.append(fill("{} ", image.id));
+            add(draw.spec.params);
+            add(draw.spec.weights);
+        }
+    return all;
+}
+
+std::vector<PropValue> other_values(const PropDef& prop) {
+    switch (prop.kind) {
+        case ValueKind::Bool:
+            return {true, false};
+        case ValueKind::Color:
+            return {Rgba{0.2f, 0.4f, 0.6f, 0.8f}};
+        case ValueKind::Text: {
+            std::vector<PropValue> others;
+            for (std::string_view choice : prop.choices) others.push_back(std::string(choice));
+            return others;
+        }
+        default:
+            return {0.3, 3.0, 30.0};
+    }
+}
+
+// A parameter that nothing reads is a control without effect.
+TEST(Catalogue, EveryParameterCounts) {
+    for (const EffectDef& def : catalogue_effect_defs()) {
+        std::vector<EffectSettings> settings = {{}};
+        for (const EffectPreset& preset : def.presets) settings.push_back(preset.settings);
+        for (const PropDef& prop : def.props) {
+            const auto counts = [&](const EffectSettings& others) {
+                return std::ranges::any_of(other_values(prop), [&](const PropValue& value) {
+                    EffectSettings changed = others;
+                    std::erase_if(changed, [&](const auto& each) { return each.name == prop.name; });
+                    changed.push_back({prop.name, value});
+                    return recorded(def.kind, changed) != recorded(def.kind, others);
+                });
+            };
+            EXPECT_TRUE(std::ranges::any_of(settings, counts)) << def.kind << "." << prop.name;
+        }
+    }
 }
 
 // The part of the input that is needed by an effect that reads this far around its output.

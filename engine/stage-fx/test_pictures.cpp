@@ -94,7 +94,8 @@ PassContext record_on_paper(std::string_view kind, const EffectSettings& setting
     EXPECT_TRUE(plan) << fmt_effect_error(plan.error());
     PassContext run{.context = context, .node = "test"};
     run.backdrop = PassImage{1, plan->backdrop.value_or(input)};
-    run.given = 2;
+    run.pictures = {{"source", {2, input}}};
+    run.given = 3;
     const auto result = find_builtin_effect(kind)->record(run, {0, input}, params, *plan);
     EXPECT_TRUE(result) << fmt_effect_error(result.error());
     EXPECT_EQ(result->rect, plan->output);
