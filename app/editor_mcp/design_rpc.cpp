@@ -26,8 +26,12 @@ constexpr uint64_t expires_after = 24000;
 
 constexpr std::string_view instructions =
     "현재 디자인 화면. design_summary와 design_help로 시작하세요. 최신 base_revision으로 편집하세요. 전송은 "
-    "기본 미리 "
-    "보기이며 명시적 요청에만 dryRun false를 사용하세요. 저장 도구는 제공하지 않습니다.";
+    "기본 미리 보기이며 명시적 요청에만 dryRun false를 사용하세요. 저장 도구는 제공하지 않습니다.\n"
+    "design_summary: 파일, 프레임, 고른 것. design_list: 모든 노드의 이름, 부모, 자리. design_find: 이름이나 "
+    "글로 찾기. design_read: 고른 노드의 모든 칸, 고른 것이 없으면 전체. design_get: 노드 하나의 모든 칸. "
+    "design_help: 노드의 칸, design_batch의 명령, 예시. design_batch: 명령 여럿을 한 단계로. design_cursor: "
+    "끌어서 도형 그리기. 디자인은 그림으로 볼 수 없습니다. 영상으로 보낸 것은 영상 도구 stage_frame이 보여 "
+    "줍니다.";
 
 // Some tools only show a preview until they are confirmed. A preview changes nothing.
 bool only_reads(std::string_view tool, const JsonValue& args) {
