@@ -22,17 +22,20 @@ export function beforeQuitting(run: () => Promise<unknown> | unknown): () => voi
   return () => lastWords.delete(run)
 }
 
-// Two editors share a path, but each only answers its own requests. Everything that isn't known to belong to another
-// page belongs to the timeline editor.
-const pageOf = (action: string) =>
-  action === 'design_tool' ? '/design' : action.startsWith('stage_') ? '/editor' : '/editor?project=…'
+// Everything that isn't known to belong to another page belongs to the timeline editor.
+const wayTo = (action: string) =>
+  action === 'design_tool'
+    ? '사용자에게 디자인을 열어 달라고 하세요'
+    : action.startsWith('stage_')
+      ? '사용자에게 그래픽 영상을 열어 달라고 하세요'
+      : "manage_project 의 action='open' 으로 영상을 여세요"
 
 // Must answer exactly once, or the agent waits in vain.
 export async function answerAgents({ action, params, req_id }: { action: string; params: unknown; req_id: string }) {
   const reply = (ok: boolean, data: unknown, error: string | null) =>
     call('editor_mcp_rpc_reply', { reqId: req_id, ok, data, error }).catch(() => {})
   const run = answers.get(action) ?? everywhere.get(action)
-  if (!run) return reply(false, null, `이 화면에서는 할 수 없습니다. ${pageOf(action)} 화면을 여세요.`)
+  if (!run) return reply(false, null, `지금 열린 화면에서는 할 수 없습니다. ${wayTo(action)}.`)
   try {
     await reply(true, (await run(params)) ?? {}, null)
   } catch (failure) {
