@@ -129,7 +129,8 @@ describe('a design sent to a film', () => {
     expect(both.send().conflicts).toEqual([conflict])
     expect(both.send()).toMatchObject({ commands: [], conflicts: [conflict] })
     const film = both.film
-    expect(both.send({ [conflict.key]: 'stage' }).conflicts).toEqual([])
+    expect(both.send({ grass: 'design' })).toMatchObject({ conflicts: [conflict], unused_choices: ['grass'] })
+    expect(both.send({ [conflict.key]: 'stage' })).toMatchObject({ conflicts: [], unused_choices: [] })
     expect(both.send()).toMatchObject(nothing)
     both.film = film
     expect(both.send({ [conflict.key]: 'design' }).change).toHaveLength(1)

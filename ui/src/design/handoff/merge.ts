@@ -34,6 +34,7 @@ export interface Merged {
   change: { key: string; title: string }[]
   remove: { key: string; title: string }[] // layers of the film
   conflicts: Conflict[]
+  unused_choices: string[] // no conflict has this key
   kept: { keys: number; effects: number; ranges: number; removed: number; locked: number } // the film's own changes
 }
 
@@ -93,6 +94,7 @@ class Merge implements Merged {
   change!: Merged['change']
   remove!: Merged['remove']
   conflicts!: Conflict[]
+  unused_choices!: string[]
   kept!: Merged['kept']
   private readonly layers = new Map<string, FilmLayer>() // by the node that they were made from
   private readonly ids = new Map<string, string>() // IDs of their layers, including new ones
@@ -180,6 +182,7 @@ class Merge implements Merged {
     const { node, part, title } = layer
     const key = keyFor({ node, part }, field)
     const choice = Object.hasOwn(this.choices, key) ? this.choices[key] : undefined
+    if (choice && this.unused_choices.includes(key)) this.unused_choices.splice(this.unused_choices.indexOf(key), 1)
     if (!choice) this.conflicts.push({ key, node, title, design: design ?? null, stage: stage ?? null })
     return choice === 'design' ? 'yes' : choice ? 'no' : 'open'
   }
@@ -570,7 +573,8 @@ export function merge(
   choices: Choices = {},
 ): Merged {
   const kept = { keys: 0, effects: 0, ranges: 0, removed: 0, locked: 0 }
-  const merged: Merged = { commands: [], add: [], change: [], remove: [], conflicts: [], kept }
+  const unused_choices = Object.keys(choices)
+  const merged: Merged = { commands: [], add: [], change: [], remove: [], conflicts: [], unused_choices, kept }
   const free = new Ids(film)
   for (const { board, range, wanted } of places) new Merge(merged, free, board, range, doc, choices).run(wanted)
   return merged
