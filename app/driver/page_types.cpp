@@ -6,16 +6,20 @@
 #include "composition/limits.h"
 #include "design/preview/limits.h"
 #include "editor_mcp/catalogue.h"
+#include "editor_mcp/state.h"
+#include "editor_sound/builtin.h"
 #include "files/file_kinds.h"
 #include "stage-core/names.h"
 #include "stage-doc/command/op_table.h"
 #include "stage-kinds/effects.h"
+#include "stage-kinds/masks.h"
 #include "stage-kinds/registry.h"
 #include "stage_bridge/preview.h"
 #include "stage_mcp/tools/check_edit.h"
 #include "stage_mcp/tools/session.h"
 #include "stage_output/options.h"
 #include "stage_session/batch.h"
+#include "video_jobs/dataset/upload.h"
 #include "video_store/known_texts.h"
 
 namespace app {
@@ -193,6 +197,19 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
         {"max_effect_length", preview::max_effect_length},
         {"max_path_verbs", preview::max_path_verbs},
         {"max_picture_verbs", preview::max_picture_verbs},
+        {"max_path_text", preview::max_path_text},
+        {"max_items", preview::max_items},
+        {"max_parts", preview::max_parts},
+        {"max_planes", preview::max_planes},
+        {"max_images", preview::max_images},
+        {"max_image_bytes", preview::max_image_bytes},
+        {"max_area", preview::max_area},
+        {"max_length", preview::max_length},
+        {"max_number", preview::max_number},
+        {"max_mask_reach", stage::max_mask_reach},
+        {"max_recent_calls", max_recent_calls},
+        {"longest_music", longest_music},
+        {"upload_version", upload_version},
     };
     std::string numbers;
     for (const auto& [name, value] : limits) numbers += stage::fill("  {}: {},\n", name, value);
@@ -215,7 +232,7 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
         "export const effectGroups: { name: string; kinds: string[] }[] = [\n{}]\n\n"
         "// Those that change the picture behind their layer.\n"
         "export const backdropEffects: string[] = [{}]\n\n"
-        "// What the program refuses to exceed. Its headers have the reasons.\n"
+        "// Numbers that pages and the program share. Its headers have the reasons.\n"
         "export const limits = {\n{}}\n\n"
         "// Errors and notes of the video library with which pages do more than showing them.\n"
         "export const knownTexts = {\n{}}\n"

@@ -26,8 +26,6 @@ std::string_view take_piece(std::string_view& text) {
     return piece;
 }
 
-constexpr double longest_music = 600;  // seconds; each minute needs 40 MB while it is made
-
 // If the text isn't a number, the usual length is used. "NaN" is kept, and then refused because no music has
 // that length.
 double read_length(std::string_view text) {

@@ -32,8 +32,8 @@ Rows look() {
                 number("frequency", "흔들림 주파수", 1, None, 0, 60));
 }
 Rows grid() {
-    return join(fixed(number("columns", "열 수", 16, None, 1, 4096)),
-                fixed(number("rows", "행 수", 16, None, 1, 4096)));
+    return join(fixed(number("columns", "열 수", 16, None, 1, max_grid_side)),
+                fixed(number("rows", "행 수", 16, None, 1, max_grid_side)));
 }
 PropDef layer_reference() {
     return fixed(text("layer", "참조 레이어 ID"));

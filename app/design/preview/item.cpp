@@ -94,7 +94,7 @@ struct PartDrawer {
         const Point focus = gradient.focus.value_or(Point{0.5, 0.5});
         const auto is_stop = [](const Stop& stop) { return is_part(stop.offset) && is_color(stop.color); };
         const size_t count = gradient.stops.size();
-        if (count < 2 || count > 2048 || !(std::max(std::abs(focus.x), std::abs(focus.y)) <= 1e6) ||
+        if (count < 2 || count > 2048 || !(std::max(std::abs(focus.x), std::abs(focus.y)) <= max_length) ||
             !is_within(gradient.matrix, max_number) || !std::ranges::all_of(gradient.stops, is_stop))
             return refuse("그라데이션 오류");
         std::vector<PaintStop> stops;
@@ -244,10 +244,9 @@ Drawn<GroupPtr> Groups::find(const Scope& scope) {
 }
 
 Drawn<CanvasItem> convert_item(const Item& item, const Images& images, Groups& groups) {
-    constexpr double max_size = 1'000'000;
-    const auto is_length = [](double v) { return v > 0 && v <= max_size; };
+    const auto is_length = [](double v) { return v > 0 && v <= max_length; };
     if (!is_length(item.size.x) || !is_length(item.size.y) || !is_within(item.matrix, max_number) ||
-        !is_color(item.color) || item.parts.size() > 1024)
+        !is_color(item.color) || item.parts.size() > max_parts)
         return refuse("도형 값 오류");
     if (item.scopes.size() > max_scopes) return refuse("그룹 깊이 한도 초과");
 

@@ -19,8 +19,6 @@ inline std::unexpected<std::string> refuse(std::string_view why) {
     return std::unexpected(std::string(why));
 }
 
-constexpr double max_number = 1e8;  // for matrices and positions
-
 inline double view_scale(const Affine& view) {
     return std::sqrt(std::abs(view.determinant()));
 }

@@ -208,7 +208,6 @@ Drawn<LayerBuilder::Sheet> LayerBuilder::fit_effect(const Effect& effect, Run gr
         // Includes the surroundings that a blur or the edge of the glass reads. Close up these become so
         // large that drawing would take too long, so less of them is used.
         const auto& [radius, rect, ramp, glass] = *effect.backdrop;
-        constexpr uint64_t max_area = 12'000'000;
         const uint64_t enough =
             std::clamp<uint64_t>(uint64_t(4) * target.size.width * target.size.height, 1 << 20, max_area);
         const Box seen = map_box(target.view, rect);

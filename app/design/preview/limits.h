@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 
 namespace app::preview {
 
@@ -13,5 +14,14 @@ constexpr size_t max_shadows = 32;               // around an item or group; noi
 constexpr double max_effect_length = 512;        // for blurs, shadows and offsets, in pixels
 constexpr size_t max_path_verbs = 100'000;       // in one path
 constexpr size_t max_picture_verbs = 2'000'000;  // in all paths together
+constexpr size_t max_path_text = 2'000'000;      // characters in one path
+constexpr size_t max_items = 100'000;
+constexpr size_t max_parts = 1024;              // in one item
+constexpr size_t max_planes = 32;               // that cut through each other
+constexpr size_t max_images = 1024;             // kept for one canvas
+constexpr uint64_t max_image_bytes = 32 << 20;  // of their pixels
+constexpr uint32_t max_area = 12'000'000;       // pixels of a picture
+constexpr double max_length = 1'000'000;        // up to here, paths and pictures are still placed exactly
+constexpr double max_number = 1e8;              // for matrices and positions
 
 }  // namespace app::preview

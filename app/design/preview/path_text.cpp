@@ -13,9 +13,6 @@ using namespace stage;
 
 namespace {
 
-constexpr size_t max_text = 2'000'000;
-constexpr double max_coordinate = 1'000'000;
-
 bool is_number_char(char c) {
     return (c >= '0' && c <= '9') || c == '-' || c == '.';
 }
@@ -75,7 +72,7 @@ struct Scanner {
         while (zeros + 1 < text.size() && text[zeros] == '0' && text[zeros + 1] != '.') ++zeros;
         text.erase(0, zeros);
         if (text.ends_with('.')) text.pop_back();
-        const double size = parse_number(text).value_or(max_coordinate * 2);
+        const double size = parse_number(text).value_or(max_length * 2);
         return negative ? -size : size;
     }
 };
@@ -114,10 +111,10 @@ Result<Path, std::string> parse_design_path(std::string_view text) {
     const auto is_allowed = [](char c) {
         return c == ' ' || is_number_char(c) || std::string_view("MLQCZ").contains(c);
     };
-    if (text.size() > max_text || !text.starts_with("M ") || !std::ranges::all_of(text, is_allowed))
+    if (text.size() > max_path_text || !text.starts_with("M ") || !std::ranges::all_of(text, is_allowed))
         return fail(std::string("경로 형식 오류"));
     Path path = TRY(parse(text));
-    const auto is_far = [](Point p) { return !(std::max(std::abs(p.x), std::abs(p.y)) <= max_coordinate); };
+    const auto is_far = [](Point p) { return !(std::max(std::abs(p.x), std::abs(p.y)) <= max_length); };
     if (std::ranges::any_of(path.points, is_far)) return fail(std::string("경로 한도 초과"));
     return path;
 }

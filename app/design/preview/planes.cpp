@@ -128,7 +128,6 @@ Drawn<void> LayerBuilder::add_plane(Layers& layers, const Plane& plane, Run grou
 
 namespace {
 
-constexpr size_t max_planes = 32;
 constexpr uint64_t max_texels = 16'777'216;  // for all planes and their result
 
 struct Equation {

@@ -11,7 +11,6 @@ using namespace stage;
 namespace {
 
 Drawn<void> check_packet(const Packet& packet) {
-    constexpr uint32_t max_area = 12'000'000, max_items = 100'000;
     constexpr uint32_t tiles[] = {0, 256, 512, 1024};
     const auto is_side = [](uint32_t side) { return side >= 1 && side <= max_side; };
     const auto is_part = [](float v) { return v >= 0 && v <= 1; };

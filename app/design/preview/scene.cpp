@@ -81,9 +81,6 @@ std::vector<uint32_t> CanvasItems::visible(const Affine& view, PictureSize size)
 
 namespace {
 
-constexpr size_t max_images = 1024;
-constexpr uint64_t max_image_bytes = 32 << 20;
-
 Drawn<SharedBytes> decode_pixels(const std::string& text, uint64_t bytes) {
     if (text.size() != (bytes + 2) / 3 * 4) return refuse("이미지 또는 패턴 원본 오류");
     const std::string read = TRY(base64_bytes(text));

@@ -17,7 +17,6 @@ using namespace stage;
 
 namespace {
 
-constexpr int record_version = 6;  // of uploaded documents; pages offer to replace older ones
 constexpr int most_hits = 20;
 
 VideoAnswer<JsonValue> read_document(const std::string& id, JobState state) {
@@ -33,7 +32,7 @@ JsonValue upload_record(const BackendAnswer<JsonValue>& answer) {
     return JsonValue::Object{{"at", now},
                              {"count", whole_at(*answer, {"count"})},
                              {"error", nullptr},
-                             {"v", record_version},
+                             {"v", upload_version},
                              {"dataset_key", json_at(*answer, {"dataset_key"})},
                              {"vectors_key", json_at(*answer, {"vectors_key"})}};
 }

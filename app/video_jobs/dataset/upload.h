@@ -6,6 +6,8 @@
 
 namespace app {
 
+constexpr int upload_version = 6;  // of uploaded documents; pages offer to replace older ones
+
 // Returns how many texts the service has for the video. The result is recorded with the video's data.
 VideoAnswer<int64_t> upload_video(App& app, const std::string& id, JobState state = JobState::Finished);
 // Uploads the video again after a change if the user is logged in. Failures are only logged.

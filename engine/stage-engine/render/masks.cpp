@@ -23,9 +23,9 @@ constexpr double outline_tolerance = 0.08;
 
 Result<void, EngineError> check_mask(size_t position, const PathMask& mask) {
     const auto within = [](double value, double low, double high) { return value >= low && value <= high; };
-    const bool wide = !within(mask.feather_y, 0, max_mask_texels);
-    if (within(mask.opacity, 0, 1) && within(mask.feather_x, 0, max_mask_texels) && !wide &&
-        within(mask.expansion, -max_mask_texels, max_mask_texels))
+    const bool wide = !within(mask.feather_y, 0, max_mask_reach);
+    if (within(mask.opacity, 0, 1) && within(mask.feather_x, 0, max_mask_reach) && !wide &&
+        within(mask.expansion, -max_mask_reach, max_mask_reach))
         return {};
     return invalid(fill("마스크 {}의 불투명도 {}(0~1), 흐림 {}(0~512), 확장 {}(−512~512)을 확인해야 한다",
                         position, mask.opacity, wide ? mask.feather_y : mask.feather_x, mask.expansion));

@@ -61,7 +61,7 @@ Result<void, EngineError> scale_mask(PathMask& mask, const Affine& to_content, s
     mask.feather_x *= std::hypot(to_content.a, to_content.b);
     mask.feather_y *= std::hypot(to_content.c, to_content.d);
     mask.expansion *= scale;
-    if (std::max({mask.feather_x, mask.feather_y, std::abs(mask.expansion)}) <= max_mask_texels) return {};
+    if (std::max({mask.feather_x, mask.feather_y, std::abs(mask.expansion)}) <= max_mask_reach) return {};
     return invalid(fill("마스크 {}의 배율 {}, 페더 {}, 확장 {}을 텍셀 범위로 바꿀 수 없다", part, scale,
                         feather, expansion));
 }
@@ -118,7 +118,7 @@ Result<int64_t, EngineError> reach_of_masks(const MaskSet& set) {
         reach = std::max(reach,
                          std::abs(mask.expansion) + 1.2 * widest * std::max(mask.feather_x, mask.feather_y));
     }
-    return int64_t(std::ceil(std::min(reach, 4 * max_mask_texels)));
+    return int64_t(std::ceil(std::min(reach, 4 * max_mask_reach)));
 }
 
 }  // namespace stage

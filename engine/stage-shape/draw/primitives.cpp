@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "stage-kinds/shapes.h"
 #include "stage-shape/ops/corners.h"
 
 namespace stage {
@@ -146,8 +147,8 @@ void append_arc_eighths(Path& path, Point centre, Point radius, double start, do
 // ---- Polygons and free paths
 
 Result<void, ShapeError> build_polygon_path(Path& path, const source::Polygon& polygon) {
-    constexpr uint32_t least_points = 3, max_points = 4096;
-    if (polygon.points < least_points || polygon.points > max_points || !(polygon.radius >= 0) ||
+    constexpr uint32_t least_points = 3;
+    if (polygon.points < least_points || polygon.points > max_shape_pieces || !(polygon.radius >= 0) ||
         !(polygon.inner.value_or(0) >= 0))
         return fail("다각형의 꼭짓점 수 또는 반지름");
     const uint32_t corners = polygon.inner ? polygon.points * 2 : polygon.points;

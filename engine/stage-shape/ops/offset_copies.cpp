@@ -1,18 +1,14 @@
 // Replaces each path with outlines at growing distances.
+#include "curve/flatten.h"
+#include "stage-kinds/shapes.h"
 #include "stage-shape/ops/offset.h"
 #include "stage-shape/ops/operators.h"
 
 namespace stage {
 
-namespace {
-
-constexpr uint32_t max_copies = 4096;
-constexpr size_t max_size = 1'000'000;
-
-}  // namespace
-
 Result<void, ShapeError> apply(Geometry& geometry, const path_op::OffsetCopies& op) {
-    if (op.copies > max_copies || !std::isfinite(op.step) || geometry_size(geometry) * op.copies > max_size)
+    if (op.copies > max_shape_pieces || !std::isfinite(op.step) ||
+        geometry_size(geometry) * op.copies > max_path_elements)
         return fail("오프셋 복사 수 또는 간격");
     size_t size = 0;
     for (GeometryItem& item : geometry) {
@@ -30,7 +26,7 @@ Result<void, ShapeError> apply(Geometry& geometry, const path_op::OffsetCopies& 
                                                : TRY(sources[k].move(op.join, distance, op.miter_limit)));
                 size += 1 + copies.back().verbs.size();
             }
-            if (size > max_size) return fail("오프셋 복사 결과 크기 초과");
+            if (size > max_path_elements) return fail("오프셋 복사 결과 크기 초과");
         }
         item.paths = std::move(copies);
     }

@@ -3,18 +3,17 @@
 #include <numbers>
 
 #include "curve/flatten.h"
+#include "stage-kinds/shapes.h"
 #include "stage-shape/ops/operators.h"
 
 namespace stage {
 
 namespace {
 
-constexpr double max_copies = 4096;
-
 bool is_valid(const path_op::Repeat& op) {
     return std::isfinite(op.start_opacity) && std::isfinite(op.end_opacity) && std::isfinite(op.offset) &&
            is_finite(op.anchor) && is_finite(op.position) && is_finite(op.scale) &&
-           std::isfinite(op.rotation) && op.copies >= 0 && op.copies <= max_copies;
+           std::isfinite(op.rotation) && op.copies >= 0 && op.copies <= max_shape_pieces;
 }
 
 Affine copy_transform(const path_op::Repeat& op, double step) {

@@ -1,5 +1,6 @@
 // Distributes points along each segment and moves them at random.
 #include "curve/flatten.h"
+#include "stage-kinds/shapes.h"
 #include "stage-shape/ops/noise.h"
 #include "stage-shape/ops/operators.h"
 #include "stage-shape/ops/points.h"
@@ -8,13 +9,12 @@ namespace stage {
 
 namespace {
 
-constexpr uint32_t max_detail = 4096;
 constexpr uint64_t point_step = 11400714819323198485u;
 
 }  // namespace
 
 Result<void, ShapeError> apply(Geometry& geometry, const path_op::Wiggle& op) {
-    if (!std::isfinite(op.size) || !std::isfinite(op.phase) || op.detail < 1 || op.detail > max_detail)
+    if (!std::isfinite(op.size) || !std::isfinite(op.phase) || op.detail < 1 || op.detail > max_shape_pieces)
         return fail("위글 크기, 분할 수 또는 위상");
     if (op.size == 0) return {};
     if (geometry_size(geometry) * op.detail > max_path_elements) return fail("경로 분할 수 초과");

@@ -1,6 +1,8 @@
 // Distributes points along each segment and pushes them to alternating sides.
 #include <algorithm>
 
+#include "curve/flatten.h"
+#include "stage-kinds/shapes.h"
 #include "stage-shape/ops/operators.h"
 #include "stage-shape/ops/points.h"
 
@@ -8,8 +10,6 @@ namespace stage {
 
 namespace {
 
-constexpr uint32_t max_ridges = 4096;
-constexpr size_t max_size = 1'000'000;
 constexpr double tangent_step = 0.0001;
 
 Point normal_along(Point tangent) {
@@ -20,11 +20,12 @@ Point normal_along(Point tangent) {
 }  // namespace
 
 Result<void, ShapeError> apply(Geometry& geometry, const path_op::Zigzag& op) {
-    if (!std::isfinite(op.size) || op.ridges < 1 || op.ridges > max_ridges)
+    if (!std::isfinite(op.size) || op.ridges < 1 || op.ridges > max_shape_pieces)
         return fail("지그재그 크기 또는 개수");
     if (op.size == 0) return {};
     const size_t count = size_t(op.ridges) + 1;
-    if (count > max_ridges || geometry_size(geometry) * count > max_size) return fail("경로 분할 수 초과");
+    if (count > max_shape_pieces || geometry_size(geometry) * count > max_path_elements)
+        return fail("경로 분할 수 초과");
 
     double side = op.size;  // continues alternating in the next subpath
     std::vector<Point> points;

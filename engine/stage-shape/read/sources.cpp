@@ -1,12 +1,11 @@
 // Reads the parts that paths come from.
 #include "curve/flatten.h"
+#include "stage-kinds/shapes.h"
 #include "stage-shape/read/reader.h"
 
 namespace stage {
 
 namespace {
-
-constexpr uint32_t max_samples = 65536;
 
 using Geometry = decltype(PathSource::geometry);
 using Read = Result<Geometry, ShapeError>;
@@ -109,7 +108,7 @@ Result<ExpressionPathSettings, ShapeError> read_expression_path(const PartNode& 
     ExpressionPathSettings settings;
     TRY(read_part_props(
         part, {{"samples", &settings.samples}, {"closed", &settings.closed}, {"smooth", &settings.smooth}}));
-    if (settings.samples < (settings.closed ? 3 : 2) || settings.samples > max_samples)
+    if (settings.samples < (settings.closed ? 3 : 2) || settings.samples > max_expression_samples)
         return fail(fmt_part_issue(part, "식 경로 표본 수"));
     settings.x = TRY(part_prop_text(part, "x"));
     settings.y = TRY(part_prop_text(part, "y"));

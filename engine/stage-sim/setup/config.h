@@ -9,12 +9,12 @@
 
 #include "stage-core/camera.h"
 #include "stage-core/value/value.h"
+#include "stage-kinds/simulations.h"
 #include "stage-sim/error.h"
 
 namespace stage {
 
 constexpr uint32_t max_particles = 1'000'000;
-constexpr uint32_t max_grid_side = 4096;
 
 // Ways to draw particles away from their actual positions.
 struct WaveMotion {

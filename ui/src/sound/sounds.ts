@@ -1,5 +1,5 @@
 // Prepares sounds for their pages: searching, grouping, and drawing to scale.
-import type { SoundEntry, SoundList } from '../native/commands'
+import { limits, type SoundEntry, type SoundList } from '../native/commands'
 import type { Refusal } from '../native/errors'
 
 export type Kind = 'sfx' | 'bgm' | 'voice'
@@ -29,7 +29,7 @@ function sentences(about: string): [string, string] {
   return end < 0 ? [about, ''] : [about.slice(0, end).replaceAll(' · ', ', '), about.slice(end + 2)]
 }
 
-const longest = 600 // seconds of music
+const longest = limits.longest_music
 // Rounds up, because music should rather be too long for a film than too short.
 export const musicKey = (mood: string, seconds: number) =>
   `bgm:${mood}:${Math.ceil(Math.min(longest, Math.max(3, seconds)) * 10 - 1e-6) / 10}`

@@ -248,11 +248,11 @@ type TablesOf<Kinds, Shared = {}> = { readonly [K in keyof Kinds]: TableOf<Kinds
 export const max_nodes = 20_000
 export const max_depth = 24 // groups of the picture can't be nested any deeper
 export const max_letters = 100_000
-export const max_number = 1_000_000 // the largest number that paths and pictures still place exactly
+export const max_number = limits.max_length
 const max_duration = 300_000
 export const max_shadows = limits.max_shadows // for one node; the same limit applies to noises
 export const max_reach = limits.max_effect_length // px that an effect may blur or shift
-export const max_path_text = 2_000_000
+export const { max_path_text } = limits
 
 // The same names as in the picture, but in lower case.
 export const blends = [

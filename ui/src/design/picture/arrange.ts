@@ -1,9 +1,10 @@
 // The program identifies items by their number, which is also their order. Some numbers stay free, so that new items
 // push few others away.
+import { limits } from '../../native/commands'
 import type { Item } from './records'
 
 const every = 8 // one number is left free after this many items
-export const max_items = 100_000
+export const { max_items } = limits
 
 // Returns the numbers that can stay: the longest subsequence that rises.
 function rising(numbers: readonly number[]): Set<number> {

@@ -1,6 +1,7 @@
 // Turns a document into the list of items that the program draws. Unchanged parts keep the same item objects, so an
 // edit only costs as much as it changes.
 import { type Matrix, multiply, type Point } from '../../kit/picture/geometry'
+import { limits } from '../../native/commands'
 import { boxOf, centerOf, identity, placeOf } from '../document/boxes'
 import { type Blend, childrenOf, type Design, isMask, max_number, type Node } from '../document/schema'
 import { moves, type Pose, posed } from '../motion/sample'
@@ -8,13 +9,12 @@ import { drawText } from '../text/draw'
 import { black, type Color } from './colors'
 import { effectOf } from './effects'
 import { edges, inkBox, matrixOf } from './ink'
-import { max_place, paintNode, textOf } from './paint'
+import { paintNode, textOf } from './paint'
 import { outlineOf } from './path'
 import type { Item, Layer, Part, Scope } from './records'
 import { planeOf, isTurned, turnedMatrix } from './space'
 
 const least_size = 0.001 // px; the box of a line has no height
-const max_planes = 32 // that can intersect each other
 
 // Everything that a node's items depend on, apart from its own record. `width` is that of the top frame, or 0 outside
 // of one. If `planes` is set, all children are seen in space. The position may be off by `near` px.
@@ -209,7 +209,7 @@ function drawNode(
   return node.kind === 'text' ? drawText(node, pose?.stagger) : { layers: paintNode(node), ready: true }
 }
 
-const isNear = (matrix: Matrix) => matrix.every(value => Math.abs(value) < max_place / 2)
+const isNear = (matrix: Matrix) => matrix.every(value => Math.abs(value) < limits.max_number / 2)
 
 // Handles nodes that only move along with their parent, and so only need a new position. There can be thousands of them
 // at each step of a drag.
@@ -271,7 +271,7 @@ function enter(record: Node, around: Around, old: Entry | undefined): Entry {
         [{ type: 'Clip', id: node.id, path: textOf(outlineOf(node)), matrix, evenodd: false }],
         old?.inner,
       )
-  } else if (node.depth && node.nodes.length <= max_planes) {
+  } else if (node.depth && node.nodes.length <= limits.max_planes) {
     inner.scopes = nested(scopes, [{ type: 'Depth', id: node.id }], old?.inner)
     inner.planes = true
   }

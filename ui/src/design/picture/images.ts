@@ -1,7 +1,7 @@
-// Prepares the pictures and repeated nodes that fill items. The program keeps 32 MiB of pixels for a canvas, and frees
-// none until the canvas is started anew. So each is sent only as large as it is seen.
+// Prepares the pictures and repeated nodes that fill items. The program keeps few pixels for a canvas, and frees none
+// until the canvas is started anew. So each is sent only as large as it is seen.
 import type { Matrix, Point } from '../../kit/picture/geometry'
-import type { Bitmap, Tile } from '../../native/commands'
+import { limits, type Bitmap, type Tile } from '../../native/commands'
 import { boxInParent } from '../document/boxes'
 import type { Design, Node } from '../document/schema'
 import { nodeOf } from '../document/tree'
@@ -13,8 +13,7 @@ import { placeImage } from './paint'
 import type { Fill, Item, Part } from './records'
 import { isWaiting, type StoredPicture, pictureComes, storedPicture } from './stored'
 
-const max_bytes = 32 * 1024 * 1024
-const max_count = 1024
+const { max_image_bytes, max_images } = limits
 const max_side = 4096
 const everywhere: Edges = [-1e9, -1e9, 1e9, 1e9]
 const max_tile = { side: 2048, items: 10_000 }
@@ -197,7 +196,7 @@ export class Pictures {
         let known = (moving ? this.latest.get(source) : undefined) ?? this.ids.get(wanted.key)
         if (!known) {
           const bytes = this.bytes + wanted.pixels[0] * wanted.pixels[1] * 4
-          if (bytes > max_bytes || this.ids.size >= max_count) {
+          if (bytes > max_image_bytes || this.ids.size >= max_images) {
             if (this.less < max_less) return null
             continue
           }

@@ -1,11 +1,12 @@
 // Shows a document on the page's canvas.
 import type { Matrix } from '../../kit/picture/geometry'
+import { limits } from '../../native/commands'
 import { host } from '../../native/native'
 import type { Design } from '../document/schema'
 import { fonts } from '../text/fonts'
 import type { SeenPart } from './fit'
 import type { Area } from './regions'
-import { max_pixels, paint, Scene } from './scene'
+import { paint, Scene } from './scene'
 
 // The canvas point (x, y) is at the element's top left corner. Sizes are in px of the element, each of which takes
 // `pixels` of the screen.
@@ -26,7 +27,7 @@ const max_refused = 3
 // Rounds to whole pixels, so that what was drawn before can be moved.
 export function frameOf({ x, y, zoom, width, height, pixels }: View) {
   const [w, h] = [Math.max(1, Math.round(width * pixels)), Math.max(1, Math.round(height * pixels))]
-  const less = Math.min(1, Math.sqrt(max_pixels / (w * h)))
+  const less = Math.min(1, Math.sqrt(limits.max_area / (w * h)))
   const scale = zoom * pixels * less
   return {
     width: Math.floor(w * less),

@@ -1,14 +1,13 @@
 // Turns a node's own fills and strokes into parts of items, in the node's own box.
 import { apply, invert, type Matrix, type Point } from '../../kit/picture/geometry'
+import { limits } from '../../native/commands'
 import { filledIn, paints, type Frame, type Paint, type Radius, type Shape, type Stroke } from '../document/schema'
 import { black, colorOf } from './colors'
 import { addRect, boundsOf, max_elements, newPath, outlineOf, type Outline, outlineText } from './path'
 import type { Fill, Gradient, Layer, Part } from './records'
 import { ringOf, strokeOutline } from './stroke'
 
-export const max_place = 1e8 // for the values of a matrix
-const max_focus = 1e6
-const max_parts = 1024 // per item
+const { max_number, max_length, max_parts } = limits
 
 const within = (value: number, most: number) => Math.min(most, Math.max(-most, value || 0))
 
@@ -28,13 +27,13 @@ function gradientOf(paint: Ramped, [w, h]: Point, opacity: number): Gradient {
   // Linear gradients run from 0 to 1. Round ones are centred at (0.5, 0.5) with a radius of 0.5.
   const matrix = (
     paint.kind === 'linear' ? [vx, vy, px, py, x, y] : [2 * vx, 2 * vy, 2 * px, 2 * py, x - vx - px, y - vy - py]
-  ).map(value => within(value, max_place)) as Matrix
+  ).map(value => within(value, max_number)) as Matrix
   const back = focus && invert(matrix)
   return {
     kind: gradient_kinds[paint.kind],
     matrix,
     stops: stops.map(([offset, color]) => [offset, colorOf(color, opacity)]),
-    ...(back && { focus: apply(back, [focus[0] * w, focus[1] * h]).map(value => within(value, max_focus)) as Point }),
+    ...(back && { focus: apply(back, [focus[0] * w, focus[1] * h]).map(value => within(value, max_length)) as Point }),
   }
 }
 

@@ -15,7 +15,6 @@ import { type News, newsOf, type Shot } from './regions'
 const blank = { scopes: [], ellipse: false, matrix: [1, 0, 0, 1, 0, 0], size: [1, 1], color: [0, 0, 0, 0], parts: [] }
 const clear: Color = [0, 0, 0, 0]
 const subpixels = 4096 // the program rounds positions to this fraction of a pixel
-export const max_pixels = 12_000_000
 
 export interface Drawn {
   reply: ArrayBuffer

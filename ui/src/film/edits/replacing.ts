@@ -1,6 +1,7 @@
 // Lets another picture stand where the old one was. Has no state, so tests can run it.
 import type { Matrix, Point } from '../../kit/picture/geometry'
 import { transformed, type Path } from '../../kit/picture/paths'
+import { limits } from '../../native/commands'
 import type { Command } from '../document/command'
 import { keysOf, listOf, type Layer, type Part, type Value } from '../document/document'
 import type { Facts } from './place'
@@ -41,7 +42,7 @@ export function inPlaceOf(layer: Layer, board: Size, old?: Facts | null, next?: 
   ]
 }
 
-const widest = 512 // px, of feathers and expansions
+const widest = limits.max_mask_reach
 // Masks are in the picture's own pixels. They still cut the same part of the film.
 function movedMask(mask: Part, place: Matrix): Command[] {
   const sized = (value: Value) => Math.max(-widest, Math.min(widest, (value as number) * place[0]))

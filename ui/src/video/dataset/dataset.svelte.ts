@@ -2,7 +2,7 @@
 import { SvelteMap } from 'svelte/reactivity'
 import { backEnd } from '../../kit/backend.svelte'
 import { floating } from '../../kit/floating/floating.svelte'
-import type { FinalPreview, VideoJobEntry } from '../../native/commands'
+import { limits, type FinalPreview, type VideoJobEntry } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
 import { library } from '../library.svelte'
@@ -16,7 +16,6 @@ export interface Look {
 const stateOf = ({ final_changed_at, polished, marked, neutral_title }: VideoJobEntry) =>
   [final_changed_at, polished, marked, neutral_title].join()
 const atOnce = 2
-const uploadVersion = 6 // of documents on the server; older ones are uploaded again
 
 class Dataset {
   looks = new SvelteMap<string, Look>()
@@ -30,7 +29,7 @@ class Dataset {
   // Videos that are missing on the server, or out of date there.
   unsent = $derived(
     backEnd.there && backEnd.user !== null
-      ? this.jobs.filter(job => job.vector_v < uploadVersion || job.vector_at < job.final_changed_at)
+      ? this.jobs.filter(job => job.vector_v < limits.upload_version || job.vector_at < job.final_changed_at)
       : [],
   )
 
