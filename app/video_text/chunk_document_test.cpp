@@ -205,8 +205,10 @@ TEST(Leaks, AreToldOnceWithTheirPlace) {
         json(R"({"chunks": [{"text": "가나다라마바사아자차카타파하 youtu.be/x\n그리고"}, 1],
         "dataset": {"title": "이 영상"}, "title": "이 영상", "y": "Smart", "z": "Smart ACME 옷"})");
     EXPECT_THAT(find_dataset_leaks(document, compile_hidden_name_filter({"Art", "Acme"})),
-                ElementsAre("유튜브 주소 · chunks[0].text: …라마바사아자차카타파하 youtu.be/x 그리고…",
-                            "방송 말 · dataset.title: …이 영상…", "채널 · 유튜버 이름 · z: …Smart ACME 옷…"));
+                ElementsAre(DatasetLeak{"유튜브 주소", "chunks[0].text", "라마바사아자차카타파하 ",
+                                        "youtu.be/x", "\n그리고"},
+                            DatasetLeak{"방송 말", "dataset.title", "", "이 영상", ""},
+                            DatasetLeak{"채널 · 유튜버 이름", "z", "Smart ", "ACME", " 옷"}));
     JsonValue::Array many;
     for (int i = 0; i < 100; ++i) many.push_back(fill("댓글 {}", i));
     EXPECT_EQ(find_dataset_leaks(many, {}).size(), 60u);

@@ -242,9 +242,10 @@ HiddenNameFilter compile_hidden_name_filter(std::vector<std::string> names) {
     return filter;
 }
 
-std::optional<size_t> find_hidden_name(const HiddenNameFilter& filter, std::string_view text) {
+std::optional<std::string_view> find_hidden_name(const HiddenNameFilter& filter, std::string_view text) {
     const std::vector<NamePlace> first = find_names(filter, text, 1);
-    return first.empty() ? std::nullopt : std::optional(first[0].begin);
+    if (first.empty()) return std::nullopt;
+    return text.substr(first[0].begin, first[0].end - first[0].begin);
 }
 
 std::string scrub_hidden_names(const HiddenNameFilter& filter, std::string_view text) {

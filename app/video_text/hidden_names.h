@@ -29,9 +29,9 @@ struct HiddenNameFilter {
 };
 HiddenNameFilter compile_hidden_name_filter(std::vector<std::string> names);
 
-// Returns the position of the first name in bytes. It must be a separate word, perhaps with particles. An
+// Returns the first name, which is a part of `text`. It must be a separate word, perhaps with particles. An
 // everyday word only counts if the text is about a channel.
-std::optional<size_t> find_hidden_name(const HiddenNameFilter& filter, std::string_view text);
+std::optional<std::string_view> find_hidden_name(const HiddenNameFilter& filter, std::string_view text);
 // Removes the names and what belongs to them: brackets, a remark after them, particles, and the "x" of a
 // collaboration.
 std::string scrub_hidden_names(const HiddenNameFilter& filter, std::string_view text);

@@ -1,6 +1,5 @@
 #include "video_text/leaks.h"
 
-#include <algorithm>
 #include <unordered_set>
 
 #include "base/message.h"
@@ -13,16 +12,17 @@ using namespace stage;
 
 namespace {
 
-constexpr size_t max_warnings = 60;
+constexpr size_t max_leaks = 60;
 
 struct LeakSearch {
     const HiddenNameFilter& names;
     std::unordered_set<std::string> reported;
-    std::vector<std::string> warnings;
+    std::vector<DatasetLeak> leaks;
 };
 
 const TextPattern& site_addresses() {
-    static const TextPattern& pattern = *new TextPattern(R"(youtu\.?be|ytimg\.com)", TextPattern::AnyCase);
+    static const TextPattern& pattern =
+        *new TextPattern(R"((?:[a-z\d-]+\.)*(?:youtu\.?be|ytimg\.com)[a-z\d./?=&_-]*)", TextPattern::AnyCase);
     return pattern;
 }
 const TextPattern& leak_words() {
@@ -32,27 +32,19 @@ const TextPattern& leak_words() {
     return pattern;
 }
 
-// Returns 40 characters, 12 of which come before the position.
-std::string_view snippet_at(std::string_view text, size_t at) {
-    const auto to_start = [&] {
-        while (at > 0 && (text[at] & 0xc0) == 0x80) --at;
-    };
-    to_start();
-    for (int before = 0; before < 12 && at > 0; ++before) {
-        --at;
-        to_start();
-    }
-    return truncate_chars(text.substr(at), 40);
-}
-
-void report(LeakSearch& search, std::string_view label, const std::string& path, std::string_view text,
-            std::optional<size_t> place) {
-    if (!place) return;
-    std::string snippet(snippet_at(text, *place));
-    if (!search.reported.insert(fill("{}|{}", label, snippet)).second) return;
-    if (search.warnings.size() == max_warnings) return;
-    std::ranges::replace(snippet, '\n', ' ');
-    search.warnings.push_back(fill("{} · {}: …{}…", label, path, snippet));
+// Reports the words with 12 characters before them, and 40 in total.
+void report(LeakSearch& search, std::string_view kind, const std::string& path, std::string_view text,
+            std::optional<std::string_view> words) {
+    if (!words) return;
+    const size_t at = size_t(words->data() - text.data());
+    size_t start = at;
+    for (int chars = 0; start > 0 && chars < 12;) chars += (text[--start] & 0xc0) != 0x80;
+    const std::string_view excerpt = truncate_chars(text.substr(start), 40);
+    if (!search.reported.insert(fill("{}|{}", kind, excerpt)).second) return;
+    if (search.leaks.size() == max_leaks) return;
+    const std::string_view rest = excerpt.substr(at - start), found = rest.substr(0, words->size());
+    search.leaks.push_back({std::string(kind), path, std::string(excerpt.substr(0, at - start)),
+                            std::string(found), std::string(rest.substr(found.size()))});
 }
 
 void search_value(LeakSearch& search, const JsonValue& value, const std::string& path) {
@@ -73,10 +65,10 @@ void search_value(LeakSearch& search, const JsonValue& value, const std::string&
 
 }  // namespace
 
-std::vector<std::string> find_dataset_leaks(const JsonValue& document, const HiddenNameFilter& hidden_names) {
-    LeakSearch search{.names = hidden_names, .reported = {}, .warnings = {}};
+std::vector<DatasetLeak> find_dataset_leaks(const JsonValue& document, const HiddenNameFilter& hidden_names) {
+    LeakSearch search{.names = hidden_names, .reported = {}, .leaks = {}};
     search_value(search, document, "");
-    return std::move(search.warnings);
+    return std::move(search.leaks);
 }
 
 }  // namespace app

@@ -32,10 +32,10 @@ void TextPattern::each_place(std::string_view text, const OnPlace& on_place) con
     utext_close(&bytes);
 }
 
-std::optional<size_t> TextPattern::find(std::string_view text) const {
-    std::optional<size_t> found;
-    each_place(text, [&](size_t start, size_t) {
-        found = start;
+std::optional<std::string_view> TextPattern::find(std::string_view text) const {
+    std::optional<std::string_view> found;
+    each_place(text, [&](size_t start, size_t end) {
+        found = text.substr(start, end - start);
         return false;
     });
     return found;

@@ -22,8 +22,8 @@ class TextPattern {
     TextPattern(TextPattern&&) noexcept;
     ~TextPattern();
 
-    // Returns the position of the first match in bytes.
-    std::optional<size_t> find(std::string_view text) const;
+    // Returns the first match, which is a part of `text`.
+    std::optional<std::string_view> find(std::string_view text) const;
     // Returns the text without all matches.
     std::string remove_from(std::string_view text) const;
 

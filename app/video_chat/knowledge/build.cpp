@@ -22,8 +22,9 @@ using namespace stage;
 
 namespace {
 
-void tell(App& app, const std::string& slug, std::string_view label) {
-    app.events.emit("mcp-knowledge", json_text(JsonValue::Object{{"slug", slug}, {"label", label}}));
+void tell(App& app, const std::string& slug, std::string_view label, JsonValue ratio = nullptr) {
+    app.events.emit("mcp-knowledge", json_text(JsonValue::Object{
+                                         {"slug", slug}, {"label", label}, {"ratio", std::move(ratio)}}));
 }
 
 VideoAnswer<JsonValue> find_own_server(App& app, const std::string& slug) {
@@ -83,7 +84,8 @@ VideoAnswer<WrittenKnowledge> write_knowledge(App& app, const std::string& slug,
     TopicSplit split = TRY(split_into_topics(client, material));
     const HiddenNameFilter filter = TRY(hide_names(material, split.names));
     const auto starting = [&](size_t begun) {
-        tell(app, slug, fill("노트 {}개 가운데 {}개 씀", split.topics.size(), begun));
+        tell(app, slug, fill("노트 {}개 가운데 {}개 씀", split.topics.size(), begun),
+             double(begun) / double(split.topics.size()));
     };
     std::vector<KnowledgeNote> notes =
         TRY(write_notes(client, material, split.topics, filter.own_names, starting));

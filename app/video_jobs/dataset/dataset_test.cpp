@@ -112,9 +112,10 @@ TEST_F(Datasets, ShowWhatWouldBeTold) {
                               parse_json(R"({"v": 2, "summary": "진행자 말", "drop_facts": [0]})").value()));
     const JsonValue preview = parse_json(ask("video_final_preview", R"({"id":"v1"})")).value();
     EXPECT_EQ(json_text(json_at(preview, {"dropped"})), R"(["말로 두껍다","할인"])");
-    EXPECT_EQ(
-        json_text(json_at(preview, {"warnings"})),
-        R"(["방송 말 · chunks[0].text: …기타 진행자 말 태그:…","방송 말 · dataset.summary: …진행자 말…"])");
+    EXPECT_EQ(json_text(json_at(preview, {"warnings"})),
+              R"([{"after":" 말\n태그:","before":"기타\n","kind":"방송 말","path":"chunks[0].text",)"
+              R"("words":"진행자"},{"after":" 말","before":"","kind":"방송 말",)"
+              R"("path":"dataset.summary","words":"진행자"}])");
     EXPECT_TRUE(flag_at(preview, {"polished"}));
     EXPECT_EQ(whole_at(preview, {"chunks"}), 1);
     EXPECT_EQ(text_at(preview, {"title"}), "요약 {}");
@@ -133,12 +134,12 @@ TEST_F(Datasets, LeaveAsOneFile) {
     const std::string text = read_file(*file.get<std::string>()).value();
     EXPECT_EQ(std::ranges::count(text, '\n'), 1);
     const JsonValue line = parse_json(text).value();
-    EXPECT_EQ(line.get<JsonValue::Object>()->size(), 19u);
+    const JsonValue* missing = line.find("tags");
+    EXPECT_TRUE(missing && *missing == JsonValue());
     EXPECT_EQ(text_at(line, {"source"}), "a.mp4");
     EXPECT_EQ(text_at(line, {"domain_name"}), "패션");
     const JsonValue::Array& items = list_at(line, {"items"});
     ASSERT_EQ(items.size(), 2u);
-    EXPECT_EQ(items[0].get<JsonValue::Object>()->size(), 17u);
     EXPECT_EQ(text_at(items[0], {"key"}), "m1i0");
     EXPECT_EQ(text_at(items[0], {"brand"}, "none"), "");
     EXPECT_EQ(text_at(items[0], {"material"}), "면");

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "video_jobs/context.h"
+#include "video_text/leaks.h"
 
 namespace app {
 
@@ -18,7 +19,7 @@ struct FinalPreview {
     std::vector<std::string> dropped;
     bool polished = false;
     std::string title;
-    std::vector<std::string> warnings;
+    std::vector<DatasetLeak> warnings;
 };
 constexpr auto json_record(FinalPreview*) {
     using P = FinalPreview;

@@ -7,7 +7,6 @@
 #include "video_text/chunk_document.h"
 #include "video_text/clean_rules.h"
 #include "video_text/hidden_names.h"
-#include "video_text/leaks.h"
 
 namespace app {
 

@@ -50,12 +50,6 @@ VideoAnswer<JsonValue> sum_up(App& app, const std::string& id, const VideoFacts&
     return sum_up_comments(client, facts, lines);
 }
 
-// Errors caused by a missing program, network or model don't count, because such videos should be tried
-// again.
-bool is_the_videos_own(std::string_view error) {
-    return error.starts_with("댓글을 ") && !error.contains("[Errno ");
-}
-
 VideoAnswer<void> note_failure(const std::string& id, const std::string& error) {
     Database database = TRY(open_main_db());
     // If renewing fails, existing comments are more useful than a note about it.
@@ -72,9 +66,7 @@ VideoAnswer<void> note_failure(const std::string& id, const std::string& error) 
     return {};
 }
 
-}  // namespace
-
-VideoAnswer<JsonValue> summarize_video_comments(App& app, const std::string& id, JobState state) {
+Result<JsonValue, CommentsError> summarize(App& app, const std::string& id, JobState state) {
     const CommentedVideo video = TRY(find_video(id, state));
     const auto site_id = parse_youtube_video_id(video.address);
     if (!site_id) return JsonValue();
@@ -101,6 +93,12 @@ VideoAnswer<JsonValue> summarize_video_comments(App& app, const std::string& id,
     return record;
 }
 
+}  // namespace
+
+VideoAnswer<JsonValue> summarize_video_comments(App& app, const std::string& id, JobState state) {
+    return TRY(summarize(app, id, state));
+}
+
 VideoAnswer<CommentCounts> fetch_missing_comments(App& app) {
     std::vector<VideoJobEntry> jobs;
     {
@@ -112,7 +110,7 @@ VideoAnswer<CommentCounts> fetch_missing_comments(App& app) {
     });
     CommentCounts counts;
     for (const VideoJobEntry& job : jobs) {
-        const auto known = summarize_video_comments(app, job.id);
+        const auto known = summarize(app, job.id, JobState::Finished);
         // The error may only be there because the program is ending.
         if (video_queue(app).is_closed()) return fail(std::string("앱이 꺼지는 중이에요"));
         ++(known ? counts.done : counts.failed);
@@ -120,8 +118,8 @@ VideoAnswer<CommentCounts> fetch_missing_comments(App& app) {
             renew_upload(app, job.id);
             continue;
         }
-        std::fputs(fill("댓글을 가져오지 못했어요 ({}): {}\n", job.id, known.error()).c_str(), stderr);
-        if (is_the_videos_own(known.error())) TRY(note_failure(job.id, known.error()));
+        std::fputs(fill("댓글을 가져오지 못했어요 ({}): {}\n", job.id, known.error().text).c_str(), stderr);
+        if (known.error().is_lasting) TRY(note_failure(job.id, known.error().text));
     }
     return counts;
 }

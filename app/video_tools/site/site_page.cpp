@@ -25,8 +25,8 @@ std::optional<bool> read_paid_promotion(const std::string& video_id) {
     return page->body.contains("paidContentOverlay");
 }
 
-VideoAnswer<JsonValue> fetch_video_comments(const std::filesystem::path& program,
-                                            const std::string& address) {
+Result<JsonValue, CommentsError> fetch_video_comments(const std::filesystem::path& program,
+                                                      const std::string& address) {
     ChildCommand command = new_library_command(program);
     command.output = true;
     command.time_limit = std::chrono::minutes(15);  // for comparison, 1000 comments take about one
@@ -37,10 +37,13 @@ VideoAnswer<JsonValue> fetch_video_comments(const std::filesystem::path& program
     if (!run) return fail(fill("yt-dlp를 실행하지 못했어요: {}", run.error().message()));
     if (const auto error = start_failure(run->exit))
         return fail(fill("yt-dlp를 실행하지 못했어요: {}", *error));
-    if (!run->exit.succeeded())
-        return fail(fill("댓글을 가져오지 못했어요: {}", last_lines(to_utf8(run->exit.error_text), 1)));
+    if (!run->exit.succeeded()) {
+        const std::string why = last_lines(to_utf8(run->exit.error_text), 1);
+        const bool is_lasting = !why.contains("[Errno ");  // that of a network
+        return fail(CommentsError(fill("댓글을 가져오지 못했어요: {}", why), is_lasting));
+    }
     auto info = parse_json(run->output);
-    if (!info) return fail(fill("댓글을 읽지 못했어요: {}", info.error().message));
+    if (!info) return fail(CommentsError(fill("댓글을 읽지 못했어요: {}", info.error().message), true));
     return *std::move(info);
 }
 

@@ -66,7 +66,6 @@ test('every property of a layer stands in one group', () => {
   )
 })
 test('the width of a line is no side of a box', () => {
-  const lined = { ...def('width'), label: '선 굵기' }
-  expect(rows([lined, def('height')], 'cloud_helix')).toHaveLength(2)
+  expect(rows([def('width'), def('height')], 'cloud_helix')).toHaveLength(2)
   expect(rows([def('width'), def('height')], 'shape_rect')).toHaveLength(1)
 })

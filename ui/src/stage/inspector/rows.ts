@@ -33,7 +33,7 @@ export function rowsOf(defs: Def[], label: (def: Def) => string, sub = ''): Pane
   const isRare = (def: Def) => (sub ? rareInParts : rare).test(def.name)
   return defs.flatMap(def => {
     if (taken.has(def.name)) return []
-    const ofLine = /굵기/.test(def.label) // the width of a line isn't one side of a box
+    const ofLine = def.name === 'width' && sub.startsWith('cloud_') // it isn't one side of a box
     for (const [first, more, axes] of ofLine ? [] : sets) {
       const others = first.test(def.name)
         ? more.flatMap(name => byName.get(def.name.replace(first, name)) ?? []).filter(({ kind }) => kind === 'number')

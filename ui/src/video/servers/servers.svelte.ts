@@ -18,6 +18,10 @@ export interface Note {
   title: string
   about: string
 }
+interface Step {
+  label: string
+  ratio: number | null // how much of it is done, if that is known
+}
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const offersIn = (answer: unknown): Offer[] =>
   objectsIn<Offer>((answer as { items?: unknown } | null)?.items).flatMap(({ public_id, name, description }) =>
@@ -32,7 +36,7 @@ class Servers {
   offers = $state.raw<Offer[] | null>(null)
   fault = $state('')
   notes = new SvelteMap<string, Note[]>() // a server's notes, by the name in its address
-  building = new SvelteMap<string, string>() // the current step, by the name in the server's address
+  building = new SvelteMap<string, Step>() // the current step, by the name in the server's address
 
   // Servers that can answer questions.
   asked = $derived(
@@ -99,9 +103,9 @@ class Servers {
   async build(server: Server) {
     const { slug } = server
     if (this.building.has(slug)) return
-    this.building.set(slug, '준비하는 중')
-    const off = on('mcp-knowledge', (progress: { slug: string; label: string }) => {
-      if (progress.slug === slug && progress.label) this.building.set(slug, progress.label)
+    this.building.set(slug, { label: '준비하는 중', ratio: null })
+    const off = on('mcp-knowledge', ({ slug: built, ...step }: Step & { slug: string }) => {
+      if (built === slug && step.label) this.building.set(slug, step)
     })
     await this.#try(async () => {
       await call('video_mcp_knowledge_build', { slug })
@@ -114,9 +118,3 @@ class Servers {
   #try = (work: () => Promise<void>) => work().catch(complain)
 }
 export const servers = new Servers()
-
-// Reads the progress from texts such as "노트 12개 가운데 6개 씀".
-export function partOf(label: string): number | null {
-  const [, all, done] = /(\d+)개 가운데 (\d+)개/.exec(label) ?? []
-  return all ? Number(done) / Number(all) : null
-}
