@@ -4,6 +4,7 @@ import type { EditorMediaEntry } from '../../native/commands'
 import type { How } from '../scene/edits/place'
 import { broughtIn, placeMedia, removeMedia, replaceMedia } from '../scene/media'
 import { reel } from '../scene/reel.svelte'
+import { selection } from '../scene/selection.svelte'
 import { actionOf } from './actions'
 import { pressed } from './change'
 
@@ -33,13 +34,15 @@ function chosen({ media_ids = [] }: Args): EditorMediaEntry[] {
   })
 }
 const place = (items: readonly EditorMediaEntry[], { at, layer, how }: Args) =>
-  pressed(() =>
+  pressed(() => {
+    const { ids } = selection
     placeMedia(items, {
       ...(at !== undefined && { at: Math.max(0, Math.round(at)) }),
       ...(layer !== undefined && { layer }),
       ...(how && { how }),
-    }),
-  )
+    })
+    selection.all(ids) // the user may be typing into a field of what is selected
+  })
 
 async function imported(paths: readonly string[]) {
   const { items, failed } = await broughtIn(paths)

@@ -120,8 +120,10 @@ const markRange = (edge: 0 | 1) => {
   const { range, total_frames } = reel.scene
   const next: [number, number] = range ? [...range] : [0, total_frames]
   next[edge] = playhead.frame + edge
-  if (next[0] >= next[1]) next[1 - edge] = edge ? 0 : total_frames
-  reel.change('재생 구간', setRange(next[0] === 0 && next[1] === total_frames ? null : next))
+  if (next[1] - next[0] <= 1) next[1 - edge] = edge ? 0 : total_frames
+  // A single frame, as at the very start, can't be played.
+  const isAll = next[1] - next[0] <= 1 || next[1] - next[0] === total_frames
+  reel.change('재생 구간', setRange(isAll ? null : next))
 }
 // Pressing J or L again plays faster.
 const shuttle = (by: 1 | -1) => {
