@@ -41,14 +41,14 @@ async function send(design, choices) {
       design,
       fps: film.fps,
       board,
-      homes: parts.homesIn(board, design.id),
+      known: parts.layersFrom(board, design.id),
       pictures: new Map(),
       pictureOf: () => null,
       familyOf: () => 'Pretendard',
     },
     ['forest'],
   )
-  const merged = parts.merge(film, board, { start: 0, end: 4 }, design.id, wanted, choices)
+  const merged = parts.merge(film, design.id, [{ board, range: { start: 0, end: 4 }, wanted }], choices)
   if (merged.commands.length) await edit(merged.commands)
   return merged
 }

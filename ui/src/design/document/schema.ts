@@ -355,14 +355,28 @@ const any_cap = choice(
 // The members that a stroke has besides its paint.
 export const lined: TableOf<Lined> = {
   width: row('굵기', length, 1),
-  align: row('위치', choice('center', 'inside', 'outside'), 'center'),
+  align: row('위치. 프레임은 기본 "inside"', choice('center', 'inside', 'outside'), 'center'),
   cap: row('끝', choice(...caps), 'butt'),
   join: row('이음', choice('miter', 'round', 'bevel'), 'miter'),
   dash: row('대시', list(length, 32), []),
   start: row('시작 모양', any_cap, 'same'),
   end: row('끝 모양', any_cap, 'same'),
 }
-const with_line = Object.fromEntries(Object.entries(paints).map(([kind, table]) => [kind, { ...table, ...lined }]))
+// Pictures of a frame end at its edge, so its lines lie inside unless somebody wants them elsewhere.
+const frame_lined: TableOf<Lined> = { ...lined, align: { ...lined.align, default: 'inside' } }
+const linesOf = (line: Table) =>
+  row<readonly Stroke[] | undefined>(
+    '선',
+    list(
+      {
+        is: 'kinds',
+        by: 'kind',
+        of: Object.fromEntries(Object.entries(paints).map(([kind, table]) => [kind, { ...table, ...line }])),
+      },
+      64,
+    ),
+    [],
+  )
 
 const off = { off: row<boolean | undefined>('끄기', flag, false) }
 const blend = choice(...blends)
@@ -548,7 +562,7 @@ const common: TableOf<Common> = {
 const sized: TableOf<Sized> = { w: row('너비', length, 100), h: row('높이', length, 100) }
 const filled: TableOf<Filled> = {
   fills: row('채우기', list({ is: 'kinds', by: 'kind', of: paints }, 64), []),
-  strokes: row('선', list({ is: 'kinds', by: 'kind', of: with_line }, 64), []),
+  strokes: linesOf(lined),
 }
 const radius: Row<Radius | undefined> = row(
   '모서리 반지름. 하나 또는 왼쪽 위부터 넷',
@@ -567,6 +581,7 @@ export const node_kinds: TablesOf<NodeKinds> = {
     ...common,
     ...sized,
     ...filled,
+    strokes: linesOf(frame_lined),
     nodes,
     radius,
     clip: row('내용 자르기', flag, true),
@@ -619,6 +634,8 @@ export const titleOf = (node: Node): string =>
   (node.kind === 'text' && node.text?.trim().split('\n')[0]!.slice(0, 60)) ||
   (node.kind === 'shape' ? shapeTitle(node) : kind_labels[node.kind])
 
+export const alignOf = (node: Node, { align }: Pick<Stroke, 'align'>): NonNullable<Stroke['align']> =>
+  align ?? (node.kind === 'frame' ? frame_lined : lined).align.default!
 // Returns a member's value or its default.
 export function valueOf<N extends Node, K extends keyof N & string>(node: N, member: K): NonNullable<N[K]> {
   return (node[member] ?? (node_kinds[node.kind] as Table)[member]?.default) as NonNullable<N[K]>

@@ -1,10 +1,10 @@
 // Renders nodes to picture files.
 import type { Matrix } from '../../kit/picture/geometry'
-import { boxInParent, centerOf } from '../document/boxes'
+import { boxInParent, boxOf, centerOf, type Box } from '../document/boxes'
 import type { Design, Node } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'
 import type { Color } from '../picture/colors'
-import { edges, inkInParent, joinedBox } from '../picture/ink'
+import { edges, inkInParent, joinedBox, strokeReach } from '../picture/ink'
 import type { Edges } from '../picture/path'
 import type { Shot } from '../picture/regions'
 import { type Drawn, paint, Scene } from '../picture/scene'
@@ -143,14 +143,22 @@ async function takeInk(
   }
 }
 
-// The picture of a frame has the size of its box. Around other nodes there is room for strokes and shadows.
+// Returns the box that a node's picture shows. A frame's ends with its outline. Other pictures become larger where there
+// are lines and shadows.
+export function pictureBox(node: Node): Box {
+  if (node.kind !== 'frame') return boxInParent(node)
+  const { x, y, w, h } = boxOf(node)
+  const border = Math.ceil(strokeReach(node).out) // whole px, so that edges stay sharp
+  return { x: x - border, y: y - border, w: w + 2 * border, h: h + 2 * border }
+}
+
 export async function renderNode(
   design: Design,
   id: string,
   { scale = 1, time, type = 'png' }: Still = {},
 ): Promise<ArrayBuffer> {
   const { only, node } = alone(design, id)
-  const own = edges(boxInParent(node))
+  const own = edges(pictureBox(node))
   const shot = { scale, time, source: design, background: type === 'jpeg' ? white : undefined }
   if (node.kind !== 'frame') return bytesOf((await takeInk(only, own, inkInParent(node), shot)).canvas, type)
   const camera = new Camera(false)

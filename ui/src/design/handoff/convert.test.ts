@@ -49,6 +49,24 @@ describe('a node as a layer', () => {
     ])
   })
 
+  it('has a frame’s lines above its content, outside of what is cut at the edge', () => {
+    const layers = (align?: 'center') =>
+      layersOf(
+        {
+          id: 'f',
+          kind: 'frame',
+          fills: [{ kind: 'solid' }],
+          strokes: [{ kind: 'solid', align }],
+          nodes: [{ id: 'a', kind: 'shape' }],
+        },
+        ['f'],
+      ).map(({ node, part, parent, parts }) =>
+        [part ?? node, parent, parts.some(({ kind }) => kind === 'path_mask') && 'cut'].filter(Boolean).join(' '),
+      )
+    expect(layers()).toEqual(['f cut', 'ground f', 'a f', 'border f'])
+    expect(layers('center')).toEqual(['f', 'content f cut', 'ground f/content', 'a f/content', 'border f'])
+  })
+
   it('is fitted in a film that is smaller, with all that moves', () => {
     const motion = { presets: [{ style: 'Position', duration: 100, props: { from: [0, 80] } }] } as const
     const frame: NewNode = {

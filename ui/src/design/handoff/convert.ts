@@ -5,6 +5,7 @@ import type { Fps, Layer, Value } from '../../film/document/document'
 import { boxOf, centerOf, identity, placeOfWay, placeOnCanvas, union, type Box } from '../document/boxes'
 import { rehomed } from '../document/edit'
 import {
+  alignOf,
   childrenOf,
   filledIn,
   isMask,
@@ -44,13 +45,16 @@ import {
   type WantedPart,
 } from './parts'
 
+// Layers that a frame has besides its group: one for its fills, and one above its content for its strokes. If these
+// reach beyond its edge, they can't be in the group that is cut there, so the content has such a group of its own.
+export type FramePart = 'ground' | 'border' | 'content'
 export interface Wanted {
   node: string
-  part?: 'ground' // the layer for a frame's own paints
+  part?: FramePart
   form?: 'picture' | 'letters' // what represents the node if its own kind of layer can't
   title: string
   kind: Layer['kind']
-  parent?: string // the node that contains it
+  parent?: string // the node that contains it, or its part, like "forest/content"
   beside?: readonly string[] // the other frames beside which it is placed
   parts: WantedPart[] // each after the part that contains it
   fields: Fields // values or {keys} of properties, a part's as "fill-1/color"; and `Member`s of the layer
@@ -220,14 +224,22 @@ function placing(node: Node, pose?: Pose): Fields {
   }
 }
 
+const hasContentGroup = (node: Node) =>
+  node.kind === 'frame' &&
+  node.clip !== false &&
+  !!node.nodes?.length &&
+  shown(node.strokes).some(stroke => alignOf(node, stroke) !== 'inside')
+function addClip(parts: Parts, frame: Frame) {
+  if (frame.clip === false) return
+  const [path] = filmPaths(outlineOf(frame))
+  parts.add('masks', 'clip', 'path_mask', { path: path! })
+}
+
 // Returns everything that a layer says about a node at one moment. The parts are the same at all times.
 function look(node: Node, around: Surroundings, pose?: Pose): Parts {
   const parts = new Parts()
   Object.assign(parts.fields, placing(node, pose))
-  if (node.kind === 'frame' && node.clip !== false) {
-    const [path] = filmPaths(outlineOf(node))
-    parts.add('masks', 'clip', 'path_mask', { path: path! })
-  }
+  if (node.kind === 'frame' && !hasContentGroup(node)) addClip(parts, node)
   if (node.kind === 'shape') addDrawing(parts, node, around.pictureOf)
   if (node.kind === 'text' && isDrawn(node)) addLetters(parts, node, around.pictureOf)
   else if (node.kind === 'text') Object.assign(parts.fields, textFields(node, around))
@@ -258,24 +270,44 @@ function memberFields(node: Node, fields: Fields, fps: Fps): Fields {
   }
 }
 
-function groundOf(frame: Frame, around: Surroundings): Wanted[] {
-  if (!shown(frame.fills).length && !shown(frame.strokes).length) return []
-  const ground = (frame: Frame) => {
+const part_titles: Readonly<Record<FramePart, string>> = { ground: '바탕', border: '선', content: '내용' }
+function framePart(
+  frame: Frame,
+  part: FramePart,
+  parent: string,
+  { fps }: Surroundings,
+  draw: (parts: Parts, now: Frame) => void,
+): Wanted {
+  const drawn = (now: Frame) => {
     const parts = new Parts()
-    addDrawing(parts, frame, around.pictureOf)
+    draw(parts, now)
     return parts
   }
-  const fields = animated(frame, around.fps, now => ground(now).fields)
-  return [
-    {
-      node: frame.id,
-      part: 'ground',
-      title: titleOf(frame),
-      kind: { type: 'shape', shape: 'rect' },
-      parent: frame.id,
-      parts: ground(frame).all,
-      fields: { name: `${titleOf(frame)} 바탕`, ...fields },
+  const group = part === 'content'
+  return {
+    node: frame.id,
+    part,
+    title: titleOf(frame),
+    kind: group ? { type: 'group' } : { type: 'shape', shape: 'rect' },
+    parent,
+    parts: drawn(frame).all,
+    fields: {
+      name: `${titleOf(frame)} ${part_titles[part]}`,
+      ...(group && { isolate: true }),
+      ...animated(frame, fps, now => drawn(now).fields),
     },
+  }
+}
+function layersInFrame(frame: Frame, around: Surroundings, space: Matrix): Wanted[] {
+  const paints = (part: FramePart, parent: string, none: Partial<Frame>) =>
+    framePart(frame, part, parent, around, (parts, now) => addDrawing(parts, { ...now, ...none }, around.pictureOf))
+  const apart = hasContentGroup(frame)
+  const inner = apart ? `${frame.id}/content` : frame.id
+  return [
+    ...(apart ? [framePart(frame, 'content', frame.id, around, addClip)] : []),
+    ...(shown(frame.fills).length ? [paints('ground', inner, { strokes: [] })] : []),
+    ...siblings(childrenOf(frame), around, space, inner),
+    ...(shown(frame.strokes).length ? [paints('border', frame.id, { fills: [] })] : []),
   ]
 }
 
@@ -345,10 +377,12 @@ function layersOf(node: Node, around: Surroundings, space: Matrix, parent?: stri
     parts,
     fields: { ...memberFields(node, fields, around.fps), ...fields },
   }
+  const inside = placeOnCanvas(around.design, node.id)
   return [
     layer,
-    ...(node.kind === 'frame' ? groundOf(node, around) : []),
-    ...siblings(childrenOf(node), around, placeOnCanvas(around.design, node.id), node.id),
+    ...(node.kind === 'frame'
+      ? layersInFrame(node, around, inside)
+      : siblings(childrenOf(node), around, inside, node.id)),
   ]
 }
 
@@ -398,8 +432,10 @@ export function convert(around: Surroundings, ids: readonly string[]): Wanted[] 
   return tops.flatMap(node => {
     const [way, home] = [parentsOf(node), homeOf(node)]
     const to = home ? placeOnCanvas(design, home.id) : stage
+    const content = home && `${home.id}/content`
+    const parent = content && known.has(content) ? content : home?.id
     const layers = (node: Node) =>
-      layersOf(node, around, to, home?.id, rehomed(node, multiply(invert(to)!, placeOfWay(way))))
+      layersOf(node, around, to, parent, rehomed(node, multiply(invert(to)!, placeOfWay(way))))
     const [layer, ...inside] = layers(node)
     if (home) return [layer!, ...inside]
     const beside = frames.filter(frame => frame !== (way[0] ?? node)).map(({ id }) => id)

@@ -9,10 +9,9 @@ import { here, openFilm, playhead } from '../../timeline/scene/playhead.svelte'
 import { reel } from '../../timeline/scene/reel.svelte'
 import type { Scene } from '../../timeline/scene/scene'
 import { selection } from '../../timeline/scene/selection.svelte'
-import { boxInParent } from '../document/boxes'
 import { titleOf, type Design } from '../document/schema'
 import { nodeOf } from '../document/tree'
-import { renderNode } from '../export/encode'
+import { pictureBox, renderNode } from '../export/encode'
 import { nameOf } from '../files'
 import { clipsFrom, putPictures } from './clips'
 import { screensOf } from './screens'
@@ -48,7 +47,7 @@ export async function sendToCut(design: Design, ids: readonly string[], film: st
   const paths: string[] = []
   for (const id of nodeIds) {
     const node = nodeOf(design, id)!
-    const png = await renderNode(design, id, { scale: scaleFor(boxInParent(node)) })
+    const png = await renderNode(design, id, { scale: scaleFor(pictureBox(node)) })
     paths.push(await upload<string>('design_cut_picture', png, { name: nameOf(titleOf(node)) }))
   }
   const there = reel.media.filter(({ missing }) => !missing)

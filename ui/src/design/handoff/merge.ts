@@ -14,7 +14,7 @@ import {
 } from '../../film/document/document'
 import { asCommand, type Command } from '../../film/document/command'
 import { lettersOf } from '../../film/edits/styles'
-import type { Wanted } from './convert'
+import type { FramePart, Wanted } from './convert'
 import { isKeyed, type LetterKeys } from './keys'
 import { digestOf, layerFields, notesOf, partName, rangeDigest, withNotes, type FilmLayer, type Notes } from './notes'
 import type { Fields, WantedPart } from './parts'
@@ -139,24 +139,24 @@ class Merge implements Merged {
       if (list) list.push(keyOf(layer))
       else this.inside.set(layer.parent, [keyOf(layer)])
     }
-    const nodes = new Set(wanted.filter(layer => !layer.part).map(layer => layer.node))
-    const left = new Set<string>() // nodes that are left out, along with their content
+    const keys = new Set(wanted.map(keyOf))
+    const left = new Set<string>() // layers that are left out, along with their content
     for (const layer of wanted) {
       const key = keyOf(layer)
       const known = this.layers.get(key)
-      const home = layer.parent && nodes.has(layer.parent) ? this.layers.get(layer.parent) : undefined
+      const home = layer.parent && keys.has(layer.parent) ? this.layers.get(layer.parent) : undefined
       if (known) this.update(layer, known)
-      else if (layer.parent && left.has(layer.parent)) left.add(layer.node)
+      else if (layer.parent && left.has(layer.parent)) left.add(key)
       // Layers deleted in the film stay deleted, unless they are sent by themselves.
       else if (notesOf(home).inside.includes(digestOf(key))) {
         this.kept.removed++
-        if (!layer.part) left.add(layer.node)
+        left.add(key)
       } else if (layer.parent && this.isLocked(this.ids.get(layer.parent))) {
         this.kept.locked++
-        if (!layer.part) left.add(layer.node)
+        left.add(key)
       } else this.create(layer)
     }
-    this.removeLeft(new Set(wanted.map(keyOf)), nodes)
+    this.removeLeft(keys)
     this.reorder()
   }
 
@@ -440,11 +440,11 @@ class Merge implements Merged {
     }
   }
   // Removes what the design has removed from a group that is sent again.
-  private removeLeft(wanted: ReadonlySet<string>, groups: ReadonlySet<string>) {
+  private removeLeft(wanted: ReadonlySet<string>) {
     for (const [key, layer] of [...this.layers]) {
       const parent = layer.parent && this.origins.get(layer.parent)
-      if (wanted.has(key) || !parent || !groups.has(parent) || !this.layers.has(key) || !this.mayGo(layer.id)) continue
-      const [node, part] = key.split('/') as [string, 'ground' | undefined]
+      if (wanted.has(key) || !parent || !wanted.has(parent) || !this.layers.has(key) || !this.mayGo(layer.id)) continue
+      const [node, part] = key.split('/') as [string, FramePart | undefined]
       const gone: Wanted = { node, part, title: layer.name, kind: layer.kind, parts: [], fields: {} }
       if (this.takes(gone, '', { stage: layer.name }, this.isChanged(layer)) !== 'yes') continue
       for (const { id, name } of this.board.layers)
@@ -461,7 +461,7 @@ class Merge implements Merged {
 
   // Order
 
-  private childrenOf = (layer: Wanted) => (layer.part ? [] : (this.inside.get(layer.node) ?? []))
+  private childrenOf = (layer: Wanted) => this.inside.get(keyOf(layer)) ?? []
   private blockOf = (id: string): string[] => [id, ...(this.groups.get(id) ?? []).flatMap(this.blockOf)]
   private takeOut(id: string) {
     const parent = this.parents.get(id)

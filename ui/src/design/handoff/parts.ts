@@ -6,6 +6,7 @@ import type { Value } from '../../film/document/document'
 import type { PathPoint } from '../../kit/picture/paths'
 import { boxOf, identity } from '../document/boxes'
 import {
+  alignOf,
   filledIn,
   paints,
   type Blend,
@@ -223,15 +224,7 @@ export function addPaints(parts: Parts, node: Exclude<Node, { kind: 'group' }>, 
   })
   node.strokes?.forEach((stroke, at) => {
     if (!stroke.off && stroke.width !== 0)
-      addLine(
-        parts,
-        `line-${at + 1}`,
-        stroke,
-        [w, h],
-        node.kind === 'frame' ? 'inside' : (stroke.align ?? 'center'),
-        parent,
-        pictureOf,
-      )
+      addLine(parts, `line-${at + 1}`, stroke, [w, h], alignOf(node, stroke), parent, pictureOf)
   })
 }
 export function addDrawing(parts: Parts, node: Shape | Frame, pictureOf: PictureOf) {

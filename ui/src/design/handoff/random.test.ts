@@ -43,7 +43,10 @@ const looks = (kind: string) => ({
   ...(kind === 'text' && words()),
   ...(kind !== 'group' && {
     fills: Array.from({ length: some(3) }, paint),
-    strokes: kind === 'shape' ? Array.from({ length: some(1) }, paint) : [],
+    strokes:
+      kind === 'text'
+        ? []
+        : Array.from({ length: some(1) }, () => ({ ...paint(), align: pick('inside', 'center', 'outside') })),
   }),
 })
 const node = (depth = 0): object => {

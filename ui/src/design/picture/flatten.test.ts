@@ -44,6 +44,21 @@ test('scopes from the outermost in, and none that changes nothing', () => {
     ).toEqual(expected)
 })
 
+test('a frame’s lines lie over its content and aren’t cut with it', () => {
+  const lined = (align?: string) => frame('f', [box('a', { x: 95 })], { fills: red, strokes: [{ ...red[0], align }] })
+  const edgeOf = (node: Node) => {
+    const { items } = flatten(design(node))
+    expect(items.map(item => scopesOf(item.scopes))).toEqual(['', 'Clip', ''])
+    return items.at(-1)!.parts[0]!.path.split(' ')[1]
+  }
+  expect([undefined, 'inside', 'center', 'outside'].map(align => edgeOf(lined(align)))).toEqual([
+    '0',
+    '0',
+    '-0.5',
+    '-1',
+  ])
+})
+
 test('an edit makes new items only for what it changed', () => {
   const nodes = Array.from({ length: 50 }, (_, i) => box(`n${i}`, { x: i }))
   const first = flatten(design(frame('f', nodes, { fills: red })))

@@ -3,7 +3,7 @@
 import { type Matrix, multiply, type Point } from '../../kit/picture/geometry'
 import { limits } from '../../native/commands'
 import { boxOf, centerOf, identity, placeOf } from '../document/boxes'
-import { type Blend, childrenOf, type Design, isMask, max_number, type Node } from '../document/schema'
+import { alignOf, type Blend, childrenOf, type Design, isMask, max_number, type Node } from '../document/schema'
 import { moves, type Pose, posed } from '../motion/sample'
 import { drawText } from '../text/draw'
 import { black, type Color } from './colors'
@@ -279,7 +279,9 @@ function enter(record: Node, around: Around, old: Entry | undefined): Entry {
   entry.inner = inner.scopes
   entry.children = content.entries
   entry.ready = ready && content.ready
-  entry.items = [...entry.items, ...content.items]
+  const over = layers.findIndex(layer => layer.over)
+  const below = over < 0 ? entry.items.length : over
+  entry.items = [...entry.items.slice(0, below), ...content.items, ...entry.items.slice(below)]
   return entry
 }
 
@@ -302,7 +304,8 @@ interface Open {
   around: Around
 }
 function isWithin(node: Node, { w, h }: Open): boolean {
-  if (!(node.kind === 'shape' && !node.strokes?.length) && !(node.kind === 'frame' && node.clip !== false)) return false
+  if (node.kind !== 'shape' && !(node.kind === 'frame' && node.clip !== false)) return false
+  if (node.strokes?.some(stroke => node.kind === 'shape' || alignOf(node, stroke) !== 'inside')) return false
   const { x = 0, y = 0 } = node
   return (
     x >= 0 &&

@@ -2,9 +2,10 @@
 // beyond them.
 import { type Matrix, multiply } from '../../kit/picture/geometry'
 import { type Box, centerOf, placeOf } from '../document/boxes'
-import { childrenOf, type Node } from '../document/schema'
+import { alignOf, childrenOf, type Node } from '../document/schema'
 import type { Pose } from '../motion/sample'
 import { mapBox } from './effects'
+import { seen } from './paint'
 import type { Edges } from './path'
 
 // Maps the node's own space to its parent's, including its motion.
@@ -26,6 +27,18 @@ export const joinedBox = (boxes: readonly Edges[]): Edges =>
       ]
     : [0, 0, 0, 0]
 
+// Returns how far the node's strokes reach beyond its outline and into it.
+export function strokeReach(node: Exclude<Node, { kind: 'group' }>): { out: number; into: number } {
+  const reach = { out: 0, into: 0 }
+  for (const stroke of node.strokes?.filter(seen) ?? []) {
+    const { width = 1 } = stroke,
+      align = alignOf(node, stroke)
+    reach.out = Math.max(reach.out, align === 'outside' ? width : align === 'center' ? width / 2 : 0)
+    reach.into = Math.max(reach.into, align === 'inside' ? width : align === 'center' ? width / 2 : 0)
+  }
+  return reach
+}
+
 const known_boxes = new WeakMap<Node, Edges>()
 // Returns the area, in the node's own space, that a node at rest can cover. It is rather too large than too small.
 export function inkBox(node: Node): Edges {
@@ -35,10 +48,11 @@ export function inkBox(node: Node): Edges {
   if (node.kind === 'group' || (node.kind === 'frame' && node.clip === false))
     for (const child of childrenOf(node)) if (!child.hidden) boxes.push(inkInParent(child))
   if (node.kind !== 'group') {
-    const lines = Math.max(
-      0,
-      ...(node.strokes ?? []).map(stroke => (node.kind === 'frame' ? 0 : (stroke.width ?? 1) * 2)),
-    )
+    // Corners and arrowheads reach further than lines, but frames have neither.
+    const lines =
+      node.kind === 'frame'
+        ? strokeReach(node).out
+        : Math.max(0, ...(node.strokes ?? []).map(({ width = 1 }) => width * 2))
     const letters = node.kind === 'text' ? (node.style?.['font.size'] ?? 64) / 2 : 0
     const by = lines + letters
     boxes.push([-by, -by, (node.w ?? 100) + by, (node.h ?? 100) + by])

@@ -1,7 +1,16 @@
 // Turns a node's own fills and strokes into parts of items, in the node's own box.
 import { apply, invert, type Matrix, type Point } from '../../kit/picture/geometry'
 import { limits } from '../../native/commands'
-import { filledIn, paints, type Frame, type Paint, type Radius, type Shape, type Stroke } from '../document/schema'
+import {
+  alignOf,
+  filledIn,
+  paints,
+  type Frame,
+  type Paint,
+  type Radius,
+  type Shape,
+  type Stroke,
+} from '../document/schema'
 import { black, colorOf } from './colors'
 import { addRect, boundsOf, max_elements, newPath, outlineOf, type Outline, outlineText } from './path'
 import type { Fill, Gradient, Layer, Part } from './records'
@@ -150,7 +159,7 @@ export function paintOutline(
   ])
 }
 
-// A frame's strokes are always inside its edge.
+// A frame's strokes lie over its content.
 export function paintNode(node: Shape | Frame): Layer[] {
   const { w = 100, h = 100, fills = [], strokes = [] } = node
   const kind =
@@ -159,16 +168,16 @@ export function paintNode(node: Shape | Frame): Layer[] {
       : node.shape === 'ellipse'
         ? 'ellipse'
         : undefined
-  const lines = node.kind === 'frame' ? strokes.map(stroke => ({ ...stroke, align: 'inside' as const })) : strokes
-  return paintOutline(
-    {
-      path: outlineOf(node),
-      kind,
-      radius: kind === 'rect' ? node.radius : undefined,
-      evenodd: node.kind === 'shape' && node.evenodd,
-    },
-    [w, h],
-    fills,
-    lines,
-  )
+  const outline = {
+    path: outlineOf(node),
+    kind,
+    radius: kind === 'rect' ? node.radius : undefined,
+    evenodd: node.kind === 'shape' && node.evenodd,
+  } as const
+  if (node.kind === 'shape') return paintOutline(outline, [w, h], fills, strokes)
+  const lines = strokes.map(stroke => ({ ...stroke, align: alignOf(node, stroke) }))
+  return [
+    ...paintOutline(outline, [w, h], fills, []),
+    ...paintOutline(outline, [w, h], [], lines).map(layer => ({ ...layer, over: true })),
+  ]
 }

@@ -31,6 +31,13 @@ const design: Design = {
         box('masked', 130, 300),
       ],
     },
+    {
+      id: 'panel',
+      kind: 'frame',
+      x: 600,
+      strokes: [{ kind: 'solid', width: 20, align: 'center' }],
+      nodes: [box('full', 0, 0)],
+    },
     box('locked', 0, 0, { locked: true }),
     box('hidden', 0, 0, { hidden: true }),
   ],
@@ -50,6 +57,9 @@ test('the node that is seen at a point, with all around it', () => {
     ['cut off by the frame', 440, 350, ''],
     ['cut off by a mask', 135, 305, 'frame'],
     ['inside of the mask', 180, 350, 'frame masked'],
+    ['a frame’s line over its content', 605, 50, 'panel'],
+    ['beyond its edge', 592, 50, 'panel'],
+    ['within that line', 615, 50, 'panel full'],
     ['the canvas', -50, -50, ''],
   ]
   for (const [name, x, y, ids] of cases)

@@ -3,7 +3,7 @@ import { apply, invert, type Matrix, multiply, type Point } from '../../kit/pict
 import { boxOf, centerOf, identity } from '../document/boxes'
 import { childrenOf, isMask, type Design, type Node } from '../document/schema'
 import { posed } from '../motion/sample'
-import { edges, matrixOf } from './ink'
+import { edges, matrixOf, strokeReach } from './ink'
 import { seen } from './paint'
 import { around, type Edges, outlineOf, type Outline } from './path'
 import { mapBox } from './effects'
@@ -23,32 +23,17 @@ function outline(node: Exclude<Node, { kind: 'group' | 'text' }>): Outline {
   return path
 }
 
-// `point` is in the node's own space, and `slack` in its px.
-function hits(node: Node, [x, y]: Point, slack: number): boolean {
+// `point` is in the node's own space, and `slack` in its px. If `line` is set, only strokes count.
+function hits(node: Node, [x, y]: Point, slack: number, line = false): boolean {
   if (node.kind === 'group') return false
-  const { w = 100, h = 100, strokes = [], fills = [] } = node
-  const wide = Math.max(
-    0,
-    ...strokes
-      .filter(seen)
-      .map(({ width = 1, align = 'center' }) =>
-        align === 'center' ? width / 2 : align === 'outside' && node.kind !== 'frame' ? width : 0,
-      ),
-  )
-  const by = wide + slack
+  const { w = 100, h = 100, fills = [] } = node
+  const { out, into } = strokeReach(node)
+  const by = out + slack
   if (x < -by || y < -by || x > w + by || y > h + by) return false
   if (node.kind === 'text') return true
   const { winding, crossings, distance } = around(outline(node), x, y)
-  const filled = fills.some(seen)
   const inside = node.kind === 'shape' && node.evenodd ? crossings % 2 === 1 : winding !== 0
-  const lined = strokes
-    .filter(seen)
-    .some(
-      ({ width = 1, align = 'center' }) =>
-        distance <=
-        slack + (align === 'center' ? width / 2 : align === 'outside' ? (inside ? 0 : width) : inside ? width : 0),
-    )
-  return (inside && filled) || lined || distance <= slack
+  return (inside && !line && fills.some(seen)) || distance <= slack + (inside ? into : out)
 }
 
 const inFrame = (node: Node, point: Point) =>
@@ -89,7 +74,8 @@ class Finder {
     if (!at) return []
     const size = scale * Math.sqrt(Math.abs(own[0] * own[3] - own[1] * own[2])) || 1
     const children = childrenOf(node)
-    if (children.length && inFrame(node, at)) {
+    const onBorder = node.kind === 'frame' && !!node.strokes?.some(seen) && hits(node, at, 0, true)
+    if (children.length && !onBorder && inFrame(node, at)) {
       const way = this.find(children, at, size, width || (node.kind === 'frame' ? (node.w ?? 100) : 0))
       if (way.length) return [record, ...way]
     }

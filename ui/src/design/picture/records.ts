@@ -95,4 +95,5 @@ export interface Layer {
   matrix?: Matrix
   size?: Point
   opacity?: number
+  over?: boolean // drawn after the node's children
 }
