@@ -12,7 +12,7 @@ const actions: Record<string, readonly string[]> = {
 
 export function toolAnywhere({ tool, args }: { tool: string; args: { action?: string } | null }) {
   if (!actions[tool]?.includes(args?.action ?? ''))
-    throw new Error("열린 컷 편집이 없어요. manage_project 의 action='open' 이나 'create' 로 먼저 여세요")
+    throw new Error("컷 편집으로 작업하려면 manage_project 의 action='open' 이나 'create' 로 영상을 먼저 여세요.")
   // The user continues the conversation next to the new film.
   if (conversationOf('app').running && /create|open/.test(args!.action!)) ui.agent.value = true
   return editorTool({ tool, args })

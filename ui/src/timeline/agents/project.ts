@@ -32,7 +32,9 @@ interface Args {
 }
 
 async function list() {
-  return { open_project_id: reel.id, projects: await call('editor_project_list') }
+  // The last film stays in memory when the user goes to another page.
+  const open = router.query.has('project') ? reel.id : null
+  return { open_project_id: open, projects: await call('editor_project_list') }
 }
 
 // ---- Opening

@@ -1,8 +1,16 @@
 import { expect, test } from 'vitest'
+import { newKit } from '../../brand/kit'
+import { buildTemplate } from '../../templates/build'
+import { templates } from '../../templates/films'
+import { readValues } from '../../templates/values'
+import { trim } from '../scene/edits/cut'
 import { newClip } from '../scene/edits/media'
+import { placeClips } from '../scene/edits/place'
+import { remove } from '../scene/edits/remove'
+import { seenEnd } from '../scene/edits/story'
 import { blank } from '../scene/opening'
 import type { Clip, ClipKind, Scene } from '../scene/scene'
-import { addScreen, removeScreen, screensOf, setScreen, setScreenEnd } from './screens'
+import { addScreen, removeScreen, screensOf, setScreen, setScreenLength } from './screens'
 
 const clip = (kind: ClipKind, label: string, start: number, end: number): Clip =>
   newClip(kind, label, label, start, end)
@@ -29,10 +37,10 @@ test('screens follow from clips until somebody changes one', () => {
   expect(seen(scene(0))).toEqual(['Screen 01 · Screen 01 0-540'])
 
   const named = setScreen('screen-2', { name: '배' })(film)
-  expect(seen(setScreenEnd('screen-2', 400)(named))).toEqual([
+  expect(seen(setScreenLength('screen-2', 280, () => undefined)(named))).toEqual([
     'Screen 01 · 제목 0-120',
     '배 120-400',
-    'Screen 03 · 잠깐 400-540',
+    'Screen 03 · 잠깐 400-640',
   ])
   expect(seen(removeScreen('screen-1')(named))).toEqual(['배 0-300', 'Screen 03 · 잠깐 300-540'])
   expect(seen(removeScreen('screen-3')(named))).toEqual(['Screen 01 · 제목 0-120', '배 120-540'])
@@ -46,4 +54,39 @@ test('a new screen brings places for what it will hold', () => {
     [2, 6],
     [3, 52],
   ])
+})
+
+test.each(templates)('each section of $name can get longer where nothing moves, and shorter again', template => {
+  const kit = newKit()
+  const { scene } = buildTemplate(template, { said: readValues(template, {}, kit), ratio: '9:16', kit })
+  const { screens, tracks } = scene
+  const times = ({ tracks }: Scene) =>
+    tracks.map(({ start_frame: start, end_frame: end, keyframes }) => {
+      const keys = keyframes.filter(({ frame }) => start <= frame && frame <= end)
+      return [start, end, new Map(keys.map(({ prop, frame, value }) => [`${prop} ${frame}`, value]))]
+    })
+  for (const [at, { id, start_frame: start, end_frame: end }] of screens.slice(0, -1).entries()) {
+    const longer = setScreenLength(id, end - start + 60, () => undefined)(scene)
+    const later = screens.map(({ start_frame: start }, index) => (index > at ? start + 60 : start))
+    expect(longer.screens.map(({ start_frame }) => start_frame)).toEqual(later)
+    const next = screens.slice(at + 1).map(({ id }) => id)
+    for (const [index, { screen_id, start_frame }] of tracks.entries())
+      if (next.includes(screen_id!)) expect(longer.tracks[index]!.start_frame).toBe(start_frame + 60)
+    expect(times(setScreenLength(id, end - start, () => undefined)(longer))).toEqual(times(scene))
+  }
+})
+test.each(templates)('what is put into a section of $name can be made shorter and taken out again', template => {
+  const kit = newKit()
+  const { scene } = buildTemplate(template, { said: readValues(template, {}, kit), ratio: '1:1', kit })
+  const photo = clip('media', 'photo', 0, 300)
+  for (const { start_frame: start, end_frame: end } of scene.screens.slice(0, -1))
+    for (const at of [start, Math.round((start + end) / 2)]) {
+      const wider = placeClips([{ ...photo, start_frame: at, end_frame: at + 300 }], 'insert')(scene)
+      const shorter = trim(photo.id, { edge: 'end', by: -100, ripple: true }, () => undefined)(wider)
+      const lengths = [scene, wider, shorter, remove([photo.id], { ripple: true })(shorter)].map(seenEnd)
+      expect(
+        lengths.map(length => length - lengths[0]!),
+        `at ${at}`,
+      ).toEqual([0, 300, 200, 0])
+    }
 })

@@ -1,6 +1,8 @@
 // The sections of a film. If nobody has defined any, they are derived from its clips.
 import { newClip } from '../scene/edits/media'
 import { placeClips } from '../scene/edits/place'
+import { resizeSection } from '../scene/edits/resize'
+import type { LengthOf } from '../scene/edits/source'
 import type { Clip, Edit, Scene, Screen } from '../scene/scene'
 
 // ---- Reading
@@ -76,27 +78,12 @@ export const setScreen =
     screens: screensOf(scene).map(screen => (screen.id === id ? { ...screen, ...change } : screen)),
   })
 
-// Moves the end of a section and the start of the next one. Clips don't move.
-export const setScreenEnd =
-  (id: string, wanted: number): Edit =>
+export const setScreenLength =
+  (id: string, frames: number, lengthOf: LengthOf): Edit =>
   scene => {
     const screens = screensOf(scene)
-    const at = screens.findIndex(screen => screen.id === id)
-    const [screen, next] = [screens[at], screens[at + 1]]
-    if (!screen) return scene
-    const most = next ? next.end_frame - 1 : scene.total_frames
-    const end = Math.max(screen.start_frame + 1, Math.min(most, Math.round(wanted)))
-    if (end === screen.end_frame) return scene
-    return {
-      ...scene,
-      screens: screens.map((each, index) =>
-        index === at
-          ? { ...each, end_frame: end }
-          : index === at + 1 && each.start_frame === screen.end_frame
-            ? { ...each, start_frame: end }
-            : each,
-      ),
-    }
+    const screen = screens.find(screen => screen.id === id)
+    return screen ? resizeSection(screen, frames, lengthOf)({ ...scene, screens: [...screens] }) : scene
   }
 
 // Removes a section and gives its time to the one before.

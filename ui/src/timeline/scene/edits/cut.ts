@@ -5,6 +5,8 @@ import { heldIn, lockFault, looseWith } from '../locks'
 import type { Clip, Edit, Scene } from '../scene'
 import { cutKeys } from './keys'
 import { closeUp, nextStart, openUp, timeOf } from './ripple'
+import { lastsIn, resizeSection } from './resize'
+import { sectionOf } from './sections'
 import { hasSource, reach, slipped, withEnds, type LengthOf } from './source'
 
 // Splits a clip in two. The right half is a new clip.
@@ -122,6 +124,9 @@ export const trim =
     const shared = sharing(scene, id, edge)
     const { start_frame: start, end_frame: end } = clip
     const time = timeOf(scene, shared)
+    const section = time === null && edge === 'end' ? sectionOf(scene, clip) : undefined
+    if (section && lastsIn(clip, section, scene.fps))
+      return resizeSection(section, section.end_frame - section.start_frame + by, lengthOf)(scene)
     const own = (by: number) => new Map(shared.map(({ id }) => [id, by]))
     // At its start, a clip grows into the room that is made for it, and moves back by what it loses.
     if (edge === 'start')

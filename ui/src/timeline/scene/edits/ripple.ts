@@ -10,7 +10,7 @@ import { closing, endedAt, isSong, marksMoved, shortened } from './closing'
 import { broughtOnto } from './onto'
 import { shifted } from './shift'
 import { hasSource, withEnds } from './source'
-import { emptyIn, isEffect, seenEnd, soundRuns, speakers, storyOf } from './story'
+import { emptyIn, isEffect, seenEnd, soundRuns, speakers, storyOf, type Part } from './story'
 
 // Whose time is opened or closed: that of the film, that of a single lane (by its key), or none.
 export type Time = 'film' | (string & {}) | null
@@ -66,17 +66,19 @@ function inTurn(sounds: readonly Clip[], now: (clip: Clip) => Clip | null, wait:
 
 interface Change {
   at: (frame: number) => number // returns where a frame is afterwards
+  story?: readonly Part[] // what moves in one piece
   cuts: readonly number[] // where time opens or closes
   own?: ReadonlyMap<string, number> // how far the clips move that the edit is about
   gone?: ReadonlySet<string> // clips that are removed
   heard: (sounds: readonly Clip[], isMusic: boolean) => number | null // how far sounds without a picture move, or null if they go
   seen: (clips: readonly Clip[]) => readonly (Clip | null)[] // what becomes of titles and whatever else isn't in the story
 }
-function retimed(scene: Scene, { at, cuts, own = noClips, gone = new Set(), heard, seen }: Change): Scene {
+export function retimed(scene: Scene, change: Change): Scene {
+  const { at, story = storyOf(scene), cuts, own = noClips, gone = new Set(), heard, seen } = change
   const way = (frame: number) => at(frame) - frame
   const ways: Ways = new Map(own)
   // Clips of a section may begin before it does, and go with it. A section may also have been split.
-  for (const { clips, start } of storyOf(scene))
+  for (const { clips, start } of story)
     for (const { id, start_frame } of clips)
       if (!own.has(id)) ways.set(id, gone.has(id) ? 0 : way(start) || Math.max(0, way(start_frame)))
   freeToGo(scene, ways)
@@ -211,7 +213,7 @@ export function closeUp(
   return musicFollows(scene, late.length ? broughtOnto(next, { before: scene, over, late, onto: onto!, at }) : next, at)
 }
 // Music that ended with the film still does.
-function musicFollows(before: Scene, after: Scene, at: (frame: number) => number): Scene {
+export function musicFollows(before: Scene, after: Scene, at: (frame: number) => number): Scene {
   const end = seenEnd(before)
   const isHeld = heldIn(before)
   const ids = new Set<string>()

@@ -5,7 +5,7 @@ import { isEffect } from './story'
 
 // Returns the section that a clip names, or the one it is in. Clips much longer than their section belong to the whole
 // film.
-function sectionOf({ screens }: Scene, clip: Clip): Screen | undefined {
+export function sectionOf({ screens }: Scene, clip: Clip): Screen | undefined {
   const own = screens.find(({ id }) => id === clip.screen_id)
   if (own || (isSound(clip) && !clip.link_id && !isEffect(clip))) return own
   const middle = (clip.start_frame + clip.end_frame) / 2

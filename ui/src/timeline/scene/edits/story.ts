@@ -2,9 +2,9 @@
 // sounds, effects and cameras.
 import { isLogo } from '../../../brand/logo'
 import type { Stretch } from '../../transcript/words'
-import { isCaption, isMedia, isSound, laneKey, laneKind, lastOf, startOf, together } from '../clips'
+import { isCaption, isMedia, isSound, laneKey, laneKind, together } from '../clips'
 import { isFilm } from '../lanes'
-import type { Clip, Scene, Screen } from '../scene'
+import type { Clip, Scene } from '../scene'
 import { closing, joined } from './closing'
 import { spanOf } from './source'
 
@@ -47,32 +47,32 @@ function withoutGround(cards: readonly Clip[]): readonly Clip[] {
   return cards.filter(card => !(2 * length(card) > end && isGround(card)))
 }
 
-// A section is as long as its time in the storyboard, unless most of that is empty or something else stands there.
-const sectionBeside =
-  (others: readonly Clip[]) =>
-  ({ screen, clips }: { screen: Screen; clips: readonly Clip[] }): Part => {
-    const [start, end] = [screen.start_frame, screen.end_frame]
-    const [first, last] = [Math.max(start, startOf(clips)), Math.min(end, lastOf(clips))]
-    const isShared = others.some(
-      ({ start_frame: from, end_frame: to }) => (start <= from && to <= first) || (last <= from && to <= end),
-    )
-    const isWhole = first >= last || (!isShared && 2 * (last - first) >= end - start)
-    return isWhole ? { clips, start, end } : { clips, start: first, end: last }
+// In a film from a template, whatever is on the picture belongs together. A part ends where all of it changes at once.
+function composed(cards: readonly Clip[], fps: number): Part[] {
+  const parts: (Part & { clips: Clip[] })[] = []
+  for (const clip of [...cards].sort((a, b) => a.start_frame - b.start_frame)) {
+    const last = parts.at(-1)
+    // Shorter pauses are part of the film.
+    if (last && clip.start_frame - last.end < fps) last.end = Math.max(last.end, clip.start_frame)
+    if (last && clip.start_frame < last.end) {
+      last.clips.push(clip)
+      last.end = Math.max(last.end, clip.end_frame)
+    } else parts.push({ ...partOf(clip), clips: [clip] })
   }
+  return parts
+}
 
-// Returns the parts in the order in which they begin: the sections of templates, the lowest lane with films (or with cards,
-// if there are none), and clips of other lanes that have nothing of the story below them.
+// Returns the parts in the order in which they begin: the lowest lane with films (or with cards, if there are
+// none), and clips of other lanes that have nothing of the story below them.
 export function storyOf(scene: Scene): readonly Part[] {
   if (!known.has(scene)) known.set(scene, foundIn(scene))
   return known.get(scene)!
 }
 const known = new WeakMap<Scene, readonly Part[]>() // edits ask for the same scene several times
 function foundIn(scene: Scene): Part[] {
-  const sections = new Map(scene.screens.map(screen => [screen.id, { screen, clips: [] as Clip[] }]))
-  const free: Clip[] = []
-  for (const clip of scene.tracks.filter(isCard)) (sections.get(clip.screen_id ?? '')?.clips ?? free).push(clip)
-  const parts: Part[] = [...sections.values()].filter(({ clips }) => clips.length).map(sectionBeside(free))
-
+  const free = scene.tracks.filter(isCard)
+  if (2 * free.filter(({ screen_id }) => screen_id).length > free.length) return composed(free, scene.fps)
+  const parts: Part[] = []
   const main = filmLane({ tracks: free })
   const lanes = new Map<string, Clip[]>()
   for (const clip of main ? free : withoutGround(free))
