@@ -62,10 +62,10 @@ PartKindDef generator_kind(const CloudGeneratorDef& generator, std::string_view 
 std::vector<PartKindDef> list_kinds() {
     // clang-format off: one row a line.
     std::vector<PartKindDef> kinds = {
-        parent("cloud_3d", "3D 점과 선", choice("blend", "내부 합성", one_of<"add", "normal">),
-               choice("edge", "점 가장자리", one_of<"soft", "glow">),
-               choice("width_mode", "선 굵기 기준", one_of<"screen", "perspective">),
-               number("falloff", "거리별 밝기 감쇠", 0, Ratio, 0, 1)),
+        not_offered(parent("cloud_3d", "3D 점과 선", choice("blend", "내부 합성", one_of<"add", "normal">),
+                           choice("edge", "점 가장자리", one_of<"soft", "glow">),
+                           choice("width_mode", "선 굵기 기준", one_of<"screen", "perspective">),
+                           number("falloff", "거리별 밝기 감쇠", 0, Ratio, 0, 1))),
     };
     // clang-format on
     constexpr auto names = one_of<"cloud_sphere", "cloud_torus", "cloud_helix", "cloud_surface", "cloud_rose",

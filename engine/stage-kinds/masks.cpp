@@ -19,9 +19,10 @@ const std::vector<PartKindDef>& mask_part_kinds() {
                    number("feather.y", "세로 페더", 0, Pixels, 0, max_mask_reach),
                    number("expansion", "확장", 0, Pixels, -max_mask_reach, max_mask_reach),
                    number("opacity", "불투명도", 1, Ratio, 0, 1)),
-            leaf("mask_feather_point", "마스크 페더 조절점", number("position", "경로 위치", 0, Ratio, 0, 1),
-                 number("scale.x", "가로 배율", 1, Ratio, 0, 1),
-                 number("scale.y", "세로 배율", 1, Ratio, 0, 1)),
+            not_offered(leaf("mask_feather_point", "마스크 페더 조절점",
+                             number("position", "경로 위치", 0, Ratio, 0, 1),
+                             number("scale.x", "가로 배율", 1, Ratio, 0, 1),
+                             number("scale.y", "세로 배율", 1, Ratio, 0, 1))),
         },
         "masks");
     // clang-format on

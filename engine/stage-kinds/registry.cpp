@@ -117,7 +117,8 @@ std::vector<EffectGroup> effect_groups() {
         groups[size_t(effect.category)].kinds.push_back(effect.kind);
     const auto add = [&](std::string_view name, const std::vector<PartKindDef>& kinds) {
         groups.push_back({name, {}});
-        for (const PartKindDef& kind : kinds) groups.back().kinds.push_back(kind.name);
+        for (const PartKindDef& kind : kinds)
+            if (kind.offered) groups.back().kinds.push_back(kind.name);
     };
     add("마스크", mask_part_kinds());
     add("입자", build_sim_part_kinds());

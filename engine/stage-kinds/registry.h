@@ -8,7 +8,7 @@ namespace stage {
 // Built when first used, and never changed. If there is an error in the tables, every call returns it.
 Result<const PartKindRegistry*, std::string> part_kind_registry();
 
-// The effects that layers can have, as the library shows them.
+// What people can add to layers, as the library shows it.
 struct EffectGroup {
     std::string_view name;
     std::vector<std::string_view> kinds;

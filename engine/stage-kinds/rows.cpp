@@ -50,6 +50,10 @@ PropDef with_default(PropDef row, PropValue value) {
     return row;
 }
 
+PartKindDef not_offered(PartKindDef kind) {
+    kind.offered = false;
+    return kind;
+}
 std::vector<PartKindDef> placed(std::vector<PartKindDef> kinds, std::string_view list,
                                 std::vector<std::string_view> layers) {
     for (PartKindDef& kind : kinds) {

@@ -74,6 +74,7 @@ template <class... Pieces>
 PartKindDef parent(std::string_view name, std::string_view label, const Pieces&... pieces) {
     return {name, label, join(pieces...), {}, {}, true};
 }
+PartKindDef not_offered(PartKindDef kind);
 std::vector<PartKindDef> placed(std::vector<PartKindDef> kinds, std::string_view list,
                                 std::vector<std::string_view> layers = {});
 

@@ -16,6 +16,7 @@ struct PartKindDef {
     std::vector<std::string_view> lists = {};   // the part lists in which it may stand
     std::vector<std::string_view> layers = {};  // the layer types that may have it; empty: all
     bool children = false;
+    bool offered = true;  // false if people can't add it by itself
 };
 
 struct PartKindRegistry {

@@ -36,7 +36,7 @@ test('only effects that work by themselves are offered', () => {
     ],
     (_, kind) => [{ op: 'add_part', layer: 'a', list: 'effects', kind }],
   ).map(offer => offer.commands()[0]!.kind)
-  expect(names.sort()).toEqual(['outer_glow', 'sim_snow'])
+  expect(names.sort()).toEqual(['material_mix', 'outer_glow', 'sim_particles', 'sim_snow'])
 })
 test('a new shape stands in the middle of the one that is there, in a colour that shows on it', () => {
   const commands = offers(layer, 'shapes', [], () => [])[0]!.commands() as any[]

@@ -37,9 +37,6 @@ const sized: Record<string, (side: number) => Props> = {
 // A single shape has nothing to merge with.
 const operations = operators.filter(kind => kind !== 'shape_merge')
 const sources = ['shape_rect', 'shape_ellipse', 'shape_polygon', 'shape_star']
-// These work as they are; other particles need an emitter.
-const particles = new Set(['sim_snow', 'sim_rain', 'sim_bubbles', 'sim_foam', 'sim_stars'])
-const hidden = /^(sim_|cloud_|material_)/
 
 // New masks have one of these shapes and cover the whole layer.
 const corners = (points: Point[]): Path => ({ closed: true, points: points.map(pos => ({ pos })) })
@@ -112,14 +109,11 @@ export function offers(
     }))
   }
   if (list !== 'effects') return []
-  const offered = [...kinds].filter(
-    ({ kind, lists, layers }) =>
-      lists.includes(list) &&
-      (!layers.length || layers.includes(layer.kind.type)) &&
-      (particles.has(kind) || !hidden.test(kind)),
+  const fitting = [...kinds].filter(
+    ({ lists, layers }) => lists.includes(list) && (!layers.length || layers.includes(layer.kind.type)),
   )
   return effectGroups.flatMap(({ name: group, kinds }) =>
-    offered
+    fitting
       .filter(({ kind }) => kinds.includes(kind))
       .map(({ kind }) => ({
         name: partLabel(kind),
