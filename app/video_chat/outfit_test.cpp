@@ -35,7 +35,7 @@ TEST_F(Outfits, AreDrawnAndKept) {
         "b": {"brand": "리바이스", "name": "재킷", "look": "남색 재킷"},
         "c": {"brand": "x", "name": "501XX", "look": "z"}, "d": 5})x")
                                 .value();
-    ASSERT_TRUE(put_video_enrich_data(database, "v1", "items", items));
+    ASSERT_TRUE(put_video_enrich_data(database, "v1", knowledge("items"), items));
     const std::string draw = "video_outfit_image", path = "POST /v1/video-data/outfit-image";
     EXPECT_EQ(ask(draw, R"({"outfit": " abc "})"), R"(refused "그릴 코디가 없어요")");
     service.answer(path, {.body = "{}"});

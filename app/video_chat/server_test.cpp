@@ -50,7 +50,7 @@ class KnowledgeServer : public testing::Test {
     void add_video(const std::string& id, const std::string& title, std::string_view dataset) {
         add_learned_video(database, id, {{"title", title}, {"channel", "옷장달"}},
                           parse_json(dataset).value());
-        ASSERT_TRUE(put_video_enrich_data(database, id, "vector", JsonValue::Object{{"count", 3}}));
+        ASSERT_TRUE(put_video_enrich_data(database, id, own_keys.upload, JsonValue::Object{{"count", 3}}));
     }
     void offer(const std::string& server) {
         service.answer("GET " + servers_path, {.body = R"({"servers":[)" + server + "]}"});

@@ -18,7 +18,7 @@ inline void add_learned_video(Database& database, const std::string& id, stage::
     ASSERT_TRUE(store_video_result(database, std::move(result)));
     ASSERT_TRUE(finish_video_job(database, id, {}, 1));
     ASSERT_TRUE(set_video_enrich_state(database, id, {"done", "done", ""}, 1));
-    ASSERT_TRUE(put_video_enrich_data(database, id, "dataset", dataset));
+    ASSERT_TRUE(put_video_enrich_data(database, id, knowledge("dataset"), dataset));
 }
 
 }  // namespace app

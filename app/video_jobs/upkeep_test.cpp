@@ -111,8 +111,8 @@ TEST_F(Upkeep, AUsersMarkOutlivesTheCheckThatWasUnderWay) {
     EXPECT_EQ(json_text(learned("v2", "ad")), R"({"by":"auto","paid":false,"reason":"협찬","value":true})");
     EXPECT_EQ(detect_ads(app)->checked, 0u);
     // An earlier judgement is kept, without repeating its reason.
-    ASSERT_TRUE(put_video_enrich_data(database, "v2", "ad", {}));
-    ASSERT_TRUE(put_video_enrich_data(database, "v2", "dataset",
+    ASSERT_TRUE(put_video_enrich_data(database, "v2", knowledge("ad"), {}));
+    ASSERT_TRUE(put_video_enrich_data(database, "v2", knowledge("dataset"),
                                       JsonValue::Object{{"ad", true}, {"ad_reason", "협찬 영상"}}));
     for (int i = 0; i < 2; ++i) EXPECT_EQ(check_paid_promotion_flag("v2"), true);
     EXPECT_EQ(text_at(learned("v2", "ad"), {"reason"}), "협찬 영상");

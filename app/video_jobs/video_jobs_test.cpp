@@ -136,7 +136,7 @@ TEST_F(Library, WorkThatNobodyDoesHasFailed) {
     for (const char* id : {"v1", "v2", "v3"})
         ASSERT_TRUE(insert_video_job_row(database, {.id = id, .source = "a.mp4", .dir = "/a"}));
     ASSERT_TRUE(finish_video_job(database, "v3", {}, 1));
-    ASSERT_TRUE(put_video_enrich_data(database, "v3", "recipe", JsonValue::Object()));
+    ASSERT_TRUE(put_video_enrich_data(database, "v3", knowledge("recipe"), JsonValue::Object()));
     ASSERT_TRUE(set_video_enrich_state(database, "v3", {.state = "running"}, 1));
     const auto place = video_queue(app).try_take("v2");
     EXPECT_EQ(entry("v1").error, "앱이 꺼져서 분석이 멈췄어요. 다시 시작해 주세요");

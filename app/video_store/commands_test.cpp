@@ -66,7 +66,8 @@ TEST_F(VideoCommands, TellWhatWasLearned) {
         ask("video_extra", R"({"id":"v1"})"),
         R"({"embeds":0,"enrich":{"data":{},"error":null,"label":"","state":"idle","step":"","updated_at":0},)"
         R"("terms":[]})");
-    ASSERT_TRUE(put_video_enrich_data(database, "v1", "recipe", JsonValue::Object{{"dish", "찌개"}}));
+    ASSERT_TRUE(
+        put_video_enrich_data(database, "v1", knowledge("recipe"), JsonValue::Object{{"dish", "찌개"}}));
     ASSERT_TRUE(database.run("INSERT INTO video_embeds VALUES ('k', 'v1', 'item', 'm0i0', '', '')"));
     EXPECT_THAT(ask("video_extra", R"({"id":"v1"})"), HasSubstr(R"("recipe":{"dish":"찌개"})"));
     EXPECT_THAT(ask("video_extra", R"({"id":"v1"})"), HasSubstr(R"("embeds":1)"));

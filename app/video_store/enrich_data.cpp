@@ -23,8 +23,8 @@ constexpr JsonColumn enrich_columns[] = {{"state"},
                                          {"updated_at", ColumnKind::Whole}};
 
 JsonValue::Object taught_by(JsonValue::Object data) {
-    using Keys = std::array<std::string_view, sizeof(OwnKeys) / sizeof(std::string_view)>;
-    for (std::string_view key : std::bit_cast<Keys>(own_keys)) data.erase(key);
+    using Keys = std::array<DataKey, sizeof(OwnKeys) / sizeof(DataKey)>;
+    for (DataKey key : std::bit_cast<Keys>(own_keys)) data.erase(key);
     return data;
 }
 
@@ -58,10 +58,10 @@ VideoAnswer<void> change_video_enrich_data(Database& database, const std::string
         JsonValue enrich = TRY(load_video_enrich(database, id));
         JsonValue& stored = (*enrich.get<JsonValue::Object>())["data"];
         if (!stored.get<JsonValue::Object>()) stored = JsonValue::Object();
-        auto& data = *stored.get<JsonValue::Object>();
-        const JsonValue::Object before = taught_by(data);
+        const VideoData data{*stored.get<JsonValue::Object>()};
+        const JsonValue::Object before = taught_by(data.members);
         TRY(change(data));
-        if (taught_by(data) != before) data[own_keys.changed] = unix_time_ms();
+        if (taught_by(data.members) != before) data[own_keys.changed] = unix_time_ms();
         TRY(query_videos(
             database,
             "INSERT INTO video_enrich (job_id, data, updated_at) VALUES (?1, ?2, ?3) "
@@ -73,10 +73,10 @@ VideoAnswer<void> change_video_enrich_data(Database& database, const std::string
     return {};
 }
 
-VideoAnswer<void> put_video_enrich_data(Database& database, const std::string& id, std::string_view key,
+VideoAnswer<void> put_video_enrich_data(Database& database, const std::string& id, DataKey key,
                                         JsonValue value) {
-    return change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
-        data.insert_or_assign(key, std::move(value));
+    return change_video_enrich_data(database, id, [&](VideoData data) -> VideoAnswer<void> {
+        data[key] = std::move(value);
         return {};
     });
 }
@@ -89,11 +89,11 @@ VideoAnswer<void> note_changed_video(Database& database, const std::string& id) 
 
 VideoAnswer<void> correct_video_record(Database& database, const std::string& id, std::string_view key,
                                        JsonValue record) {
-    return change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
+    return change_video_enrich_data(database, id, [&](VideoData data) -> VideoAnswer<void> {
         JsonValue& corrected = data[own_keys.corrected];
         if (!corrected.get<JsonValue::Object>()) corrected = JsonValue::Object();
         corrected.get<JsonValue::Object>()->insert_or_assign(key, true);
-        data.insert_or_assign(key, std::move(record));
+        data[knowledge(key)] = std::move(record);
         return {};
     });
 }
@@ -105,10 +105,10 @@ VideoAnswer<std::optional<JsonValue>> find_corrected_record(Database& database, 
     return json_at(enrich, {"data", key});
 }
 
-JsonValue keep_learned_record(JsonValue::Object& data, std::string_view key, JsonValue record) {
-    const auto* corrected = data.get(own_keys.corrected);
-    if (!corrected || !flag_at(*corrected, {key})) data.insert_or_assign(key, std::move(record));
-    return *data.get(key);
+JsonValue keep_learned_record(VideoData data, DataKey key, JsonValue record) {
+    const JsonValue* corrected = data.members.get(own_keys.corrected);
+    if (!corrected || !flag_at(*corrected, {key})) data[key] = std::move(record);
+    return data[key];
 }
 
 }  // namespace app

@@ -24,10 +24,10 @@ class EnrichData : public TestVideos {
 TEST_F(EnrichData, ChangesOneMemberAndKeepsTheState) {
     EXPECT_EQ(json_text(load_video_enrich(database, "v1").value()),
               R"({"data":{},"error":null,"label":"","state":"idle","step":"","updated_at":0})");
-    ASSERT_TRUE(put_video_enrich_data(database, "v1", "notes", "a"));
+    ASSERT_TRUE(put_video_enrich_data(database, "v1", own_keys.notes, "a"));
     ASSERT_TRUE(set_video_enrich_state(database, "v1", {.state = "error", .error = "왜"}, 1));
-    ASSERT_TRUE(put_video_enrich_data(database, "v1", "skips", JsonValue::Array()));
-    ASSERT_TRUE(put_video_enrich_data(database, "v1", "notes", 2));
+    ASSERT_TRUE(put_video_enrich_data(database, "v1", own_keys.skips, JsonValue::Array()));
+    ASSERT_TRUE(put_video_enrich_data(database, "v1", own_keys.notes, 2));
     EXPECT_EQ(data(), R"({"notes":2,"skips":[]})");
     const JsonValue enrich = load_video_enrich(database, "v1").value();
     EXPECT_EQ(text_at(enrich, {"state"}), "error");
@@ -39,27 +39,28 @@ TEST_F(EnrichData, BeginsAnewWhereNothingCanBeRead) {
     for (const char* broken : {"[]", "{", ""}) {
         ASSERT_TRUE(database.query("INSERT OR REPLACE INTO video_enrich (job_id, data) VALUES ('v1', ?1)",
                                    {std::string(broken)}));
-        ASSERT_TRUE(put_video_enrich_data(database, "v1", "a", 1));
+        ASSERT_TRUE(put_video_enrich_data(database, "v1", knowledge("a"), 1));
         EXPECT_EQ(data(), R"({"a":1})");
     }
 }
 
 TEST_F(EnrichData, StaysWhenAChangeFails) {
-    ASSERT_TRUE(put_video_enrich_data(database, "v1", "a", 1));
-    const auto changed = change_video_enrich_data(database, "v1", [](auto& data) -> VideoAnswer<void> {
-        data.clear();
+    ASSERT_TRUE(put_video_enrich_data(database, "v1", knowledge("a"), 1));
+    const auto changed = change_video_enrich_data(database, "v1", [](VideoData data) -> VideoAnswer<void> {
+        data.members.clear();
         return fail(std::string("아니요"));
     });
     EXPECT_EQ(changed.error(), "아니요");
     EXPECT_EQ(data(), R"({"a":1})");
-    EXPECT_THAT(put_video_enrich_data(database, "v2", "a", 1).error(), testing::StartsWith("DB 오류: "));
+    EXPECT_THAT(put_video_enrich_data(database, "v2", knowledge("a"), 1).error(),
+                testing::StartsWith("DB 오류: "));
 }
 
 TEST_F(EnrichData, LosesNothingToOtherWriters) {
     const auto write = [&](const std::string& name) {
         Database own = *open_main_db(folder / "mivex.db");
         for (int i = 0; i < 30; ++i)
-            EXPECT_TRUE(put_video_enrich_data(own, "v1", name + std::to_string(i), i));
+            EXPECT_TRUE(put_video_enrich_data(own, "v1", knowledge(name + std::to_string(i)), i));
     };
     std::jthread other(write, "a");
     write("b");

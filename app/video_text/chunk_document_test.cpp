@@ -127,11 +127,10 @@ class ChunkDocuments : public TestVideos {
         members["dir"] = (folder / id).native();
         ASSERT_TRUE(store_video_result(database, result));
         ASSERT_TRUE(finish_video_job(database, id, {}, 1));
-        ASSERT_TRUE(
-            change_video_enrich_data(database, id, [&](JsonValue::Object& learned) -> VideoAnswer<void> {
-                learned = *json(data).get<JsonValue::Object>();
-                return {};
-            }));
+        ASSERT_TRUE(change_video_enrich_data(database, id, [&](VideoData learned) -> VideoAnswer<void> {
+            learned.members = *json(data).get<JsonValue::Object>();
+            return {};
+        }));
     }
 };
 

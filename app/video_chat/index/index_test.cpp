@@ -25,7 +25,7 @@ class LocalIndex : public TestVideos {
         return ask_command(app, video_chat_commands, std::move(name), std::move(args));
     }
     void learn(const std::string& id, std::string_view dataset) {
-        ASSERT_TRUE(put_video_enrich_data(database, id, "dataset", parse_json(dataset).value()));
+        ASSERT_TRUE(put_video_enrich_data(database, id, knowledge("dataset"), parse_json(dataset).value()));
     }
     void add_video(const std::string& id, std::string_view dataset) {
         add_learned_video(database, id, {}, parse_json(dataset).value());

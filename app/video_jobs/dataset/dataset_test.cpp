@@ -37,11 +37,10 @@ struct Datasets : testing::Test {
         ASSERT_TRUE(finish_video_job(database, id, {}, 1));
         ASSERT_TRUE(set_video_job_domain(database, id, "fashion"));
         ASSERT_TRUE(set_video_enrich_state(database, id, {.state = "done"}, 1));
-        ASSERT_TRUE(
-            change_video_enrich_data(database, id, [&](JsonValue::Object& learned) -> VideoAnswer<void> {
-                learned = *parse_json(data).value().get<JsonValue::Object>();
-                return {};
-            }));
+        ASSERT_TRUE(change_video_enrich_data(database, id, [&](VideoData learned) -> VideoAnswer<void> {
+            learned.members = *parse_json(data).value().get<JsonValue::Object>();
+            return {};
+        }));
     }
     JsonValue learned(const std::string& id) {
         return json_at(load_video_enrich(database, id).value(), {"data"});
@@ -98,7 +97,8 @@ TEST_F(Datasets, AnAnswerAboutOlderFactsIsDropped) {
     home.play(R"([{"program": "claude", "steps": [{"pause": 700}, {"reply": {"drop": [0]}}]}])");
     std::thread asking([&] { EXPECT_THAT(ask("video_final_polish"), HasSubstr(R"("errors":1)")); });
     while (home.runs().empty()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    EXPECT_TRUE(put_video_enrich_data(database, "v1", "dataset", JsonValue::Object{{"summary", "새"}}));
+    EXPECT_TRUE(
+        put_video_enrich_data(database, "v1", knowledge("dataset"), JsonValue::Object{{"summary", "새"}}));
     asking.join();
     EXPECT_EQ(json_at(learned("v1"), {"final"}), JsonValue());
 }
@@ -108,7 +108,7 @@ TEST_F(Datasets, ShowWhatWouldBeTold) {
     EXPECT_EQ(ask("video_final_preview", R"({"id":"v1"})"), R"(refused "분석이 끝나지 않은 영상이에요")");
     add_job("v1", speech, facts);
     ASSERT_TRUE(
-        put_video_enrich_data(database, "v1", "final",
+        put_video_enrich_data(database, "v1", knowledge("final"),
                               parse_json(R"({"v": 2, "summary": "진행자 말", "drop_facts": [0]})").value()));
     const JsonValue preview = parse_json(ask("video_final_preview", R"({"id":"v1"})")).value();
     EXPECT_EQ(json_text(json_at(preview, {"dropped"})), R"(["말로 두껍다","할인"])");

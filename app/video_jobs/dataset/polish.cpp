@@ -99,14 +99,14 @@ VideoAnswer<size_t> polish_final_dataset(App& app, const std::string& id, JobSta
     const std::string summary = scrub_hidden_names(filter, polished.summary);
 
     Database database = TRY(open_main_db());
-    TRY(change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
-        if (data["dataset"] != dataset) return fail(outdated());
-        if (!is_all_white_space(title)) data["neutral_title"] = truncate_chars(title, 80);
-        data["final"] = JsonValue::Object{{"v", final_version},
-                                          {"drop_facts", polished.dropped},
-                                          {"summary", truncate_chars(summary, 1200)},
-                                          {"category", polished.category},
-                                          {"at", unix_time_ms()}};
+    TRY(change_video_enrich_data(database, id, [&](VideoData data) -> VideoAnswer<void> {
+        if (data[knowledge("dataset")] != dataset) return fail(outdated());
+        if (!is_all_white_space(title)) data[knowledge("neutral_title")] = truncate_chars(title, 80);
+        data[knowledge("final")] = JsonValue::Object{{"v", final_version},
+                                                     {"drop_facts", polished.dropped},
+                                                     {"summary", truncate_chars(summary, 1200)},
+                                                     {"category", polished.category},
+                                                     {"at", unix_time_ms()}};
         return {};
     }));
     return polished.dropped.size();
@@ -125,7 +125,7 @@ VideoAnswer<size_t> mark_transcript_skips(App& app, const std::string& id, JobSt
                                         text_at(video.data, {"dataset", "category"}), lines));
     }
     Database database = TRY(open_main_db());
-    TRY(change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
+    TRY(change_video_enrich_data(database, id, [&](VideoData data) -> VideoAnswer<void> {
         const LearnedJob now = TRY(load_learned_job(database, id, state));
         if (corrected_lines(now) != lines) return fail(outdated());
         data[own_keys.skips] = skips_json(ranges, lines.size());

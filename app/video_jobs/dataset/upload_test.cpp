@@ -26,7 +26,7 @@ struct Upload : TestVideos {
             add_job(id);
             EXPECT_TRUE(store_video_result(database, JsonValue::Object{{"id", id}, {"channel", "옷장달"}}));
             EXPECT_TRUE(put_video_enrich_data(
-                database, id, "dataset",
+                database, id, knowledge("dataset"),
                 parse_json(R"({"title": "청바지", "summary": "옷장달의 청바지"})").value()));
         }
         EXPECT_TRUE(finish_video_job(database, "v1", {}, 1));

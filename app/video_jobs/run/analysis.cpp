@@ -145,10 +145,10 @@ VideoAnswer<void> store(const Analysis& run, const JsonValue& result) {
     TRY(write_json_pretty_file(run.job.folder / "result.json", result));
     Database database = TRY(open_main_db());
     TRY(store_video_result(database, result));
-    return change_video_enrich_data(database, run.job.id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
+    return change_video_enrich_data(database, run.job.id, [&](VideoData data) -> VideoAnswer<void> {
         data[own_keys.corrections] = run.corrections;
-        data.erase(own_keys.skips);  // they refer to lines of the earlier transcript
-        data.erase("items");         // these refer to its moments
+        data.members.erase(own_keys.skips);  // they refer to lines of the earlier transcript
+        data.members.erase("items");         // these refer to its moments
         return {};
     });
 }

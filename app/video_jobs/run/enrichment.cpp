@@ -142,7 +142,7 @@ struct EnrichStep {
     std::string_view state;   // for the job's row; empty: not changed
     VideoAnswer<JsonValue> (*run)(Enrichment&) = nullptr;
     std::string_view failure;
-    std::string_view key = {};                // where the result is stored; empty: the step stores it itself
+    std::optional<DataKey> key = {};          // where the result is stored; absent: the step stores it itself
     JsonValue LearnedVideo::*seen = nullptr;  // where later steps find it
 };
 // After these steps, videos teach what is special to their kind (learned_records).
@@ -155,15 +155,15 @@ constexpr EnrichStep first_steps[] = {
     {"fashion", "", "", "", find_heard_terms, ""},
     {"fashion", "", "", "", find_product_pictures, ""},
     {"fashion", "verify", "상품 정보를 미국 · 일본 자료로 교차 확인하는 중", "상품 보강 중", learn_products,
-     "상품 보강 실패: {}", "items", &LearnedVideo::record},
+     "상품 보강 실패: {}", knowledge("items"), &LearnedVideo::record},
     {"fashion", "", "", "", scan_frames_with_ai, "프레임별 이미지 분석 실패: {}", own_keys.frame_scan,
      &LearnedVideo::frame_scan},
 };
 constexpr EnrichStep last_steps[] = {
     {"", "dataset", "말투를 빼고 분류 · 태그로 정리하는 중", "분류 · 정리 중", collect_facts,
-     "분류 · 정리 실패: {}", "dataset"},
+     "분류 · 정리 실패: {}", knowledge("dataset")},
     {"fashion", "dataset", "유튜버 말투를 빼고 분류 · 태그로 정리하는 중", "분류 · 정리 중", collect_facts,
-     "분류 · 정리 실패: {}", "dataset"},
+     "분류 · 정리 실패: {}", knowledge("dataset")},
     {"fashion", "", "", "", prepare_similar, ""},
 };
 
@@ -176,8 +176,8 @@ static_assert(std::ranges::all_of(first_steps, has_known_failure) &&
 
 // Results with any other key would never be shown.
 constexpr bool is_shown(const EnrichStep& step) {
-    constexpr std::string_view keys[] = {"", own_keys.frame_scan, "items", "dataset"};
-    return std::ranges::count(keys, step.key) > 0;
+    constexpr std::string_view keys[] = {own_keys.frame_scan, "items", "dataset"};
+    return !step.key || std::ranges::count(keys, std::string_view(*step.key)) > 0;
 }
 static_assert(std::ranges::all_of(first_steps, is_shown) && std::ranges::all_of(last_steps, is_shown),
               "a new record belongs to learned_records (video_steps/records.cpp)");
@@ -187,13 +187,13 @@ bool applies(const EnrichStep& step, std::string_view domain) {
 }
 
 VideoAnswer<void> keep(Enrichment& run, const EnrichStep& step, JsonValue learned) {
-    if (step.key.empty()) return {};
-    return run.change([&](JsonValue::Object& data) -> VideoAnswer<void> {
-        JsonValue standing = keep_learned_record(data, step.key, std::move(learned));
+    if (!step.key) return {};
+    return run.change([&](VideoData data) -> VideoAnswer<void> {
+        JsonValue standing = keep_learned_record(data, *step.key, std::move(learned));
         if (step.seen) run.video.*step.seen = std::move(standing);
-        if (step.key == "dataset") {  // these were based on the earlier one
-            data.erase("final");
-            data.erase("neutral_title");
+        if (std::string_view(*step.key) == "dataset") {  // these were based on the earlier one
+            data.members.erase("final");
+            data.members.erase("neutral_title");
         }
         return {};
     });
@@ -218,7 +218,7 @@ VideoAnswer<void> learn_record(Enrichment& run, const LearnedRecord& record) {
                              .report = record.report,
                              .state = record.state,
                              .failure = record.failure,
-                             .key = record.key,
+                             .key = knowledge(record.key),
                              .seen = &LearnedVideo::record};
     return carry_out(run, step, [&](Enrichment&) -> VideoAnswer<JsonValue> {
         {
@@ -247,7 +247,7 @@ VideoAnswer<JsonValue::Array> get_corrections(Enrichment& run, const std::string
     }
     auto corrections = TRY(
         correct_transcript_with_ai(run.client, domain, {std::string(run.video.title()), description, lines}));
-    TRY(run.change([&](JsonValue::Object& data) -> VideoAnswer<void> {
+    TRY(run.change([&](VideoData data) -> VideoAnswer<void> {
         data[own_keys.corrections] = corrections;
         return {};
     }));
@@ -269,9 +269,9 @@ VideoAnswer<void> prepare(Enrichment& run) {
     if (run.corrections == Corrections::New &&
         repair_transcript(run.job, run.report, run.video.job, run.video.lines)) {
         // These refer to lines by number, which have changed.
-        TRY(run.change([](JsonValue::Object& data) -> VideoAnswer<void> {
-            data.erase(own_keys.corrections);
-            data.erase(own_keys.skips);
+        TRY(run.change([](VideoData data) -> VideoAnswer<void> {
+            data.members.erase(own_keys.corrections);
+            data.members.erase(own_keys.skips);
             return {};
         }));
         TRY(forget_guessed_domain(run.job.id));
@@ -331,7 +331,7 @@ VideoAnswer<void> run_video_enrichment(const VideoJobContext& job, const AiClien
     for (const EnrichStep& step : first_steps) TRY(carry_out(run, step, step.run));
     for (const LearnedRecord& record : learned_records) TRY(learn_record(run, record));
     for (const EnrichStep& step : last_steps) TRY(carry_out(run, step, step.run));
-    TRY(run.change([&](JsonValue::Object& data) -> VideoAnswer<void> {
+    TRY(run.change([&](VideoData data) -> VideoAnswer<void> {
         data[own_keys.notes] = run.notes;
         return {};
     }));

@@ -58,10 +58,11 @@ template <class MakeRecord>
 VideoAnswer<std::optional<bool>> store_unless_users(const std::string& id, const MakeRecord& make) {
     std::optional<bool> standing;
     Database database = TRY(open_main_db());
-    TRY(change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
-        const JsonValue known = data;
-        if (!is_by_user(known)) data["ad"] = make(known);
-        standing = flag_or_none(json_at(data["ad"], {"value"}));
+    TRY(change_video_enrich_data(database, id, [&](VideoData data) -> VideoAnswer<void> {
+        const JsonValue known = data.members;
+        JsonValue& record = data[knowledge("ad")];
+        if (!is_by_user(known)) record = make(known);
+        standing = flag_or_none(json_at(record, {"value"}));
         return {};
     }));
     return standing;
@@ -119,7 +120,7 @@ VideoAnswer<AdCounts> detect_ads(App& app) {
 VideoAnswer<void> set_ad(const std::string& id, bool is_ad) {
     TRY(video_job_dir(id));
     Database database = TRY(open_main_db());
-    return put_video_enrich_data(database, id, "ad",
+    return put_video_enrich_data(database, id, knowledge("ad"),
                                  JsonValue::Object{{"value", is_ad}, {"by", "user"}, {"reason", ""}});
 }
 

@@ -53,14 +53,14 @@ VideoAnswer<JsonValue> sum_up(App& app, const std::string& id, const VideoFacts&
 VideoAnswer<void> note_failure(const std::string& id, const std::string& error) {
     Database database = TRY(open_main_db());
     // If renewing fails, existing comments are more useful than a note about it.
-    (void)change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
-        const JsonValue* known = data.get("comments");
+    (void)change_video_enrich_data(database, id, [&](VideoData data) -> VideoAnswer<void> {
+        const JsonValue* known = data.members.get("comments");
         if (known && !list_at(*known, {"top"}).empty()) return {};
-        data["comments"] = JsonValue::Object{{"at", unix_time_ms()},
-                                             {"v", record_version},
-                                             {"error", error},
-                                             {"top", JsonValue::Array()},
-                                             {"analysis", nullptr}};
+        data[knowledge("comments")] = JsonValue::Object{{"at", unix_time_ms()},
+                                                        {"v", record_version},
+                                                        {"error", error},
+                                                        {"top", JsonValue::Array()},
+                                                        {"analysis", nullptr}};
         return {};
     });
     return {};
@@ -89,7 +89,7 @@ Result<JsonValue, CommentsError> summarize(App& app, const std::string& id, JobS
                                                {"top", std::move(comments)},
                                                {"analysis", std::move(analysis)}};
     Database database = TRY(open_main_db());
-    TRY(put_video_enrich_data(database, id, "comments", record));
+    TRY(put_video_enrich_data(database, id, knowledge("comments"), record));
     return record;
 }
 

@@ -51,8 +51,8 @@ void keep(Database& database, JsonValue result) {
     }
     auto* members = result.get<JsonValue::Object>();
     if (!members) return;
-    require(change_video_enrich_data(database, "v1", [&](JsonValue::Object& data) -> VideoAnswer<void> {
-        return data = *members, VideoAnswer<void>();
+    require(change_video_enrich_data(database, "v1", [&](VideoData data) -> VideoAnswer<void> {
+        return data.members = *members, VideoAnswer<void>();
     }));
     members->insert_or_assign("id", "v1");
     if (store_video_result(database, result)) require(load_video_job(database, "v1", JobState::Any));

@@ -21,8 +21,8 @@ class JobList : public TestVideos {
         return out.take();
     }
     void learn(const std::string& id, std::string_view data) {
-        ASSERT_TRUE(change_video_enrich_data(database, id, [&](auto& members) -> VideoAnswer<void> {
-            members = *parse_json(data).value().template get<JsonValue::Object>();
+        ASSERT_TRUE(change_video_enrich_data(database, id, [&](VideoData learned) -> VideoAnswer<void> {
+            learned.members = *parse_json(data).value().get<JsonValue::Object>();
             return {};
         }));
     }
@@ -100,7 +100,7 @@ TEST_F(JobList, TellsWhenWhatAVideoTeachesHasChanged) {
     write(R"({"final":{"at":7},"comments":{"at":9}})");
     EXPECT_EQ(changed_at(), 9);
     // The program's own notes aren't knowledge.
-    ASSERT_TRUE(put_video_enrich_data(database, "v1", "vector", JsonValue::Object{{"count", 3}}));
+    ASSERT_TRUE(put_video_enrich_data(database, "v1", own_keys.upload, JsonValue::Object{{"count", 3}}));
     EXPECT_EQ(changed_at(), 9);
     ASSERT_TRUE(correct_video_record(database, "v1", "motion", JsonValue::Object{{"title", "새로"}}));
     EXPECT_GT(changed_at(), 9);

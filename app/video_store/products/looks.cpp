@@ -68,8 +68,8 @@ bool lacks_one_of(const JobItems& job, const ProductLooks& looks) {
 }
 
 VideoAnswer<void> fill_looks(Database& database, const std::string& job, const ProductLooks& looks) {
-    return change_video_enrich_data(database, job, [&](JsonValue::Object& data) -> VideoAnswer<void> {
-        JsonValue* stored = data.get("items");
+    return change_video_enrich_data(database, job, [&](VideoData data) -> VideoAnswer<void> {
+        JsonValue* stored = data.members.get("items");
         auto* items = stored ? stored->get<JsonValue::Object>() : nullptr;
         if (!items) return {};
         for (auto& [key, item] : *items) {

@@ -19,7 +19,7 @@ struct Looks : TestVideos {
     void learn(const std::string& id, std::string_view items, const char* state = "done") {
         ASSERT_TRUE(insert_video_job_row(
             database, {.id = id, .source = "film.mp4", .dir = (folder / id).native(), .created_at = 0}));
-        ASSERT_TRUE(put_video_enrich_data(database, id, "items", parse_json(items).value()));
+        ASSERT_TRUE(put_video_enrich_data(database, id, knowledge("items"), parse_json(items).value()));
         ASSERT_TRUE(set_video_enrich_state(database, id, {.state = state}, 1));
     }
     std::string photo(const fs::path& name) {
@@ -61,7 +61,7 @@ TEST_F(Looks, AreMissingWhereNoVideoKnowsThem) {
     EXPECT_EQ(look("a", "m0i3"), "파란 옷");
     EXPECT_EQ(look("a", "m0i5"), "-");
     // If another step wrote a description while the model was asked, that one is kept.
-    ASSERT_TRUE(put_video_enrich_data(database, "b", "items",
+    ASSERT_TRUE(put_video_enrich_data(database, "b", knowledge("items"),
                                       parse_json(R"({"m0i0": {"group": "coat", "look": "새 말"}})").value()));
     ASSERT_TRUE(write_product_looks(database, {{"coat", "긴 외투"}, {"a:m0i1", "-"}}));
     EXPECT_EQ(look("a", "m0i0"), "긴 외투");
