@@ -66,10 +66,23 @@ function* shown(parts: Part[], path: string[] = []): Generator<string> {
 }
 
 test('people see all that agents answer, except for numbers and IDs that only programs need', () => {
-  const technical = /(^|[._])(slug|id|blueprint_version|z_index|\w+_60fps)$/
-  for (const { key, title, parts } of kinds) {
+  const unseen = kinds.flatMap(({ key, title, parts }) => {
     const seen = new Set([...shown(parts), title])
-    const unseen = [...leaves(schemaOf(key))].filter(path => !seen.has(path) && !technical.test(path))
-    expect(unseen, key).toEqual([])
-  }
+    return [...leaves(schemaOf(key))].flatMap(path => (seen.has(path) ? [] : `${key}.${path}`))
+  })
+  const shots = 'video_analysis.shots_timeline'
+  expect(unseen).toEqual([
+    'skill.slug',
+    'motion.slug',
+    'motion.scenes.id',
+    'video_analysis.blueprint_version',
+    'video_analysis.canvas_spec.total_frames_60fps',
+    'video_analysis.motion_physics.preset_id',
+    'video_analysis.transition_catalog.id',
+    `${shots}.shot_id`,
+    `${shots}.start_frame_60fps`,
+    `${shots}.end_frame_60fps`,
+    `${shots}.layers.z_index`,
+    `${shots}.layers.physics_preset_id`,
+  ])
 })
