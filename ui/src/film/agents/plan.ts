@@ -174,7 +174,7 @@ const curve = (points: number[][], closed: boolean, to: (point: Point) => Point 
 function free(step: CursorStep, place: DrawingPlace): Command[] {
   corners(step)
   const closed = step.closed ?? false
-  const arrow = step.tool === 'arrow' ? { end_cap: { text: 'triangle_filled' } } : {}
+  const arrow = step.tool === 'arrow' ? { end_cap: { text: 'arrow_equilateral' } } : {}
   return shape(step, place, 'shape_bezier', { path: curve(step.points!, closed) }, closed && !step.stroke, arrow)
 }
 
