@@ -20,3 +20,13 @@ export function clockOf(layer: Layer, owner: Owner, prop = ''): Clock | null {
     speed: Number(props['time.speed'] ?? 1),
   }
 }
+
+// Returns the time of the keys that count at a time of the artboard. A source that loops shows the same ones again.
+export function keyTimeAt(layer: Layer, owner: Owner, prop: string | undefined, now: number): number {
+  const clock = clockOf(layer, owner, prop)
+  const time = toKeyTime(clock, now)
+  const { 'time.loop_start': start, 'time.loop_end': end } = layer.props ?? {}
+  if (!clock || start === undefined || end === undefined) return time
+  const [from, length] = [Number(start), Number(end) - Number(start)]
+  return length > 0 ? from + ((((time - from) % length) + length) % length) : time
+}

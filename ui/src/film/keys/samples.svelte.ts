@@ -1,6 +1,6 @@
 // The values of animated properties at the playhead.
 import { call } from '../../native/native'
-import { clockOf, toKeyTime } from '../document/clocks'
+import { keyTimeAt } from '../document/clocks'
 import { isLayer, keysOf, partsOf, pathName, pathOf, type Owner, type PropPath, type Value } from '../document/document'
 import type { Command } from '../document/command'
 import { valueAt } from './curves'
@@ -22,8 +22,7 @@ class Samples {
     const part = isLayer(owner) ? null : film.parts.get(owner.id)
     const layer = isLayer(owner) ? owner : part?.layer
     if (!layer) return player.calmTime
-    const now = player.calmTimeOf(layer)
-    return Math.max(0, toKeyTime(clockOf(layer, owner, prop), now))
+    return Math.max(0, keyTimeAt(layer, owner, prop, player.calmTimeOf(layer)))
   }
 
   follow = () => {
