@@ -145,10 +145,23 @@ TEST_F(Timeline, AnAgentNeedsNoPageToBegin) {
 }
 
 TEST_F(Timeline, NothingIsEditedThatNoPageShows) {
-    push("p", scene("film"));
-    ask("editor_mcp_sync_state", {{"payload", JsonValue::Object{{"active_job_id", "__blank__"}}}},
-        editor_mcp_commands);  // the film was deleted
-    EXPECT_EQ(call("upsert_node", R"({"module_id":"media","kind":"media"})"), no_cut_film);
+    push("p", scene("film", clip("a")));
+    ask("editor_mcp_sync_state", {{"payload", JsonValue::Object{{"active_job_id", JsonValue()}}}},
+        editor_mcp_commands);  // the user went to another page
+    EXPECT_FALSE(has_timeline_project(app));
+    const std::pair<std::string_view, std::string_view> calls[] = {
+        {"upsert_node", R"({"module_id":"media","kind":"media"})"},
+        {"upsert_node", R"({"track_id":"a","layer":3})"},
+        {"control_viewport", R"({"frame":3})"},
+        {"get_scene_info", "{}"},
+        {"look", "{}"},
+        {"edit_history", "{}"},
+        {"edit_timeline", R"({"action":"split"})"},
+    };
+    for (const auto& [tool, args] : calls) EXPECT_EQ(call(tool, args), no_cut_film) << tool;
+    EXPECT_THAT(pushed, IsEmpty());
+    push("p", scene("film", clip("a")));
+    EXPECT_THAT(call("upsert_node", R"({"track_id":"a","layer":3})"), HasSubstr(R"("layer": 3)"));
 }
 
 TEST_F(Timeline, ARefusalTellsWhatIsAllowed) {

@@ -140,13 +140,8 @@ void tell_what_became(App& app, Edited& edited) {
 EditorToolAnswer<Edited> commit_once_free(App& app, const EditorStep& step, const SceneEdit& edit) {
     const auto state = editor_mcp_state(app);
     std::lock_guard turn(state->commit_lock);
-    std::unique_lock guard(state->lock);
-    const bool has_page = state->frontend_connected;
-    guard.unlock();
     for (int attempt = 0; attempt < attempts; ++attempt) {
         const OpenScene before = TRY(open_scene(app));
-        if (has_page && before.is_stored && before.view.active_job_id == EditorView().active_job_id)
-            return fail(std::string(no_cut_film));  // nobody would see the edit
         EditorScene after = {*before.composition, before.view};
         JsonValue::Object answer = TRY(edit(after));
         if (const auto checked = check_composition(after.composition); !checked) {

@@ -40,7 +40,15 @@ OpenScene without_strangers(OpenScene open) {
 
 }  // namespace
 
+Result<void, std::string> need_cut_film(App& app) {
+    const auto state = editor_mcp_state(app);
+    std::lock_guard guard(state->lock);
+    if (state->frontend_connected && !state->has_project) return fail(std::string(no_cut_film));
+    return {};
+}
+
 Result<OpenScene, std::string> open_scene(App& app) {
+    TRY(need_cut_film(app));
     const auto state = editor_mcp_state(app);
     OpenScene open;
     {
@@ -81,7 +89,14 @@ void sync_editor_state(EditorMcpState& state, const JsonValue& payload) {
     std::lock_guard guard(state.lock);
     state.frontend_connected = true;
     EditorView& view = state.view;
-    if (const auto job = text_at(payload, {"active_job_id"}); !job.empty()) view.active_job_id = job;
+    const JsonValue* job = payload.find("active_job_id");
+    if (job && *job == JsonValue()) {  // the user has left the film
+        view.active_job_id = EditorView().active_job_id;
+        state.has_project = false;
+    } else if (const auto id = text_at(payload, {"active_job_id"}); !id.empty()) {
+        view.active_job_id = id;
+        state.has_project = true;
+    }
     if (composition) {
         state.composition = std::move(composition);
         state.composition_job_id = view.active_job_id;

@@ -53,8 +53,9 @@ struct EditorMcpState {
     uint64_t page_push = 0;          // the page's own number for the scene on which ours is based
 
     stage::JsonValue::Array builtin_modules;  // those of the page
-    bool has_project = false;                 // the page or an agent has opened one
-    bool frontend_connected = false;          // the page has sent something
+    // Whether the page shows a cut film, or an agent has begun one while there is no page.
+    bool has_project = false;
+    bool frontend_connected = false;  // the page has sent something
 
     // The project and the time of the last version that was stored before an agent's edit.
     std::optional<std::pair<std::string, uint64_t>> last_ai_snapshot;
@@ -72,8 +73,11 @@ bool has_timeline_project(App& app);
 inline constexpr std::string_view no_cut_film =
     "컷 편집으로 작업하려면 manage_project 의 action='open' 이나 'create' 로 영상을 먼저 여세요.";
 
+// Fails if there is a page and it shows no cut film, because nobody would see what agents do.
+stage::Result<void, std::string> need_cut_film(App& app);
+
 // The open scene. It is read from storage if the page has sent nothing yet, or only another project's. If
-// nothing was ever stored, it is blank; if it can't be read, this fails.
+// nothing was ever stored, it is blank; if none is open or it can't be read, this fails.
 struct OpenScene {
     std::shared_ptr<const stage::JsonValue> composition;
     EditorView view;

@@ -101,7 +101,7 @@ EditorToolReply generate_from_video(const Call& call) {
     call.tell_modules(*made.get("custom_modules"));
 
     constexpr std::string_view label = "영상으로 씬 짜기";
-    if (TRY(open_scene(call.app)).view.active_job_id != job) {
+    if (const auto open = open_scene(call.app); !open || open->view.active_job_id != job) {
         TRY(switch_editor_project(call.app, job, label));  // where it has been stored already
     } else {
         TRY(commit_editor_composition(call.app, {label}, [&](EditorScene& scene) -> EditAnswer {

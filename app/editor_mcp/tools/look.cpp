@@ -4,6 +4,7 @@
 #include "base/message.h"
 #include "command/page_requests.h"
 #include "composition/editor_scene.h"
+#include "editor_mcp/state.h"
 #include "editor_mcp/tools/tools.h"
 
 namespace app {
@@ -11,6 +12,7 @@ namespace app {
 using namespace stage;
 
 EditorToolReply look(App& app, const JsonValue& args) {
+    TRY(need_cut_film(app));
     const std::string_view mode = text_at(args, {"mode"}, "single"),
                            shading = text_at(args, {"shading"}, "render");
     const int64_t size =

@@ -141,6 +141,7 @@ EditorToolAnswer<void> refuse_problems(const JsonValue& reply, bool is_template,
 // Adds a clip with the module, or sends the scene again so that the editor redraws its clips.
 EditorToolAnswer<void> show_module(App& app, const JsonValue& module, const JsonValue& args) {
     if (!flag_at(args, {"attach_to_scene"})) {
+        if (!has_timeline_project(app)) return {};
         const EditorStep again = {.label = "효과 새로 읽기", .keeps_history = false};
         TRY(commit_editor_composition(app, again, [](EditorScene&) -> EditAnswer { return Object(); }));
         return {};
@@ -193,6 +194,7 @@ std::optional<JsonValue> prerun_module_check(App& app, const JsonValue& module) 
 }
 
 EditorToolReply save_custom_module(App& app, const JsonValue& args) {
+    if (flag_at(args, {"attach_to_scene"})) TRY(need_cut_film(app));
     // Uses the same ID as the store; otherwise "Basic Text" could replace basic-text.
     const std::string id = foundry_module_id(text_at(args, {"id"}));
     const Array stored = load_foundry_modules().value_or(Array());

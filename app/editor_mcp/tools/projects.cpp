@@ -36,6 +36,7 @@ EditorToolAnswer<void> switch_editor_project(App& app, const std::string& id, st
     const auto state = editor_mcp_state(app);
     std::unique_lock guard(state->lock);
     state->view = {.active_job_id = id, .view_mode = state->view.view_mode};
+    state->has_project = true;
     guard.unlock();
     app.events.emit("editor-mcp://switch-project", json_text(Object{{"job_id", id}}));
     const EditorStep opened = {.label = label, .keeps_history = false, .seeks = true};
