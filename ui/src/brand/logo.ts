@@ -20,8 +20,12 @@ export const logoCorner = ({ tracks }: Scene): Corner | undefined =>
 export const usualCorner = (scene: Scene): Corner | 'none' =>
   logoCorner(scene) ?? (scene.tracks.some(({ module_id }) => module_id === 'logo') ? 'none' : 'right-top')
 
-// Sizes wide and tall logos so that they look as large as square ones. On tall pictures, it leaves room at the edges
-// for controls that phones show there.
+// Sizes wide and tall logos so that they look as large as square ones.
+export function logoSize(logo: Pick<Logo, 'width' | 'height'>, size: number): [wide: number, high: number] {
+  const form = Math.min(6, Math.max(1 / 3, logo.width / logo.height || 1))
+  return [size * Math.sqrt(form), size / Math.sqrt(form)]
+}
+// On tall pictures, this leaves room at the edges for controls that phones show there.
 export function logoPlace(
   { width, height }: Scene,
   logo: Pick<Logo, 'width' | 'height'>,
@@ -29,8 +33,7 @@ export function logoPlace(
   size: number,
 ) {
   const unit = Math.min(width, height) / 100
-  const form = Math.min(6, Math.max(1 / 3, logo.width / logo.height || 1))
-  const [wide, high] = [size * unit * Math.sqrt(form), (size * unit) / Math.sqrt(form)]
+  const [wide, high] = logoSize(logo, size * unit)
   const tall = height > width * 1.1
   const [side, top, bottom] = tall ? [7, 12, 18] : [7, 7, 7]
   const [across, down] = corner.split('-')
