@@ -278,7 +278,7 @@ const fact = (name: string, index: number): TemplateScene<typeof slots> => ({
           { x: 8.8, y: 68, size: 8, h: 28, w: room(8, 62, 85) },
           {
             f: { y: 54, size: 7, h: 20, w: room(7, 55, 85) },
-            s: { y: 45, size: 6.4, h: chart === 'ring' ? 45 : 18, w: chart === 'ring' ? 42 : room(6.4, 46, 85) },
+            s: { y: 45, size: 6.4, h: chart === 'ring' ? 45 : 18, w: chart === 'ring' ? 39 : room(6.4, 46, 85) },
             w: { y: undefined, b: 9, w: 86, h: 22 },
           },
         )
@@ -290,7 +290,7 @@ const fact = (name: string, index: number): TemplateScene<typeof slots> => ({
         )
     const round = at(
       { x: 0, w: 100, y: 89 },
-      { f: { x: 18, w: 89, y: 72 }, s: { x: 42, w: 76, y: 42 }, w: { x: 109, y: 0 } },
+      { f: { x: 18, w: 89, y: 72 }, s: { x: 49, w: 76, y: 46 }, w: { x: 109, y: 0 } },
     )
     // Without a chart the words are lower.
     const low = chart === 'none' && ratio !== '16:9' ? 0.24 * H : 0
