@@ -39,7 +39,9 @@ b { font: 700 calc(var(--size) * 0.56 * var(--u)) / 1 var(--font); color: var(--
 .name { font: 700 calc(var(--nameSize) * var(--u)) / 1.2 var(--font); letter-spacing: -0.04em; overflow-wrap: normal; }
 .call { margin-top: 0.5em; font-size: calc(var(--nameSize) * 0.46 * var(--u)); font-weight: 600; opacity: 0.85; }`,
   js: `${moves}
-const logo = $('.logo'), letter = $('b');
+const logo = $('.logo'), letter = $('b'), image = $('img');
+// 가로로 긴 로고는 바탕의 너비를 거의 다 쓴다
+if (image && params.back !== '없음' && image.naturalWidth > 1.6 * image.naturalHeight) image.style.width = '88%';
 if (letter) letter.textContent = [...params.name.trim()][0] ?? '';
 logo.style.transform = 'scale(' + (0.82 + 0.18 * back(part(0, 0.5))) + ')';
 logo.style.opacity = part(0, 0.2);`,
