@@ -28,6 +28,7 @@ const photo = { id: 'new', kind: 'image', name: '사진', duration: 0 } as Edito
 test('a film begins with its largest words and its lowest picture, and only these change in a trial version', () => {
   const hook = hookOf(scene, moduleOf)
   expect([hook.words?.text, hook.film?.id]).toEqual(['솔섬 가는 첫 배', 'media'])
+  expect(hookOf({ ...scene, tracks: [clip('name-strap', {})] }, moduleOf)).toEqual({}) // tells who speaks
   const { tracks } = withOpening(hook, { text: '다른 말', media: photo })(scene)
   expect(
     tracks.map(({ start_frame, end_frame, params }) => [start_frame, end_frame, params.media_id ?? params.text]),

@@ -20,13 +20,17 @@ export interface Opening {
 }
 type ModuleOf = (clip: Clip) => Pick<Module, 'params_schema' | 'default_params'> | undefined
 
+// Captions tell what is said, and straps who says it.
+const isOpening = (clip: Clip) =>
+  !isMedia(clip) && clip.kind !== 'camera' && !isCaption(clip) && clip.module_id !== 'name-strap'
+
 // Finds the earliest text, the largest if several start together, and the earliest picture, the lowest if several do.
 export function hookOf(scene: Scene, moduleOf: ModuleOf): Hook {
   const first = scene.tracks
     .filter(clip => clip.start_frame < hookSeconds * scene.fps && !clip.muted && clip.kind !== 'audio')
     .sort((a, b) => a.start_frame - b.start_frame)
   const words = first
-    .filter(clip => !isMedia(clip) && clip.kind !== 'camera' && !isCaption(clip))
+    .filter(isOpening)
     .flatMap(clip => {
       const module = moduleOf(clip)
       const words = shownText(clip, module)
