@@ -41,7 +41,7 @@ async function look(area) {
 test('an agent works in the open editor', { timeout: 180000 }, async () => {
   await until(`window.hear && document.body.innerText.length > 20`)
   // Other pages can't answer, but say which page can.
-  assert.match((await call('stage_timeline')).content[0].text, /\/editor/)
+  assert.match((await call('stage_timeline')).content[0].text, /그래픽 영상을 열어/)
   await run(`history.pushState(null, '', '/editor'); dispatchEvent(new PopStateEvent('popstate')); 1`)
   await until(`document.querySelector('[data-area=timeline]')`)
 

@@ -1,12 +1,22 @@
 // Copies nodes. Other programs get their text; the nodes themselves are attached to it, so that they can be pasted into
 // other designs, even after a restart.
+import { apply, invert, multiply, type Matrix, type Point } from '../kit/picture/geometry'
 import { view } from './canvas/view.svelte'
 import { desk } from './desk.svelte'
-import { boxInParent, boxOnCanvas, stepBeside, union } from './document/boxes'
+import {
+  boxInParent,
+  boxOnCanvas,
+  centerOf,
+  identity,
+  placeOnCanvas,
+  stepBeside,
+  union,
+  type Box,
+} from './document/boxes'
 import type { Command, NewNode } from './document/commands'
-import { unnamed } from './document/edit'
-import { childrenOf, type Node } from './document/schema'
-import { nodeOf, nodesIn, parentOf } from './document/tree'
+import { rehomed, unnamed } from './document/edit'
+import { childrenOf, valueOf, type Design, type Node } from './document/schema'
+import { nodeOf, nodesIn, parentOf, wayTo } from './document/tree'
 import { tops } from './selection'
 
 let copied = ''
@@ -36,6 +46,26 @@ export const nodesFrom = (html: string) =>
   new DOMParser().parseFromString(html, 'text/html').querySelector<HTMLElement>('[data-design-nodes]')?.dataset
     .designNodes
 
+// Returns how copied nodes get into a parent: at the same place on the canvas, or at the same place as in their old
+// parent, or in the middle of the frame, whichever can be seen there.
+function wayInto(design: Design, into: Node | undefined, { x, y, w, h }: Box): Matrix {
+  const spaceOf = (node?: Node) => (node ? placeOnCanvas(design, node.id) : identity)
+  const toParent = invert(spaceOf(into))!
+  const stays = multiply(toParent, spaceOf(nodeOf(design, home)))
+  const frame = into && wayTo(design, into.id).findLast(node => node.kind === 'frame')
+  if (!frame || into.id === home) return stays
+  const [middle, fromFrame] = [[x + w / 2, y + h / 2] as Point, multiply(toParent, spaceOf(frame))]
+  const isSeen = (way: Matrix) => {
+    const [left, top] = apply(multiply(invert(fromFrame)!, way), middle)
+    return left >= 0 && top >= 0 && left <= valueOf(frame, 'w') && top <= valueOf(frame, 'h')
+  }
+  const center = apply(fromFrame, centerOf(frame))
+  return (
+    [stays, identity].find(isSeen) ??
+    ([1, 0, 0, 1, ...center.map((to, axis) => Math.round(to - middle[axis]!))] as unknown as Matrix)
+  )
+}
+
 // Pastes beside the selection, or into it if it is a frame. With nothing selected, nodes go back to where they were
 // copied. Frames go to the next free place on the canvas.
 export function paste(text = copied) {
@@ -48,15 +78,18 @@ export function paste(text = copied) {
   const { design } = desk.history
   const isFrames = nodes.some(node => node.kind === 'frame')
   const last = nodeOf(design, desk.selection.at(-1) ?? '')
-  const into = !last ? nodeOf(design, home) : last.kind === 'frame' ? last : parentOf(design, last.id)
-  const boxes = (nodes: readonly unknown[]) => (nodes as Node[]).map(boxInParent)
-  const right = isFrames ? stepBeside(boxes(childrenOf(design)), union(boxes(nodes))!) : 0
+  const beside = !last ? nodeOf(design, home) : last.kind === 'frame' ? last : parentOf(design, last.id)
+  const into = isFrames ? undefined : beside
+  const boxOf = (nodes: readonly unknown[]) => union((nodes as Node[]).map(boxInParent))!
+  const way = wayInto(design, into, boxOf(nodes))
+  const placed = nodes.map(node => rehomed(node as Node, way))
+  const right = isFrames ? stepBeside(childrenOf(design).map(boxInParent), boxOf(placed)) : 0
   const made = desk.add(
     '붙이기',
-    nodes.map((node): Command => ({
+    placed.map((node): Command => ({
       op: 'add',
       node: right ? { ...node, x: (node.x ?? 0) + right } : node,
-      parent: isFrames ? null : (into?.id ?? null),
+      parent: into?.id ?? null,
     })),
   )
   if (made) view.reveal(union(desk.selection.map(id => boxOnCanvas(made.design, id)))!)

@@ -67,3 +67,24 @@ test('what is pasted comes back into its frame, into another one, and frames bes
   paste()
   expect(desk.nodes[0]!.x).toBe(372)
 })
+
+test('what is pasted into a frame can be seen there', () => {
+  desk.create()
+  const [panel, over, far] = desk.add('', [
+    { op: 'add', node: { kind: 'frame', x: 300, y: 100, w: 100, h: 60 } },
+    { op: 'add', node: { kind: 'shape', x: 310, y: 120, w: 20, h: 20 } },
+    { op: 'add', node: { kind: 'shape', x: 900, y: 30, w: 20, h: 20 } },
+  ])!.created as [string, string, string]
+  const placeIn = (frame: string, shape: string) => {
+    desk.select([shape])
+    copy()
+    desk.select([frame])
+    paste()
+    const { x, y } = nodeOf(desk.design, desk.selection[0]!)!
+    return [x, y]
+  }
+  expect([placeIn(panel, over), placeIn(panel, far)]).toEqual([
+    [10, 20],
+    [40, 20],
+  ])
+})
