@@ -16,7 +16,6 @@
 #include "stage-kinds/registry.h"
 #include "stage_bridge/preview.h"
 #include "stage_mcp/tools/check_edit.h"
-#include "stage_mcp/tools/session.h"
 #include "stage_output/options.h"
 #include "stage_session/batch.h"
 #include "video_jobs/dataset/upload.h"
@@ -175,8 +174,6 @@ Result<std::string, std::string> page_types(std::span<const CommandRow> commands
         effects += stage::fill("  { name: '{}', kinds: [{}] },\n", group.name, kinds);
     }
     const std::pair<std::string_view, double> limits[] = {
-        {"tool_commands", max_tool_commands},
-        {"cursor_commands", max_cursor_commands},
         {"import_commands", max_import_commands},
         {"preview_commands", max_preview_commands},
         {"tried_batches", max_tried_batches},

@@ -1,6 +1,7 @@
 #include "stage_mcp/default_font.h"
 
 #include "files/project_files.h"
+#include "stage_session/errors.h"
 #include "system/embedded.h"
 
 EMBEDDED_FILE(default_font, "public/variable/PretendardVariable.ttf")
@@ -48,6 +49,23 @@ Result<std::string, std::string> install_default_font(const fs::path& projects) 
     TRY(install(*folder, "Pretendard-LICENSE.txt", embedded::default_font_license()));
     TRY(install(*folder, "PretendardVariable.ttf", embedded::default_font()));
     return std::string("fonts/PretendardVariable.ttf");
+}
+
+ToolResult<void> bring_font(const StageSession& session, Request& batch) {
+    const auto is_text = [](const Command& command) {
+        const auto* layer = std::get_if<command::AddLayer>(&command);
+        return layer && std::holds_alternative<layer_kind::Text>(layer->kind);
+    };
+    const auto is_font = [](const Command& command) {
+        return std::holds_alternative<command::AddFont>(command);
+    };
+    const auto text = std::ranges::find_if(batch.commands, is_text);
+    if (text == batch.commands.end() || std::any_of(batch.commands.begin(), text, is_font)) return {};
+    if (!session.snapshot()->document().fonts.empty()) return {};
+    const auto font = install_default_font(session.projects());
+    if (!font) return fail(shape_error(font.error()));
+    batch.before.push_back(command::AddFont{std::string(default_font_family), *font});
+    return {};
 }
 
 }  // namespace app

@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <string_view>
 
-#include "base/result.h"
+#include "stage_session/session.h"
 
 namespace app {
 
@@ -12,5 +12,7 @@ inline constexpr std::string_view default_font_family = "Pretendard";
 
 // Copies the font and its licence into the folder of films if necessary. Returns its path for documents.
 stage::Result<std::string, std::string> install_default_font(const std::filesystem::path& projects);
+// If a film without fonts gets its first text, this adds a font.
+ToolResult<void> bring_font(const StageSession& session, stage::Request& batch);
 
 }  // namespace app

@@ -5,6 +5,7 @@
 #include <future>
 
 #include "base/files.h"
+#include "base/json/member.h"
 #include "base/message.h"
 #include "files/test_folder.h"
 #include "files/wav.h"
@@ -158,6 +159,33 @@ TEST_F(Tools, OneOfTwoRequestsOnARevisionWins) {
     // An edit that changes nothing isn't announced.
     change("stage_apply", R"({"command":{"op":"set_project","width":1920}})");
     EXPECT_EQ(events.size(), 1u);
+}
+
+TEST_F(Tools, TellPagesWhichLayersHaveChanged) {
+    change("stage_apply", std::string(board));
+    change("stage_apply", std::string(solid));
+    EXPECT_EQ(error(change("stage_apply", R"({"command":{"op":"add_part","id":"p","layer":"l",
+        "list":"effects","kind":"gaussian_blur"}})")),
+              "");
+    const struct {
+        std::string_view commands, layers;
+    } cases[] = {
+        {R"({"op":"set_prop","path":{"target":"l","prop":"opacity"},"value":0.5})", "l"},
+        {R"({"op":"set_part","part":"p","enabled":false})", "l"},
+        {R"({"op":"set_layer","layer":"l","name":"a"},{"op":"set_project","width":20})", ""},
+        {R"({"op":"duplicate_layer","layer":"l"})", ""},
+    };
+    for (const auto& [commands, layers] : cases) {
+        const JsonValue reply = change("stage_batch", fill(R"({"commands":[{}]})", commands));
+        EXPECT_EQ(error(reply), "");
+        EXPECT_FALSE(reply.find("layers"));
+        const JsonValue event = parse_json(events.back()).value();
+        std::string told;
+        for (const JsonValue& layer : list_at(event, {"layers"})) told += text_at(layer, {"id"});
+        EXPECT_EQ(told, layers) << commands;
+    }
+    change("stage_undo");
+    EXPECT_FALSE(parse_json(events.back())->find("layers"));  // the history has changed too
 }
 
 TEST_F(Tools, RequestsTakeTurns) {

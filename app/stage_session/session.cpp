@@ -3,6 +3,7 @@
 #include "base/match.h"
 #include "base/text/unicode.h"
 #include "files/project_files.h"
+#include "stage-doc/edit/layer_changes.h"
 #include "stage-doc/records/digest.h"
 #include "stage-doc/session/apply.h"
 #include "stage-doc/session/outcome.h"
@@ -125,13 +126,34 @@ Outcome open_film(State& state, const fs::path& projects, const std::string& nam
     return replace_film(state, *project, "프로젝트 열기");
 }
 
+// Returns the changed layers, so that pages needn't ask for them. Returns none if anything else has changed,
+// or so many that reading the whole film takes no longer.
+JsonValue::Array changed_layers(const Project& before, const Project& after) {
+    constexpr size_t max_layers = 8;
+    const LayerChanges changes = find_layer_changes(before, after);
+    if (changes.after.size() > max_layers) return {};
+    const LayersById olds(changes.before);
+    std::vector<LayerReplacement> replacements;
+    JsonValue::Array layers;
+    for (const auto& [layer, artboard, position] : changes.after) {
+        const PlacedLayer* old = olds.find((*layer)->id);
+        if (!old) return {};
+        replacements.push_back({size_t(artboard - after.artboards.data()), position, *old->layer});
+        layers.push_back(layer_to_json_value(**layer).value_or(nullptr));
+    }
+    Project rest = after;
+    replace_layers(rest, std::move(replacements));
+    return rest == before ? layers : JsonValue::Array();
+}
+
 Outcome apply_edit(State& state, Request request, const EditCondition& condition) {
     request.base_revision = state.edit.revision;  // the caller has already compared the session's revision
     const VersionPtr before = state.edit.current;
     auto done = apply_request(state.edit, request);
     if (done) {
         if (condition) TRY(condition(before, state.edit.current));
-        return SessionOutcome{*std::move(done)};
+        return SessionOutcome{.edit = *std::move(done),
+                              .layers = changed_layers(before->project, state.edit.document())};
     }
     ToolError error = stage_edit_error_json(done.error().error);
     if (done.error().index) error.json["index"] = *done.error().index;
@@ -214,8 +236,11 @@ ToolResult<JsonValue> stage_session_request(App& app, StageSession& session, uin
         return fail(std::move(outcome).error());
     }
     const bool dirty = TRY(document_digest(state->edit.document())) != state->saved;
-    JsonValue reply = reply_of(*std::move(outcome), *state, dirty);
+    JsonValue::Array layers = std::move(outcome->layers);
+    JsonValue::Object reply = reply_of(*std::move(outcome), *state, dirty);
+    if (!layers.empty()) reply["layers"] = std::move(layers);
     std::string event = json_text(reply);
+    reply.erase("layers");
     const bool publishes = publishes_always || state->revision() != base_revision;
     SnapshotPtr snapshot = publishes ? build_document_snapshot(*state, session.projects_, dirty) : nullptr;
 

@@ -114,7 +114,7 @@ class StageSession {
 
 // Applies a change that was made for `base_revision`, publishes the new snapshot, and returns the reply. Also
 // sends the reply as "stage://changed": label, changes, curves, revision, path, dirty, and the files of
-// imports.
+// imports. If an edit has changed nothing but a few layers, the event has these too.
 ToolResult<stage::JsonValue> stage_session_request(App& app, StageSession& session, uint64_t base_revision,
                                                    SessionRequest request);
 

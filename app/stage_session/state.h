@@ -21,6 +21,7 @@ struct StageSession::State {
 struct SessionOutcome {
     stage::EditOutcome edit;
     std::optional<stage::JsonValue::Array> files = {};  // for imports
+    stage::JsonValue::Array layers = {};  // if nothing else has changed; see changed_layers in session.cpp
 };
 
 // saving.cpp

@@ -4,6 +4,7 @@
 
 #include "base/message.h"
 #include "files/asset_use.h"
+#include "stage_mcp/default_font.h"
 #include "stage_mcp/tools/check_edit.h"
 #include "stage_session/errors.h"
 
@@ -116,7 +117,10 @@ ToolResult<JsonValue> import_batch(App& app, StageSession& session, std::string_
     }
     std::optional<Request> request =
         TRY(read_batch_request(manifest.commands, manifest.label, manifest.snap));
-    if (request) TRY(name_fonts(*request, contents));
+    if (request) {
+        TRY(name_fonts(*request, contents));
+        TRY(bring_font(session, *request));
+    }
     std::vector<BatchFile> files = TRY(stage_files(session, snapshot->document(), contents));
     return stage_session_request(
         app, session, manifest.base_revision,

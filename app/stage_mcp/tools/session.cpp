@@ -78,24 +78,6 @@ ToolResult<JsonValue> stage_seek_history(ToolCall& call) {
     return request(call, *revision, session_request::Jump{*index});
 }
 
-// If a film without fonts gets its first text, this adds a font, because agents couldn't do it otherwise.
-ToolResult<void> bring_font(const ToolCall& call, Request& batch) {
-    const auto is_text = [](const Command& command) {
-        const auto* layer = std::get_if<command::AddLayer>(&command);
-        return layer && std::holds_alternative<layer_kind::Text>(layer->kind);
-    };
-    const auto is_font = [](const Command& command) {
-        return std::holds_alternative<command::AddFont>(command);
-    };
-    const auto text = std::ranges::find_if(batch.commands, is_text);
-    if (text == batch.commands.end() || std::any_of(batch.commands.begin(), text, is_font)) return {};
-    if (!call.session.snapshot()->document().fonts.empty()) return {};
-    const auto font = install_default_font(call.session.projects());
-    if (!font) return fail(shape_error(font.error()));
-    batch.before.push_back(command::AddFont{std::string(default_font_family), *font});
-    return {};
-}
-
 ToolResult<JsonValue> run_batch(ToolCall& call, uint64_t revision, size_t limit, bool is_single = false) {
     const JsonValue* commands = call.arg("commands");
     const auto* list = commands ? commands->get<JsonValue::Array>() : nullptr;
@@ -104,10 +86,11 @@ ToolResult<JsonValue> run_batch(ToolCall& call, uint64_t revision, size_t limit,
                                "아무것도 적용하지 않았습니다. 장면별로 나누고 직전 결과의 revision을 다음 "
                                "base_revision으로 쓰세요. 묶음별로 따로 취소됩니다."));
     }
-    // The reader needs a text for its messages. Writing it takes about 6 % of the time of an edit.
+    // Agents' arguments are values by now, but the reader needs a text for its messages. For 100 commands,
+    // that makes an edit 10 % slower, so pages send a text: see import_batch.
     auto batch = parse_command_request(json_text(std::move(call.args)));
     if (!batch) return fail(stage_doc_error_reply(batch.error(), is_single));
-    TRY(bring_font(call, *batch));
+    TRY(bring_font(call.session, *batch));
     return request(call, revision, session_request::Edit{*std::move(batch), condition_for(call)});
 }
 

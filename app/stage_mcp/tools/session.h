@@ -5,8 +5,8 @@
 
 namespace app {
 
-// Limits for a single call. Pages may send more than agents, since people select many layers at once. Even
-// longer lists are sent as an import without files (max_import_commands).
+// Limits for a single call. Pages may send more than agents, as they draw for them. People's edits come as
+// imports without files (max_import_commands).
 constexpr size_t max_tool_commands = 128, max_cursor_commands = 1026;
 
 ToolResult<stage::JsonValue> stage_batch(ToolCall& call);

@@ -1,13 +1,12 @@
 // The open film in the page. Only the program's answers change it: panels send edits and wait for the resulting event.
 import { untrack } from 'svelte'
-import { limits } from '../native/commands'
 import { call, on, upload } from '../native/native'
 import { refusal } from '../native/errors'
 import { parcel } from '../native/parcel'
 import { floating } from '../kit/floating/floating.svelte'
 import { ahead } from './document/ahead'
 import type { Command } from './document/command'
-import { layersToRead, replaceLayer, type Change } from './document/changes'
+import { replaceLayer, type Change } from './document/changes'
 import {
   complete,
   endOf,
@@ -37,6 +36,9 @@ export interface Outcome {
   changes: Change[]
   path: string | null
   dirty: boolean
+}
+interface News extends Outcome {
+  layers?: Layer[] // of an edit that has changed nothing else
 }
 interface Header {
   revision: number
@@ -125,8 +127,8 @@ class Film {
 
   // Keeps the film up to date. Starts to listen before reading it, so that no change is missed.
   follow(): () => void {
-    const off = on('stage://changed', (outcome: Outcome) => this.#changed(outcome))
-    this.read().catch(failure => (this.failure = refusal(failure).message))
+    const off = on('stage://changed', (news: News) => this.#changed(news))
+    this.#renew()
     return off
   }
 
@@ -178,32 +180,22 @@ class Film {
       this.steps = this.steps.map(step => (step.made === revision ? { ...step, agent: false } : step))
   }
 
-  async #changed(outcome: Outcome) {
-    if (outcome.revision < this.revision) return
-    if (outcome.revision === this.revision) return this.#head(outcome)
-    const next = outcome.revision === this.revision + 1 && !this.#reading && this.redo === null
-    const wanted = next ? layersToRead(outcome.changes, this.project) : 'all'
-    try {
-      if (wanted === 'all' || !wanted.size) return await this.read()
-      const answers = await Promise.all(
-        [...wanted].map(id => tool<Header & { kind: string; item: Layer }>('stage_get', { id })),
-      )
-      if (outcome.revision <= this.revision) return
-      // Undo, redo and edits that came in between need the whole history.
-      if (
-        answers.some(answer => answer.revision !== outcome.revision || answer.kind !== 'layer' || answer.redo !== null)
-      )
-        return await this.read()
-      this.#confirmed = answers.reduce(
-        (project, { item }) => replaceLayer(project, share(this.layer(item.id), levelled(item))),
-        this.#confirmed,
-      )
-      const labels = [...this.steps.map(step => step.label), answers[0]!.undo ?? outcome.label]
-      this.#history(labels, [...this.steps.map(step => step.made), outcome.revision], labels.length)
-      this.#head(outcome)
-    } catch (failure) {
-      this.failure = refusal(failure).message
-    }
+  #renew = () => this.read().catch(failure => (this.failure = refusal(failure).message))
+  #changed(news: News) {
+    if (news.revision < this.revision) return
+    if (news.revision === this.revision) return this.#head(news)
+    if (!news.layers || news.revision !== this.revision + 1 || this.#reading) return this.#renew()
+    this.#confirmed = news.layers.reduce(
+      (project, layer) => replaceLayer(project, share(this.layer(layer.id), levelled(layer))),
+      this.#confirmed,
+    )
+    const steps = [...this.steps.slice(0, this.at), { label: news.label, made: news.revision }]
+    this.#history(
+      steps.map(({ label }) => label),
+      steps.map(({ made }) => made),
+      steps.length,
+    )
+    this.#head(news)
   }
 
   // Runs something that changes the film for the user outside of this queue. Reads the film first, so that only the new
@@ -262,10 +254,7 @@ class Film {
   #batch(label: string, commands: Command[], snap: boolean): Promise<Outcome> {
     return this.turn(async revision => {
       const edit = { label, snap, ...(await bringLetters(this.project.fonts, revision, commands)) }
-      const { length } = edit.commands
-      if (length <= limits.tool_commands) return tool<Outcome>('stage_batch', edit)
-      if (length <= limits.cursor_commands) return tool<Outcome>('stage_cursor_batch', edit)
-      // An import without files takes more, and is a single undo step as well.
+      // Imports take more commands than tools for agents, and read them faster.
       return upload<Outcome>('stage_import_batch', parcel({ ...edit, files: [] }, []))
     })
   }

@@ -28,7 +28,7 @@ const program = vi.hoisted(() => {
     undo: state.at ? 'fade' : null,
     redo: state.at + 1 < state.opacity.length ? 'fade' : null,
   })
-  const changed = (label: string) => {
+  const changed = (label: string, layers?: object[]) => {
     state.revision++
     const outcome = {
       revision: state.revision,
@@ -37,13 +37,13 @@ const program = vi.hoisted(() => {
       path: null,
       dirty: true,
     }
-    state.hear(outcome)
+    state.hear({ ...outcome, layers })
     return outcome
   }
   const change = (opacity: number) => {
     state.made = [...state.made.slice(0, state.at), state.revision + 1]
     state.opacity = [...state.opacity.slice(0, ++state.at), opacity]
-    return changed('fade')
+    return changed('fade', [layer(opacity)])
   }
   const tools: Record<string, (args: any) => unknown> = {
     stage_read: () => ({
@@ -56,24 +56,22 @@ const program = vi.hoisted(() => {
       },
       history: { labels: state.made.map(() => 'fade'), made: state.made, index: state.at },
     }),
-    stage_get: () => ({ ...header(), kind: 'layer', item: layer(state.opacity[state.at]!) }),
-    stage_batch: ({ commands }) => change(commands[0].value),
     stage_undo: () => (state.at--, changed('fade')),
   }
-  tools.stage_cursor_batch = tools.stage_batch!
+  const stale = { error: { code: 'stale_revision', message: '개정이 다릅니다' } }
   const call = async (_: string, { name, args }: { name: string; args: { base_revision?: number } }) => {
     state.asked.push(name)
     await Promise.resolve()
-    if (args.base_revision !== undefined && (state.stale-- > 0 || args.base_revision !== state.revision))
-      throw { error: { code: 'stale_revision', message: '개정이 다릅니다' } }
+    if (args.base_revision !== undefined && (state.stale-- > 0 || args.base_revision !== state.revision)) throw stale
     return tools[name]!(args)
   }
   // Reads the body of a request without files: the length of its JSON, and the JSON.
   const upload = async (name: string, body: ArrayBuffer) => {
     state.asked.push(name)
     const { base_revision, commands } = JSON.parse(new TextDecoder().decode(body.slice(4)))
-    expect(base_revision).toBe(state.revision)
-    return tools.stage_batch!({ commands })
+    await Promise.resolve()
+    if (state.stale-- > 0 || base_revision !== state.revision) throw stale
+    return change(commands[0].value)
   }
   return { state, call, upload, change }
 })
@@ -97,14 +95,14 @@ beforeEach(async () => {
   state.asked = []
 })
 
-test('an edit shows at once, and reads only the layer that it changed', async () => {
+test('an edit shows at once, and nothing has to be read after it', async () => {
   const before = film.project.artboards[0]!
   const sent = fade(0.5)
   expect(film.held('a', 'opacity')).toBe(0.5)
   await sent
   expect(film.held('a', 'opacity')).toBeUndefined()
   expect(opacity()).toBe(0.5)
-  expect(state.asked).toEqual(['stage_batch', 'stage_get'])
+  expect(state.asked).toEqual(['stage_import_batch'])
   expect(film.project.artboards[0]).not.toBe(before)
   expect(film.steps).toHaveLength(film.at)
 })
@@ -112,24 +110,6 @@ test('edits in a row each follow the revision that the last one left', async () 
   await Promise.all([fade(0.4), fade(0.3), fade(0.2)])
   expect(opacity()).toBe(0.2)
   expect(film.revision).toBe(state.revision)
-})
-test('an edit by hand may be of any length, and is one step', async () => {
-  const before = film.at
-  const path = { target: 'a', prop: 'opacity' }
-  for (const [length, road] of [
-    [128, 'stage_batch'],
-    [1026, 'stage_cursor_batch'],
-    [1100, 'stage_import_batch'],
-  ] as const) {
-    state.asked = []
-    await film.edit(
-      'fade',
-      Array.from({ length }, () => ({ op: 'set_prop', path, value: 1 / length })),
-    )
-    expect(state.asked[0]).toBe(road)
-    expect(opacity()).toBe(1 / length)
-  }
-  expect(film.at).toBe(before + 3)
 })
 test('a stale edit is read and sent again, but only once', async () => {
   state.stale = 1
