@@ -110,6 +110,9 @@ test('fonts that are missing are told, the logo goes to its corner, is moved and
   expect(x! > 0 && y! < 0).toBe(true)
   const other = applyBrand(first.scene, kit, { ...wishes, logo: { ...logo, media_id: 'logo2' } }).scene
   expect([logoCorner(other), other.tracks.length, other.tracks[2]!.params.media_id]).toEqual(['right-top', 3, 'logo2'])
+  const moved = { ...other, tracks: other.tracks.with(2, { ...other.tracks[2]!, transform: { x: 5, widthPct: 44 } }) }
+  const again = applyBrand(moved, kit, { ...wishes, logo, corner: 'right-top', size: 14 }).scene
+  expect(again.tracks[2]!.transform).toEqual({ x: 5, widthPct: 44 })
   expect(applyBrand(other, kit, { ...wishes, corner: 'none' }).scene.tracks).toHaveLength(2)
   expect(applyBrand(other, kit, wishes).scene.tracks).toHaveLength(3)
   expect(applyBrand(other, kitOf('paper'), wishes)).toMatchObject({

@@ -15,6 +15,8 @@ const layer = 80 // only cameras are above it
 export const isLogo = (clip: Clip) => clip.params.brand_logo !== undefined
 export const logoCorner = ({ tracks }: Scene): Corner | undefined =>
   tracks.find(isLogo)?.params.brand_logo as Corner | undefined
+export const logoSizeIn = ({ tracks }: Scene): number =>
+  (tracks.find(isLogo)?.params.logo_size as number | undefined) ?? usualSize
 
 // Films that show a logo themselves, such as those from templates, have no room for another one in a corner.
 export const usualCorner = (scene: Scene): Corner | 'none' =>
@@ -56,11 +58,15 @@ export function withLogo(scene: Scene, logo: Logo | null, corner?: Corner | 'non
   const media_id = logo?.media_id ?? (old?.params.media_id as string | undefined)
   if (!at || !media_id) return { ...scene, tracks: old ? [...tracks, old] : tracks }
   const form = logo ?? (old!.params.logo_form as { width: number; height: number })
-  const large = size ?? (old?.params.logo_size as number | undefined) ?? usualSize
+  const large = size ?? logoSizeIn(scene)
+  const was = old?.params.logo_form as Logo | undefined
+  const same = old?.params.brand_logo === at && old.params.logo_size === large
+  // A logo of the same form stays where it was moved by hand.
+  const stays = same && was!.width * form.height === was!.height * form.width
   const clip: Clip = {
     ...(old ?? newClip('media', 'media', '로고', 0, scene.total_frames)),
     layer: old?.layer ?? layer,
-    transform: { ...old?.transform, ...logoPlace(scene, form, at, large) },
+    transform: { ...old?.transform, ...(!stays && logoPlace(scene, form, at, large)) },
     params: {
       ...old?.params,
       media_id,

@@ -191,17 +191,16 @@ class Reel {
   // Saves the film when the user leaves the editor.
   leave = () => this.saving.now().catch(failure => floating.complain(refusal(failure).message))
 
-  // Deletes the project with its versions. Nothing may be saved afterwards, or it would come back, so agents are sent
-  // to the blank project.
+  // Deletes the project with its versions. Nothing may be saved afterwards, or it would come back, so agents get none.
   async remove() {
     const { id } = this
     if (!id) return
-    const work = (active_job_id: string) => call('editor_mcp_sync_state', { payload: { active_job_id } })
+    const work = (active_job_id: string | null) => call('editor_mcp_sync_state', { payload: { active_job_id } })
     await this.saving.now().catch(() => {}) // a save that is under way must not finish later
     this.id = null
     this.saving.begin(this.scene)
     try {
-      await work('__blank__')
+      await work(null)
       await call('editor_project_delete', { id })
     } catch (failure) {
       this.id = id
