@@ -15,6 +15,8 @@ namespace app {
 struct FolderLife {
     // Runs before there are windows and before agents can ask for anything. An error ends the program.
     stage::Result<void, std::string> (*start)(App&) = nullptr;
+    // Whether it makes a film that quitting would throw away.
+    bool (*exports)(App&) = nullptr;
     // The user wants to quit: stop taking work and end all child processes within a second, while the pages
     // still save. Called once, on a thread of its own.
     void (*quitting)(App&) = nullptr;

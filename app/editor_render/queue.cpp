@@ -130,9 +130,16 @@ void EditorRenderQueue::run(RenderEntry& entry) {
     if (done && reveal && platform) (void)platform->reveal(entry.path);  // the film is finished anyway
 }
 
-const FolderLife editor_render_life = {.quitting = [](App& app) {
-    close_stills(app);  // an export may wait for its cover
-    editor_render_queue(app)->close(900ms);
-}};
+const FolderLife editor_render_life = {
+    .exports =
+        [](App& app) {
+            return !std::ranges::all_of(editor_render_queue(app)->list(), &RenderJob::is_finished);
+        },
+    .quitting =
+        [](App& app) {
+            close_stills(app);  // an export may wait for its cover
+            editor_render_queue(app)->close(900ms);
+        },
+};
 
 }  // namespace app

@@ -33,6 +33,10 @@ void leave(App& app) {
 
 void quit(App& app) {
     const auto life = app.state.find<Lifecycle>();
+    const auto exports = [&](const FolderLife* folder) { return folder->exports && folder->exports(app); };
+    const auto now = std::chrono::steady_clock::now();
+    if (std::ranges::any_of(folder_lives, exports) && now - std::exchange(life->warned_of_exports, now) > 10s)
+        return app.events.emit("app://exporting", "null");
     const auto session = app.state.find<StageSession>();
     const uint64_t revision = session->snapshot()->revision;
     const auto kept = try_recovery_copy(*session);

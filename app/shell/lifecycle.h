@@ -13,10 +13,11 @@ struct Lifecycle {
     std::atomic<bool> app_quitting = false;  // pages are not waited for any more
     std::chrono::milliseconds patience = std::chrono::seconds(2);
     std::optional<uint64_t> warned = {};  // the revision of the film that couldn't be saved
+    std::chrono::steady_clock::time_point warned_of_exports = {};
 };
 
-// Call it on the main thread. If the film's unsaved changes can't be saved, the page says so and the program
-// keeps running; a second request quits anyway.
+// Call it on the main thread. If films are being exported, or the open film's unsaved changes can't be saved,
+// the page says so and the program keeps running; a second request quits anyway.
 void quit(App& app);
 // May be called from any thread.
 void request_exit(App& app);

@@ -57,6 +57,14 @@ std::shared_ptr<RenderQueue> render_queue(App& app) {
     return app.state.find<RenderQueue>();
 }
 
+bool RenderQueue::is_active() {
+    std::lock_guard guard(lock_);
+    return std::ranges::any_of(jobs_, [](const Entry& entry) {
+        std::lock_guard status_guard(entry.status->lock);
+        return entry.status->is_active();
+    });
+}
+
 ToolResult<JsonValue> RenderQueue::add(App& app, std::shared_ptr<StageOutputJob> job) {
     std::lock_guard guard(lock_);
     size_t active = 0;
@@ -207,6 +215,9 @@ ToolResult<JsonValue> stage_render(App& app, const StageSession& session, const 
 }
 
 // Exports are cancelled when the program quits, so their files are removed while pages save.
-const FolderLife stage_studio_life = {.quitting = [](App& app) { render_queue(app)->cancel_all(); }};
+const FolderLife stage_studio_life = {
+    .exports = [](App& app) { return render_queue(app)->is_active(); },
+    .quitting = [](App& app) { render_queue(app)->cancel_all(); },
+};
 
 }  // namespace app

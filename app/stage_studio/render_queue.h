@@ -22,6 +22,7 @@ class RenderQueue {
     ToolResult<stage::JsonValue> add(App& app, std::shared_ptr<StageOutputJob> job);
     std::optional<Entry> find(uint64_t job_id);
     stage::JsonValue list();
+    bool is_active();
     // Called when the program quits.
     void cancel_all();
 
