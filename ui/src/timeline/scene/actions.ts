@@ -55,9 +55,12 @@ function remove(ripple: boolean) {
   const [clips, before] = [selection.clips, reel.scene]
   const chosen = new Set(linkedWith(selection.loosened(before), selection.ids))
   if (!reel.change('클립 지우기', selection.meant(removeClips(selection.ids, { ripple })))) return
-  const along = before.tracks.filter(({ id }) => !chosen.has(id) && !reel.clips.has(id)).length
+  const others = before.tracks.filter(({ id }) => !chosen.has(id) && !reel.clips.has(id))
+  const along = others.length ? `딸린 ${others.length}개와 함께 ` : ''
+  const heard = others.flatMap(clip => (isSound(clip) && !clip.link_id ? clip.label : []))
+  const named = heard.length ? ` (소리: ${heard.slice(0, 3).join(', ')})` : ''
   const gone = clips.filter(({ id }) => !reel.clips.has(id)) // locked ones are still there
-  offer(`${nameOf(gone)} ${along ? `딸린 ${along}개와 함께 ` : ''}지웠습니다`, () => reel.scene, reel.undo)
+  offer(`${nameOf(gone)} ${along}지웠습니다${named}`, () => reel.scene, reel.undo)
 }
 function double() {
   let made: string[] = []

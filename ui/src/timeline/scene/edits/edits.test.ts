@@ -643,6 +643,15 @@ const mixed = scene(
   sound('end said', 410, 490),
   caption('on b', 310, 390),
 )
+// A voice and its caption over two films that have sounds of their own.
+const narrated = scene(
+  ...['a', 'b'].flatMap((name, at) => [
+    film(name, at * 360, at * 480 + 360, { link_id: name }),
+    sound(`${name}2`, at * 360, at * 480 + 360, { link_id: name }),
+  ]),
+  sound('voice', 0, 420, { layer: -1, params: { media_id: 'voice' } }),
+  caption('said', 0, 420),
+)
 // A score and a song over the whole film, each in two pieces.
 const match = scene(
   film('a', 0, 300),
@@ -708,6 +717,12 @@ test.each<[string, Scene, Edit, string]>([
     mixed,
     remove(['a'], { ripple: true }),
     'C1 on b 210-290 · V2 start 0-100, second 100-200, end 300-400 · V1 b 200-300 · A1 end said 310-390',
+  ],
+  [
+    'a caption stays with the voice over the films, not with their own sounds',
+    narrated,
+    remove(['a'], { ripple: true }),
+    'C1 said 0-420 · V1 b 0-480 · A1 voice 0-420 · A2 b2 0-480',
   ],
   [
     'a score lasts until the next one, and a song plays on, when something is put in',

@@ -5,7 +5,7 @@ import type { Stretch } from '../../transcript/words'
 import { isCaption, isMedia, isSound, laneKey, laneKind, together } from '../clips'
 import { isFilm } from '../lanes'
 import type { Clip, Scene } from '../scene'
-import { closing, joined } from './closing'
+import { closing, isSong, joined } from './closing'
 import { spanOf } from './source'
 
 // Returns the lowest lane with films or pictures, or undefined in films that have only text and cards.
@@ -173,6 +173,10 @@ export function speakers(scene: Scene): (caption: Clip) => Clip | undefined {
     return (
       (speech ? under.find(clip => clip.params.media_id === speech) : undefined) ??
       sounds.find(clip => covers(clip) && clip.sound?.role === 'voice') ??
+      // A recording that is as short as a sentence is heard for its words, one under several pictures may be, too.
+      sounds.find(clip => covers(clip) && !clip.link_id && !isEffect(clip) && !isSong(clip)) ??
+      sounds.find(clip => clip.link_id && end <= clip.end_frame) ??
+      sounds.find(clip => !clip.link_id && end <= clip.end_frame) ??
       sounds.find(({ link_id }) => link_id) ??
       sounds.find(covers)
     )
