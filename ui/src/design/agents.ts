@@ -45,9 +45,12 @@ const forAgents: Desk = {
   },
   send: sending => sendToFilm(desk.history.design, sending),
 }
-// Answers agents while the page is open.
+// Answers agents while the page is open. The size of a text is only known once its fonts are loaded.
 export const answerAgents = () =>
-  answer('design_tool', (params: { name: string; args: unknown; expires?: number }) => runTool(forAgents, params))
+  answer('design_tool', async (params: { name: string; args: unknown; expires?: number }) => {
+    await fonts.loaded()
+    return runTool(forAgents, params)
+  })
 
 export function designContext(): Context {
   const chosen = desk.nodes.slice(0, 20).map(node => `${titleOf(node)} [${node.id}]`)

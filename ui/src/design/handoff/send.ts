@@ -63,7 +63,7 @@ async function sendOnce(design: Design, sending: Sending): Promise<Sent> {
       ),
     )
   return {
-    sent: !dryRun,
+    sent: !dryRun && (all.length > 0 || !merged.conflicts.length), // not if somebody has to choose first
     scenes: places.map(({ id, name, at }) => ({ id, name, isNew: at !== undefined })),
     ...merged,
     pictures: [...gathered.reasons].map(([node, reason]) => ({ node, title: titleOf(nodeOf(design, node)!), reason })),

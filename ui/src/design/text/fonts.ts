@@ -117,6 +117,14 @@ export class Fonts {
     for (const listener of this.listeners) listener()
   }
 
+  // Resolves when all fonts that texts need have been loaded.
+  async loaded() {
+    while ([...this.open.values()].includes('waits'))
+      await new Promise<void>(done => {
+        const off = this.changed(() => (off(), done()))
+      })
+  }
+
   // Returns all fonts to choose from. Fonts of the system are listed on the first call.
   async families(): Promise<string[]> {
     await this.fetchList()
