@@ -226,7 +226,7 @@ TEST_F(Timeline, NoProjectGetsTheSceneOfAnother) {
     EXPECT_THAT(call("get_scene_info"), HasSubstr(R"("title": "stored")"));
     editor_mcp_state(app)->view.active_screen_id = "of p";
     EXPECT_THAT(call("get_editor_status"), HasSubstr(R"("active_screen_id": null)"));
-    EXPECT_THAT(call("control_viewport", R"({"total_frames":10,"frame":99})"),
+    EXPECT_THAT(call("control_viewport", R"({"total_frames":60,"frame":99})"),
                 HasSubstr(R"("current_frame": 59)"));
     EXPECT_EQ(stored_title("q"), "stored");
     EXPECT_EQ(load_foundry_composition("p").value(), std::nullopt);

@@ -44,9 +44,7 @@ void set_scene(JsonValue& composition, const JsonValue& args) {
         scene["width"] = *ratio == "16:9" ? 1920 : 1080;
         scene["height"] = *ratio == "16:9" || *ratio == "1:1" ? 1080 : 1920;
     }
-    if (const auto frames = whole_member(args, "total_frames")) {
-        scene["total_frames"] = std::clamp<int64_t>(*frames, 60, 3600);
-    }
+    if (const auto frames = whole_member(args, "total_frames")) scene["total_frames"] = *frames;
     set_guides(scene, args);
 }
 

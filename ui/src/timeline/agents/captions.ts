@@ -1,4 +1,5 @@
 // Creates captions from speech and cuts speech, using the functions of the transcript panel.
+import { tools } from '../../kit/speech/tools.svelte'
 import { captions } from '../captions/captions.svelte'
 import { captionsOf } from '../captions/clips'
 import { clearCaptions, divide, divisionOf, putCaptions, restyle, type CaptionLook } from '../captions/edits'
@@ -28,13 +29,21 @@ interface Args {
 
 // ---- Speech
 
-// Recognises the speech of all clips that have no transcript yet, which may take minutes.
-async function heard(): Promise<readonly Word[]> {
+const noRecogniser =
+  '음성 인식 프로그램이 빠져 있어요. 사용자에게 이 프로그램을 다시 설치해 달라고 하세요. 쉼은 그 없이도 fillers=false 로 찾아 잘라요'
+
+// Recognises the speech of all clips that have no transcript yet, which may take minutes. If only pauses are needed,
+// they are found without speech recognition too.
+async function heard(needsWords = true): Promise<readonly Word[]> {
   if (!said.passages.length) throw new Error('말소리가 담긴 클립이 없어요. 영상이나 소리를 먼저 타임라인에 놓아 주세요')
-  for (const media of said.sources) if (!speech.hasWords(media)) await inThisFilm(speech.hear(media))
-  const deaf = said.sources.filter(media => !speech.hasWords(media))
-  if (deaf.length === said.sources.length)
+  await tools.read()
+  const hearsWords = needsWords || tools.ready
+  const isHeard = hearsWords ? speech.hasWords : speech.of
+  for (const media of said.sources) if (!isHeard(media)) await inThisFilm(speech.hear(media, hearsWords))
+  if (!said.sources.some(isHeard)) {
+    if (hearsWords && tools.whisper === false) throw new Error(noRecogniser)
     throw new Error(speech.fault || '아직 듣는 중이에요. 잠시 뒤에 다시 불러 주세요')
+  }
   return said.words
 }
 const secondsOf = (frames: number) => Math.round((frames / reel.scene.fps) * 100) / 100
@@ -132,12 +141,12 @@ function cut(label: string, stretches: Stretch[]) {
   }
 }
 async function findCuts(args: Args) {
-  await heard()
+  await heard(!!args.fillers)
   const cuts = tidied(args)
   return { cuts: cuts.map(rowOf), seconds_saved: savedBy(cuts.map(({ at }) => at)) }
 }
 async function tidy(args: Args) {
-  await heard()
+  await heard(!!args.fillers)
   return cut(
     '쉼과 군말 잘라 내기',
     tidied(args).map(({ at }) => at),
