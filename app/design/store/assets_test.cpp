@@ -165,7 +165,7 @@ TEST_F(Assets, AreRefusedWhenTheyCantBeShown) {
     EXPECT_EQ(put_asset(root, png(1, 1)).error().code, "unsafe_path");
 }
 
-TEST_F(Assets, AreExportedWithoutReplacingAnything) {
+TEST_F(Assets, AreExportedAndReplaceOnlyWhatWasChosen) {
     PlainPlatform platform;
     const auto save = [&](const std::string& name, std::string_view bytes, std::vector<fs::path> chosen) {
         platform.answer_next_question(std::move(chosen));
@@ -176,7 +176,9 @@ TEST_F(Assets, AreExportedWithoutReplacingAnything) {
     EXPECT_EQ(save("a.PNG", picture, {folder / "a"}), "saved");
     EXPECT_TRUE(fs::exists(folder / "a.png"));
     EXPECT_NE(fs::status(folder / "a.png").permissions() & fs::perms::group_read, fs::perms::none);
-    EXPECT_EQ(save("a.png", picture, {folder / "a.png"}), "exists");
+    EXPECT_EQ(save("a.png", picture, {folder / "a"}), "exists");
+    EXPECT_EQ(save("a.png", png(2, 1), {folder / "a.png"}), "saved");
+    EXPECT_EQ(fs::file_size(folder / "a.png"), png(2, 1).size());
     EXPECT_EQ(save("a.png", picture, {folder / "a.gif"}), "bad_format");
     EXPECT_EQ(save("a.png", picture, {""}), "bad_path");
     EXPECT_EQ(save("a.png", picture, {}), "cancelled");

@@ -60,11 +60,11 @@ DesignResult<fs::path> check_place(fs::path path, const std::string& extension) 
 }
 
 // Gives the file the usual permissions, as any file that the user saves.
-FileResult<void> write_export(const fs::path& path, std::string_view bytes) {
+FileResult<void> write_export(const fs::path& path, std::string_view bytes, bool replace) {
     TemporaryFile file = TRY(TemporaryFile::create(path.parent_path(), ".tmp-"));
     TRY(file.write(bytes));
     TRY(file.sync());
-    TRY(file.move_to(path));
+    TRY(file.move_to(path, replace));
     sync_folder(path.parent_path());
     return {};
 }
@@ -85,7 +85,9 @@ DesignResult<bool> save_export(Platform& platform, const std::string& window, co
                                                 .window = window});
     if (chosen.empty()) return false;
     const fs::path path = TRY(check_place(chosen[0], extension));
-    const auto written = write_export(path, bytes);
+    // The dialog has asked before replacing the chosen file, but not about a name that only got its ending
+    // here.
+    const auto written = write_export(path, bytes, path == chosen[0]);
     if (written) return true;
     if (written.error() != std::errc::file_exists) return fail(DesignError(written.error()));
     return fail(DesignError("exists", "같은 이름의 파일이 있습니다. 다른 이름을 선택하세요."));

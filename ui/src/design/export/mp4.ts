@@ -1,10 +1,11 @@
 // Exports a frame's motion as a film: the page draws each picture, and the program encodes them.
 import { bytesOf } from '../../kit/exports/picture'
 import { call } from '../../native/native'
-import { boxInParent } from '../document/boxes'
-import type { Design } from '../document/schema'
+import { boxOf } from '../document/boxes'
+import { valueOf, type Design, type Node } from '../document/schema'
+import { parentOf, wayTo } from '../document/tree'
 import { base64 } from '../picture/images'
-import { alone, Camera, white } from './encode'
+import { alone, Camera, pictureBox, white } from './encode'
 
 const at_once = 10 // pictures per message
 const max_message = 24 * 1024 * 1024 // characters per message; the program accepts 64 MB
@@ -35,16 +36,28 @@ export function filmSize(w: number, h: number, constraint: Constraint = { type: 
   return { scale, width: even(w), height: even(h) }
 }
 
+// Returns the box that a frame's film shows. Only frames within others show an outline around them, since films need the
+// size that was drawn for them.
+export const filmBox = (design: Design, node: Node) => (parentOf(design, node.id) ? pictureBox : boxOf)(node)
+
+// Returns how many ms a frame's film lasts. Everything in a top frame moves on its time.
+export function lengthOf(design: Design, id: string): number {
+  const [top] = wayTo(design, id)
+  return top?.kind === 'frame' ? valueOf(top, 'duration') : 4000
+}
+
 export async function exportFilm(
   design: Design,
   id: string,
   { path, quality = 'high', constraint, progress, signal, ...film }: Film,
 ): Promise<string> {
   const fps = Math.round(film.fps ?? 30) // as in the file, or the film's speed would be wrong
-  const { only, node } = alone(design, id)
-  const { x, y, w, h } = boxInParent(node)
+  const { only: all, node } = alone(design, id)
+  // A frame within another one stays where it is, or it would move out of view.
+  const only = parentOf(design, id) ? { ...all, nodes: [{ ...node, motion: undefined }] } : all
+  const { x, y, w, h } = filmBox(design, node)
   const { scale, width, height } = filmSize(w, h, constraint)
-  const count = Math.max(1, Math.round(((node.kind === 'frame' ? (node.duration ?? 4000) : 4000) / 1000) * fps))
+  const count = Math.max(1, Math.round((lengthOf(design, id) / 1000) * fps))
   const times = Math.ceil(least_fps / fps) // how often each picture is repeated
   const session = await call('foundry_mp4_begin', {
     outputPath: path,
