@@ -1,7 +1,9 @@
 // Lets agents run the editor's commands by name.
 import type { Action } from '../../kit/action'
 import { actions } from '../scene/actions'
+import { paste } from '../scene/copy'
 import { playhead } from '../scene/playhead.svelte'
+import { reel } from '../scene/reel.svelte'
 import { selection } from '../scene/selection.svelte'
 import { knownClips, pressed } from './change'
 import { controls } from './controls'
@@ -28,8 +30,11 @@ function list(query: string) {
   })
 }
 
+// These go on after the press, and agents are told what came of it.
+const longer: Record<string, () => Promise<unknown>> = { paste }
+
 const mostTimes = 100
-export function runCommand({ command, query = '', track_ids, frame, times = 1 }: Args) {
+export async function runCommand({ command, query = '', track_ids, frame, times = 1 }: Args) {
   if (!command) return list(query)
   if (track_ids) selection.all(knownClips(track_ids))
   if (frame !== undefined) playhead.seek(frame)
@@ -37,13 +42,14 @@ export function runCommand({ command, query = '', track_ids, frame, times = 1 }:
   const asked = known()
   if (!asked) throw new Error(`없는 명령이에요: ${command}. command 없이 부르면 목록이 나와요`)
   if (!isReady(asked)) throw new Error(`지금은 할 수 없는 명령이에요: ${asked.name}`)
-  const { changed } = pressed(() => {
-    for (let left = Math.min(times, mostTimes); left > 0; --left) {
-      const now = known()
-      if (!now || !isReady(now)) break
-      now.run()
-    }
-  })
+  const before = reel.scene
+  for (let left = Math.min(times, mostTimes); left > 0; --left) {
+    const now = known()
+    if (!now || !isReady(now)) break
+    let going: unknown
+    pressed(() => (going = (longer[command] ?? now.run)()))
+    await going
+  }
   const { name, on } = known() ?? asked
-  return { ok: true, command, name, ...(on && { on: on() }), changed }
+  return { ok: true, command, name, ...(on && { on: on() }), changed: reel.scene !== before }
 }
