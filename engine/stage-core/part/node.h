@@ -1,7 +1,7 @@
 // The parts of a layer at one moment: a tree in which every property has a value.
 #pragma once
 
-#include <map>
+#include <unordered_map>
 
 #include "stage-core/value/key.h"
 #include "stage-core/value/prop_def.h"
@@ -21,7 +21,7 @@ struct PartKindDef {
 
 struct PartKindRegistry {
     std::vector<PartKindDef> kinds;
-    std::map<std::string_view, size_t> index;
+    std::unordered_map<std::string_view, size_t> index;
 };
 const PartKindDef* find_part_kind(const PartKindRegistry& registry, std::string_view name);
 
