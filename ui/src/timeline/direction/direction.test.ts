@@ -194,7 +194,7 @@ test('what the user took out counts against its pair, unless all went at once', 
   expect(lessons(laid, [])).toEqual([])
 })
 
-test('a montage changes pictures on the beat, with their sounds', () => {
+test('a montage changes pictures on the beat, with their sounds and titles', () => {
   const film = (id: string, start: number, length: number) =>
     clip(id, 'media', 'media', start, start + length, {
       source_offset: 0,
@@ -204,11 +204,17 @@ test('a montage changes pictures on the beat, with their sounds', () => {
     })
   const heard = clip('a2', 'audio', 'audio', 0, 90, { source_offset: 0, source_span: 3, link_id: 'a' })
   const made = after(
-    scene([film('a', 0, 90), heard, film('b', 90, 90), film('c', 180, 20)]),
+    scene([
+      film('a', 0, 90),
+      heard,
+      film('b', 90, 90),
+      film('c', 180, 20),
+      clip('b3', 'ui-component', 'text', 90, 180),
+    ]),
     montage(['a', 'b', 'c'], [4, 15, 30, 45, 60, 75, 90, 105], 2, clip => (clip.id === 'c' ? 20 / 30 : 3)),
   )
   const spans = Object.fromEntries(made.tracks.map(({ id, start_frame, end_frame }) => [id, [start_frame, end_frame]]))
-  expect(spans).toEqual({ a: [0, 30], a2: [0, 30], b: [30, 60], c: [60, 75] })
+  expect(spans).toEqual({ a: [0, 30], a2: [0, 30], b: [30, 60], c: [60, 75], b3: [30, 60] })
   expect(new Set(made.tracks.filter(({ kind }) => kind === 'media').map(({ layer }) => layer)).size).toBe(1)
 })
 

@@ -1,10 +1,19 @@
 // Arranges films and pictures one after another, each lasting a number of beats.
-import { linkedWith } from '../scene/clips'
+import { isSound, linkedWith } from '../scene/clips'
 import { trim } from '../scene/edits/cut'
 import { placeClips } from '../scene/edits/place'
 import { shifted } from '../scene/edits/shift'
-import type { LengthOf } from '../scene/edits/source'
+import { withEnds, type LengthOf } from '../scene/edits/source'
 import type { Clip, Edit, Scene } from '../scene/scene'
+
+// Titles stay over the pictures that they belong to, and as long as there is room.
+function above(title: Clip, was: Clip, is: Clip, fps: number): Clip {
+  const [length, room] = [title.end_frame - title.start_frame, is.end_frame - is.start_frame]
+  const offset = Math.max(0, Math.min(title.start_frame - was.start_frame, room - length))
+  const next = shifted(title, is.start_frame + offset - title.start_frame)
+  const end = title.end_frame === was.end_frame ? is.end_frame : Math.min(is.end_frame, next.end_frame)
+  return withEnds(next, next.start_frame, end, fps)
+}
 
 // A film that is too short gets fewer beats, but at least one.
 export const montage =
@@ -41,6 +50,14 @@ export const montage =
     if (!moved.size) return scene
     const lowest = Math.min(...chosen.map(({ layer }) => layer))
     const clips = [...moved.values()].map(clip => (clip.kind === 'media' ? { ...clip, layer: lowest } : clip))
-    const rest = { ...scene, tracks: scene.tracks.filter(({ id }) => !moved.has(id)) }
-    return placeClips(clips)(rest)
+    const titles = scene.tracks.flatMap(title => {
+      if (moved.has(title.id) || title.locked || isSound(title)) return []
+      const middle = (title.start_frame + title.end_frame) / 2
+      const was = chosen.find(clip => clip.start_frame <= title.start_frame && middle < clip.end_frame)
+      const is = was && moved.get(was.id)
+      return is ? above(title, was, is, scene.fps) : []
+    })
+    const gone = new Set([...moved.keys(), ...titles.map(({ id }) => id)])
+    const rest = { ...scene, tracks: scene.tracks.filter(({ id }) => !gone.has(id)) }
+    return placeClips(titles)(placeClips(clips)(rest))
   }

@@ -59,5 +59,5 @@ export async function paste() {
   const { id, scene } = reel
   const { tracks } = setRate(scene.fps)(copied.scene)
   if (copied.from === id) put(tracks)
-  else void broughtAlong(tracks, copied.media).then(clips => reel.id === id && put(clips))
+  else return broughtAlong(tracks, copied.media).then(clips => reel.id === id && put(clips))
 }

@@ -125,7 +125,7 @@ export function removeMedia(item: EditorMediaEntry) {
 }
 export async function replaceMedia(item: EditorMediaEntry, next: EditorMediaEntry) {
   if (next.id === item.id) return
-  reel.change(`${quoted(item.name)} 바꾸기`, replaceFile(item.id, next.id))
+  reel.change(`${quoted(item.name)} 바꾸기`, replaceFile(item, next))
   await unlist(item)
 }
 async function unlist(item: EditorMediaEntry) {

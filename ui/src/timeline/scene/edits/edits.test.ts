@@ -10,14 +10,14 @@ import { roll, slip, split, trim, trimAll } from './cut'
 import { setLength, settled } from './length'
 import { cropToRange } from './crop'
 import { moveLane, stack } from './layers'
-import { newClip } from './media'
+import { newClip, replaceFile } from './media'
 import { duplicate, move, placeClips, placeRuns } from './place'
 import { closeGaps, gapAt, moveAmong, remove, removeFile, removeGap, reorder } from './remove'
 import { retimed } from './retimed'
 import { inSameSection } from './sections'
 import { freeze, ramps, setSpeed } from './speed'
 import { putTransition } from './transitions'
-import { link, setRange, setRate } from './values'
+import { link, setParams, setRange, setRate } from './values'
 
 // Describes the lanes as a person sees them: "V1 a 0-60, b 60-90 · A1 …".
 const seen = (scene: Scene) =>
@@ -409,6 +409,19 @@ const keys: Key[] = [
   { frame: 100, prop: 'x', value: -50 },
   { frame: 33, prop: 'opacity', value: 0.5 },
 ]
+test('clips are called after their words and files, unless they have a name of their own', () => {
+  const clips = [title('오늘  쉼', 0, 60), title('쉬는 날', 60, 120)].map(clip => ({
+    ...clip,
+    params: { text: '오늘 *쉼*' },
+  }))
+  const before = scene({ ...clips[0]!, label: '오늘 쉼' }, clips[1]!, film('a.jpg', 120, 180), film('바다', 180, 240))
+  const ids = before.tracks.map(({ id }) => id)
+  const renamed = after(
+    after(before, setParams(ids, { text: '내일 봐요' })),
+    replaceFile({ id: 'm', name: 'a.jpg' }, { id: 'n', name: 'b.jpg' }),
+  )
+  expect(renamed.tracks.map(({ label }) => label)).toEqual(['내일 봐요', '쉬는 날', 'b.jpg', '바다'])
+})
 test('a file goes with its own clips only', () => {
   const other = film('b', 60, 120, { link_id: 'x', params: { media_id: 'n' } })
   const linked = scene(film('a', 0, 60, { link_id: 'x' }), other, film('c', 120, 180, { locked: true }))

@@ -51,8 +51,13 @@ export const withFile = (clip: Clip, old: string, media_id: string): Clip => {
     ? { ...clip, params: Object.fromEntries(values.map(([key, value]) => [key, value === old ? media_id : value])) }
     : clip
 }
-// Shows another file wherever one is used, also in values of modules. Cuts stay as they are.
+// Shows another file wherever one is used, also in values of modules. Cuts stay as they are. Clips that are called after
+// the file get its new name.
+type File = Pick<EditorMediaEntry, 'id' | 'name'>
 export const replaceFile =
-  (old: string, media_id: string): Edit =>
+  (old: File, { id, name }: File): Edit =>
   scene =>
-    mapClips(scene, clip => withFile(clip, old, media_id))
+    mapClips(scene, clip => {
+      const next = withFile(clip, old.id, id)
+      return next !== clip && clip.label === old.name ? { ...next, label: name } : next
+    })

@@ -20,11 +20,15 @@ export const setClips =
     refuseLocked(scene, clips)
     return all(ids, clip => ({ ...clip, ...change }))(scene)
   }
+// Clips that are called after their words get a new name with them.
+const lineOf = (value: unknown) =>
+  typeof value === 'string' ? value.replaceAll('*', '').trim().replace(/\s+/g, ' ') : ''
 export const setParams = (ids: readonly string[], change: Record<string, unknown>) =>
   all(ids, clip => {
     const params = { ...clip.params, ...change }
     for (const name of Object.keys(change)) if (change[name] === undefined) delete params[name]
-    return { ...clip, params }
+    const words = Object.keys(change).find(name => clip.label && lineOf(clip.params[name]) === clip.label)
+    return { ...clip, params, label: (words && lineOf(change[words])) || clip.label }
   })
 export const setLook = (ids: readonly string[], change: Partial<Look>) =>
   all(ids, clip => ({ ...clip, look: { ...clip.look, ...change } }))
