@@ -5,6 +5,7 @@
 
 #include "curve/overlay.h"
 #include "stage-doc/records/digest.h"
+#include "stage-engine/document/time_map.h"
 #include "stage-engine/scene/bounds.h"
 #include "stage-engine/scene/build.h"
 #include "stage-engine/scene/layer_props.h"
@@ -32,7 +33,9 @@ StageThreadError sampling_error(std::string message) {
 
 StageResult<JsonValue> sample_layer(const PreparedDocument& document, const CheckedLayer& layer,
                                     double time) {
-    const auto props = evaluate_layer_props(document, layer, time);
+    const auto own = compute_key_time(*layer.layer, time);
+    if (!own) return fail(sampling_error(fmt_engine_error(own.error())));
+    const auto props = evaluate_layer_props(document, layer, *own);
     if (!props) return fail(sampling_error(fmt_engine_error(props.error())));
     JsonValue::Object sample;
     for (std::string_view name : sampled_props) {

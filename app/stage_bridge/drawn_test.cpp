@@ -103,5 +103,19 @@ TEST(Controls, BelongToTheArtboardThatIsOpen) {
     EXPECT_TRUE(controls(R"(,"within":"gone")")->get<stage::JsonValue::Array>()->empty());
 }
 
+TEST(Controls, OfALayerThatRepeatsAreWhereItIsSeen) {
+    TestStage stage;
+    stage.add_scene(9);
+    stage.edit(
+        R"({"op":"add_layer","id":"leg","artboard":"main","name":"","kind":{"type":"solid"},"range":{"start":0,"end":9},)"
+        R"("props":{"time.loop_start":0,"time.loop_end":2}},)"
+        R"({"op":"set_key","path":{"target":"leg","prop":"position.x"},"time":0,"value":0},)"
+        R"({"op":"set_key","path":{"target":"leg","prop":"position.x"},"time":2,"value":200})");
+    const auto controls = stage::parse_json(stage.call(
+        "stage_controls",
+        stage::fill(R"({"revision":{},"frame":{}})", stage.session->snapshot()->revision, 3 * 30)));
+    EXPECT_EQ(*controls->get<stage::JsonValue::Array>()->at(0).find("sample")->find("position.x"), 100.0);
+}
+
 }  // namespace
 }  // namespace app

@@ -77,4 +77,16 @@ Result<double, EngineError> compute_shown_source_time(const LayerTimeMapping& ma
     return source;
 }
 
+bool has_keys_in_source_time(const LayerKind& kind) {
+    const LayerType type = layer_type(kind);
+    return type == LayerType::Shape || type == LayerType::Solid || type == LayerType::Text;
+}
+
+Result<double, EngineError> compute_key_time(const DocLayer& layer, double time) {
+    const auto mapping = TRY(read_layer_time_props(layer));
+    return mapping && has_keys_in_source_time(layer.kind)
+               ? compute_shown_source_time(*mapping, layer.range.start, time)
+               : time;
+}
+
 }  // namespace stage

@@ -30,5 +30,8 @@ Result<double, EngineError> compute_layer_source_time(const LayerTimeMapping& ma
 // The same with the loop applied: the time of the source that is visible. Never negative.
 Result<double, EngineError> compute_shown_source_time(const LayerTimeMapping& mapping, double layer_start,
                                                       double time);
+// The time in which the layer's own keys count: that of its source if it is drawn, otherwise the given one.
+Result<double, EngineError> compute_key_time(const DocLayer& layer, double time);
+bool has_keys_in_source_time(const LayerKind& kind);
 
 }  // namespace stage

@@ -114,19 +114,13 @@ Done show_content(const ContentBuild& build) {
         });
 }
 
-// All other layers show their source at its own time but move in the layer's time.
-bool samples_at_source_time(const LayerKind& kind) {
-    const LayerType type = layer_type(kind);
-    return type == LayerType::Shape || type == LayerType::Solid || type == LayerType::Text;
-}
-
 }  // namespace
 
 Result<std::optional<LayerPicture>, EngineError> build_layer_content(const LayerScope& scope,
                                                                      const CheckedLayer& layer,
                                                                      std::optional<double> source_time) {
     const double time =
-        source_time && samples_at_source_time(layer.layer->kind) ? *source_time : scope.moment.local;
+        source_time && has_keys_in_source_time(layer.layer->kind) ? *source_time : scope.moment.local;
     const EvaluatedLayerProps props = TRY(evaluate_layer_props(scope.document, layer, time));
     LayerPicture picture = {
         .placed = TRY(compute_layer_transform(props)), .content = {}, .anchor = {}, .shown = {}};
