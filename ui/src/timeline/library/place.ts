@@ -11,6 +11,7 @@ import { soundClip } from '../direction/laying'
 import { usedSound } from '../direction/recent'
 import type { Spot } from '../scene/carrying.svelte'
 import { newClip } from '../scene/edits/media'
+import { seenIn } from '../scene/edits/ontop'
 import { placeClips, type How } from '../scene/edits/place'
 import { isFilm } from '../scene/lanes'
 import { goOn, importMedia, placeMedia } from '../scene/media'
@@ -41,7 +42,9 @@ export function placeModule(module: TimelineModule, { at = here(), layer, how = 
     params,
     ...(layer !== undefined && module.kind !== 'camera' && { layer }),
   }
-  if (!reel.change(`${quoted(module.title)} 놓기`, placeClips([clip], how))) return false
+  const seen =
+    layer === undefined && how === 'place' && clip.kind === 'ui-component' ? seenIn(reel.scene, [clip]) : [clip]
+  if (!reel.change(`${quoted(module.title)} 놓기`, placeClips(seen, how))) return false
   selection.only(clip.id)
   favourites.used(module.id)
   return true

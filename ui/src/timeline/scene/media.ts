@@ -8,7 +8,7 @@ import { extensionsOf } from '../../kit/files'
 import { quoted } from '../../kit/korean'
 import { carried, type Spot } from './carrying.svelte'
 import { filesOf } from './clips'
-import { onTop } from './edits/ontop'
+import { seenIn } from './edits/ontop'
 import { howAt, placeRuns } from './edits/place'
 import { clipsOf, replaceFile } from './edits/media'
 import { removeFile } from './edits/remove'
@@ -63,9 +63,7 @@ export function placeMedia(
       layer,
     ),
   )
-  // The clips of a template are a finished picture, in which others would be covered.
-  const isFinished = reel.scene.tracks.some(({ screen_id }) => screen_id)
-  if (isFinished && layer === undefined && how === 'place' && runs[0]!.length) runs[0] = onTop(reel.scene, runs[0]!)
+  if (layer === undefined && how === 'place') runs[0] = seenIn(reel.scene, runs[0]!)
   const label = items.length > 1 ? `${items.length}개 놓기` : `${quoted(items[0]?.name ?? '')} 놓기`
   const isFirst = !reel.scene.tracks.length
   if (!reel.change(label, placeRuns(runs, how))) return false

@@ -90,3 +90,15 @@ test.each(templates)('what is put into a section of $name can be made shorter an
       ).toEqual([0, 300, 200, 0])
     }
 })
+
+test.each(templates)('with Shift, a clip that ends a section of $name takes along what follows', template => {
+  const kit = newKit()
+  const { scene } = buildTemplate(template, { said: readValues(template, {}, kit), ratio: '16:9', kit })
+  for (const { id } of scene.screens.slice(0, -1)) {
+    const own = scene.tracks.filter(({ kind, screen_id }) => screen_id === id && kind !== 'audio')
+    const last = own.sort((a, b) => b.end_frame - a.end_frame)[0]
+    if (!last) continue
+    const longer = trim(last.id, { edge: 'end', by: 30, ripple: true }, () => undefined)(scene)
+    expect(seenEnd(longer) - seenEnd(scene), `${id}: ${last.label}`).toBe(30)
+  }
+})

@@ -125,7 +125,7 @@ export const trim =
     const { start_frame: start, end_frame: end } = clip
     const time = timeOf(scene, shared)
     const section = time === null && edge === 'end' ? sectionOf(scene, clip) : undefined
-    if (section && lastsIn(clip, section, scene.fps))
+    if (section && lastsIn(scene, section, clip))
       return resizeSection(section, section.end_frame - section.start_frame + by, lengthOf)(scene)
     const own = (by: number) => new Map(shared.map(({ id }) => [id, by]))
     // At its start, a clip grows into the room that is made for it, and moves back by what it loses.

@@ -15,3 +15,7 @@ export function onTop({ tracks }: Scene, clips: readonly Clip[]): readonly Clip[
   const layer = 1 + Math.max(...others.filter(isFixed).map(({ layer }) => layer))
   return clips.map(clip => (isSound(clip) || clip.layer > layer ? clip : { ...clip, layer }))
 }
+
+// The clips of a template are a finished picture, in which new ones would be covered.
+export const seenIn = (scene: Scene, clips: readonly Clip[]): readonly Clip[] =>
+  clips.length && scene.tracks.some(({ screen_id }) => screen_id) ? onTop(scene, clips) : clips

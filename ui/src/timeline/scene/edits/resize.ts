@@ -1,15 +1,18 @@
 // Makes a section longer or shorter where nothing moves in it, so that all movements stay as fast as they were. What follows
 // moves along.
 import type { Stretch } from '../../transcript/words'
-import { isSound, startOf } from '../clips'
+import { isSound, lastOf, startOf } from '../clips'
 import type { Clip, Edit, Scene, Screen } from '../scene'
 import { closing, shortened } from './closing'
 import { musicFollows, retimed } from './ripple'
+import { clipsIn } from './sections'
 import { shifted } from './shift'
 import { reach, withEnds, type LengthOf } from './source'
 
-const near = 0.25 // seconds: clips may fade out a little before their section ends
-export const lastsIn = (clip: Clip, section: Screen, fps: number) => clip.end_frame > section.end_frame - near * fps
+const near = 0.25 // seconds
+// Returns whether a clip is among those that end their section, perhaps a little before the others.
+export const lastsIn = (scene: Scene, section: Screen, clip: Clip) =>
+  clip.end_frame > Math.min(section.end_frame, lastOf(clipsIn(scene, section))) - near * scene.fps
 
 // Returns the stretches in which nothing begins, ends or changes its movement, the longest first.
 function restsIn({ tracks }: Scene, { start_frame: start, end_frame: end }: Screen): Stretch[] {
