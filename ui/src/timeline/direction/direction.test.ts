@@ -209,7 +209,7 @@ test('a montage changes pictures on the beat, with their sounds and titles', () 
       heard,
       film('b', 90, 90),
       film('c', 180, 20),
-      clip('b3', 'ui-component', 'text', 90, 180),
+      clip('b3', 'text', 'ui-component', 90, 180),
     ]),
     montage(['a', 'b', 'c'], [4, 15, 30, 45, 60, 75, 90, 105], 2, clip => (clip.id === 'c' ? 20 / 30 : 3)),
   )

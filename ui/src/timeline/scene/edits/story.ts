@@ -71,7 +71,8 @@ export function storyOf(scene: Scene): readonly Part[] {
 const known = new WeakMap<Scene, readonly Part[]>() // edits ask for the same scene several times
 function foundIn(scene: Scene): Part[] {
   const free = scene.tracks.filter(isCard)
-  if (2 * free.filter(({ screen_id }) => screen_id).length > free.length) return composed(free, scene.fps)
+  const made = free.filter(({ screen_id }) => screen_id).length
+  if (made && 2 * made >= free.length) return composed(free, scene.fps)
   const parts: Part[] = []
   const main = filmLane({ tracks: free })
   const lanes = new Map<string, Clip[]>()
