@@ -102,10 +102,10 @@ test.each<[string, Did[], string]>([
     'an earlier work',
     [
       ['ai', add('x'), 0],
-      ['me', add('c'), minute],
-      ['ai', add('y'), 30 * minute],
+      ['me', set('x', { text: 'my' }), minute / 4],
+      ['ai', set('x', { color: 'blue' }), minute / 2],
     ],
-    'a b x c',
+    'a b x:my',
   ],
   [
     'one work after the other',

@@ -80,15 +80,16 @@ export const modulesAt = ({ steps, at }: History, to: number): Replaced[] =>
 
 // ---- The work of an AI
 
-// An agent's steps belong to the same work if nothing of the user lies between them, or less time than this.
-const pause = 10 * 60_000
+// Longer pauses between its steps mean that an agent has begun another work: the first if the user has changed something
+// meanwhile, the second if not, since agents may think for a while. If in doubt, less is undone, and the rest by asking again.
+const [withUser, alone] = [20_000, 180_000] // ms
 
 function lastWork(steps: readonly Step[]): Step[] {
   const undone = new Set(steps.flatMap(step => step.undone ?? []))
   const left = steps.filter((step, at) => at > 0 && step.ai && !undone.has(step))
   const begins = left.findLastIndex((step, at) => {
     const before = left[at - 1]
-    return !before || (step.time - before.time > pause && steps[steps.indexOf(step) - 1] !== before)
+    return !before || step.time - before.time > (steps[steps.indexOf(step) - 1] === before ? alone : withUser)
   })
   return left.slice(Math.max(0, begins))
 }
