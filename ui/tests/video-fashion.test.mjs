@@ -3,7 +3,7 @@
 // simulated.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { copyFileSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
@@ -59,6 +59,10 @@ const cameFrom = url => {
   const change =
     'import sqlite3, sys; d = sqlite3.connect(sys.argv[1]); d.execute("UPDATE video_jobs SET webpage_url = ?", (sys.argv[2],)); d.commit()'
   execFileSync('python3', ['-c', change, join(program.data, 'mivex.db'), url])
+  // The folder of a film that the user has added only links to it.
+  const link = readdirSync(program.data, { recursive: true }).find(path => path.endsWith('/video.mp4'))
+  rmSync(join(program.data, link))
+  copyFileSync(film, join(program.data, link))
 }
 
 test('a fashion video leads to products, words, viewers and its channel', { timeout: 180000 }, async () => {
