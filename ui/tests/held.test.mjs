@@ -98,6 +98,7 @@ test('in the film editor', { timeout: 120000 }, async () => {
   await drag([left, top], [60, 40])
   await step('기준점 옮기기')
   await press('v')
+  while (Math.abs((await middle(anchor))[0] - left - 60) > 2); // the viewer follows a moment later
   await drag([left + 60, top + 40], [-60, -40], () => anchor.waitFor({ state: 'hidden' }))
   await page.locator('.hist', { hasText: /기준점 옮기기[^]*기준점 옮기기/ }).waitFor()
 
