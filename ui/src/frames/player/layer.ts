@@ -3,12 +3,13 @@
 //   box     the clip's own size, position and look
 //   root    in a shadow tree of its own; modules build their elements in it
 import type * as THREE from 'three'
-import type { Clip, Look, Scene, Transform } from '../../timeline/scene/scene'
+import type { Clip, Look, Transform } from '../../timeline/scene/scene'
 import type { ValueSet } from './curves'
 import type { CutLook } from './cut'
 import type { MediaPicture } from './media'
 import type { Host, Played } from './played'
 import type { Problem } from './protocol'
+import { boxOf, type Size } from './transform'
 
 export interface Layer {
   clip: Clip
@@ -42,8 +43,12 @@ const make = (style: string) => {
   return made
 }
 
-type Size = Pick<Scene, 'width' | 'height'>
-export function openLayer(clip: Clip, scene: Size, values: ValueSet = { still: {}, moving: [] }): Layer {
+export function openLayer(
+  clip: Clip,
+  scene: Size,
+  values: ValueSet = { still: {}, moving: [] },
+  ratio?: number,
+): Layer {
   const outer = make('position: absolute; inset: 0; pointer-events: none; display: none'),
     box = make('position: absolute'),
     holder = document.createElement('div'),
@@ -54,17 +59,20 @@ export function openLayer(clip: Clip, scene: Size, values: ValueSet = { still: {
   tree.append(root)
   box.append(holder)
   outer.append(box)
-  // Modules build for this size, so it never changes.
-  const { widthPct = 100, heightPct = 100 } = clip.transform ?? {},
-    width = (scene.width * widthPct) / 100,
-    height = (scene.height * heightPct) / 100
-  Object.assign(box.style, {
+  const layer: Layer = { clip, outer, box, holder, root, width: 0, height: 0, values, shown: 0 }
+  sizeBox(layer, scene, ratio)
+  return layer
+}
+// Modules build for this size, so it only changes for films and pictures. `ratio` is theirs.
+export function sizeBox(layer: Layer, scene: Size, ratio?: number) {
+  const { width, height } = boxOf(layer.clip, scene, ratio)
+  Object.assign(layer, { width, height })
+  Object.assign(layer.box.style, {
     width: `${width}px`,
     height: `${height}px`,
     left: `${(scene.width - width) / 2}px`,
     top: `${(scene.height - height) / 2}px`,
   })
-  return { clip, outer, box, holder, root, width, height, values, shown: 0 }
 }
 
 export function closeLayer({ played, outer, host }: Layer) {

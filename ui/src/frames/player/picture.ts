@@ -7,7 +7,7 @@ import { hides, withoutCovered } from './covered'
 import { isMixed, lookOf } from './cut'
 import { valuesOf } from './curves'
 import { isLaid, layOver } from './overlay'
-import { blurWithin, closeLayer, lie, openLayer, place, threeOf, tint, type Layer } from './layer'
+import { blurWithin, closeLayer, lie, openLayer, place, sizeBox, threeOf, tint, type Layer } from './layer'
 import { Films, type Shown } from './films'
 import { patient, MediaPicture } from './media'
 import { momentOf } from './moment'
@@ -107,6 +107,7 @@ export class Picture {
       ])
     if (layer.problem || built(layer.clip, layer.values) !== built(clip, values)) return false
     Object.assign(layer, { clip, values })
+    if (layer.media) sizeBox(layer, this.scene, layer.media.media.ratio)
     return true
   }
 
@@ -130,7 +131,7 @@ export class Picture {
     if (known) return known
     const module = this.modules.get(clip.module_id),
       media = this.media[clip.params?.media_id as string],
-      layer = openLayer(clip, this.scene, valuesOf(module, clip.params ?? {})),
+      layer = openLayer(clip, this.scene, valuesOf(module, clip.params ?? {}), media?.ratio),
       { style } = layer.outer
     this.layers.set(clip.id, layer)
     this.#planeOf(clip).append(layer.outer)

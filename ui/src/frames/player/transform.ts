@@ -1,5 +1,5 @@
 // The position and look of a clip at a frame or between two frames.
-import type { Bezier, Clip, Key, Transform } from '../../timeline/scene/scene'
+import type { Bezier, Clip, Key, MediaParams, Transform } from '../../timeline/scene/scene'
 
 const still: Transform = {
   x: 0,
@@ -52,6 +52,21 @@ export function keyedAt(keys: readonly Key[], frame: number): number {
   const [a, b] = [sorted[next - 1]!, sorted[next]!]
   const p = (frame - a.frame) / Math.max(1, b.frame - a.frame)
   return a.value + (b.value - a.value) * bezierAt(a.bezier ?? usual, p)
+}
+
+export interface Size {
+  width: number
+  height: number
+}
+// Returns the size of a clip's box before scaling. A film that covers its box is usually cut off there. With `whole` the box
+// is as large as the film, so that moving it shows another part. `ratio` is the film's.
+export function boxOf({ kind, transform, params }: Clip, scene: Size, ratio?: number): Size {
+  const { widthPct = 100, heightPct = 100 } = transform ?? {},
+    width = (scene.width * widthPct) / 100,
+    height = (scene.height * heightPct) / 100,
+    { fit, whole } = (params ?? {}) as MediaParams
+  if (kind !== 'media' || fit !== 'cover' || !whole || !ratio) return { width, height }
+  return { width: Math.max(width, height * ratio), height: Math.max(height, width / ratio) }
 }
 
 export function transformAt({ transform, keyframes }: Pick<Clip, 'transform' | 'keyframes'>, frame: number): Transform {

@@ -2,7 +2,8 @@
 import type { SceneFrame } from '../../frames/scene'
 import { beside } from '../agents/beside'
 import { apart, type Places, type Rect } from '../scene/edits/apart'
-import { visibleRect, reshape, type Filling, type Size } from '../scene/edits/ratio'
+import { visibleRect } from '../scene/edits/part'
+import { reshape, type Filling, type Size } from '../scene/edits/ratio'
 import { reel } from '../scene/reel.svelte'
 import type { Clip, Scene } from '../scene/scene'
 

@@ -8,7 +8,8 @@ import { split, trim } from './cut'
 import { settled } from './length'
 import { newClip } from './media'
 import { placeClips } from './place'
-import { visibleRect, reshape, sizeFor, type Filling } from './ratio'
+import { setFit, visibleRect } from './part'
+import { reshape, sizeFor, type Filling } from './ratio'
 import { remove, reorder } from './remove'
 import { ramps, setSpeed } from './speed'
 
@@ -126,6 +127,48 @@ test('films cover the picture as long as half of them is seen, else they lie on 
   ])
   expect([fits(into(wide, '9:16', 'cover')), fits(into(wide, '9:16', 'fit'))]).toEqual([['cover'], ['contain']])
   expect([tall, into(tall, '4:5', 'blur')].map(({ tracks }) => tracks[0]!.layer)).toEqual([0, 0])
+})
+
+test.each(['9:16', '16:9', '1:1', '4:5'])(
+  'what filled an upright picture still just does in %s, with the same subject',
+  ratio => {
+    const scale = { scaleX: 3.17, scaleY: 3.17 } // of a film that was enlarged by hand
+    const keys = [0, 90].map((frame): Clip['keyframes'][0] => ({ frame, prop: 'x', value: frame ? -1100 : 900 }))
+    const fill = { media_id: 'film', fit: 'cover' }
+    const clips = [
+      media('by hand', { transform: { ...scale, x: 700 } }),
+      media('keyed', { transform: scale, keyframes: keys }),
+      media('chosen', { transform: { x: -800 }, params: { ...fill, whole: true } }),
+      media('middle', { params: fill }),
+    ]
+    const tall = { ...blank('', 1080, 1920), tracks: clips }
+    const ids = clips.map(({ id }) => id)
+    const edit = ratio === '9:16' ? setFit(ids, 'cover', () => film) : reshape(sizeFor(ratio, tall)!, () => film)
+    const next = edit(tall)
+    const seen = (scene: Scene, clip: Clip, frame: number) => {
+      const whole = { ...clip, params: { ...clip.params, whole: true } }
+      const { left, right, top, bottom } = visibleRect(whole, scene, film, frame)
+      const [width, height] = [right - left, bottom - top]
+      return { at: (scene.width / 2 - left) / width, part: scene.width / width, tall: scene.height / height }
+    }
+    expect(next.tracks).toHaveLength(clips.length)
+    for (const [index, clip] of clips.entries())
+      for (const frame of [0, 90]) {
+        const [old, now] = [seen(tall, clip, frame), seen(next, next.tracks[index]!, frame)]
+        expect(next.tracks[index]!.params.fit).toBe('cover')
+        expect(Math.max(now.part, now.tall), clip.id).toBeCloseTo(1, 2)
+        const nearest = Math.min(1 - now.part / 2, Math.max(now.part / 2, old.at))
+        expect(now.at, clip.id).toBeCloseTo(nearest, 2)
+      }
+  },
+)
+
+test('a logo that is seen whole still is', () => {
+  const tall = { ...blank('', 1080, 1920), tracks: [media('logo')] }
+  const next = reshape({ width: 1920, height: 1080 }, () => photo)(tall)
+  expect(next.tracks.map(clip => visibleRect(clip, next, photo))).toEqual([
+    { left: 420, right: 1500, top: 0, bottom: 1080 },
+  ])
 })
 
 test('a blurred ground plays what its film plays, whatever is done to that', () => {

@@ -2,18 +2,15 @@
 // their distance to the nearest edge. Films fill the picture or get a blurred background. Afterwards, apart.ts
 // separates what overlaps.
 import { isLogo, logoPlace, usualSize, type Corner } from '../../../brand/logo'
-import { transformAt } from '../../../frames/player/transform'
+import type { Size } from '../../../frames/player/transform'
 import { isSound, newId } from '../clips'
 import { filmSide, maxSide, minSide } from '../limits'
 import { ratioOf } from '../opening'
-import type { Clip, Edit, Key, MediaParams, Transform } from '../scene'
+import type { Clip, Edit, Key, MediaParams } from '../scene'
+import { boxIn, fills, partOf, refilled, sizeIn, type Part, type SizeOf } from './part'
 
-export interface Size {
-  width: number
-  height: number
-}
+export type { Size, SizeOf }
 export type Filling = 'auto' | 'cover' | 'blur' | 'fit'
-export type SizeOf = (clip: Clip) => Size | undefined // the size of a clip's film or picture
 
 // Accepts "4:5", which keeps the length of the film's short side, or "1080x1440".
 export function sizeFor(wanted: string, scene: Size): Size | null {
@@ -39,25 +36,6 @@ function centre(from: number, old: { all: number; size: number }, next: { all: n
   return (next.all - next.size) * share + next.size / 2
 }
 
-const shown = (box: Size, film: Size | undefined, fit: string): Size => {
-  if (!film?.width || !film.height || fit === 'cover') return box
-  const by = Math.min(box.width / film.width, box.height / film.height)
-  return { width: film.width * by, height: film.height * by }
-}
-// The part of a picture that its crop leaves visible: its size, and the distance of its centre from that of the box.
-interface Part extends Size {
-  x: number
-  y: number
-}
-function partOf({ look = {} }: Clip, box: Size, film: Size): Part {
-  const along = (side: keyof Size, from = 0, to = 0) => {
-    const edge = (box[side] - film[side]) / 2
-    const [start, end] = [Math.max(edge, (box[side] * from) / 100), Math.max(edge, (box[side] * to) / 100)]
-    return { size: Math.max(1, box[side] - start - end), off: (start - end) / 2 }
-  }
-  const [across, down] = [along('width', look.cropL, look.cropR), along('height', look.cropT, look.cropB)]
-  return { width: across.size, height: down.size, x: across.off, y: down.off }
-}
 const stretchKeys = (keys: readonly Key[], across: number, down: number): Key[] =>
   keys.map(key =>
     key.prop === 'x' || key.prop === 'y' ? { ...key, value: key.value * (key.prop === 'x' ? across : down) } : key,
@@ -68,10 +46,6 @@ interface Change {
   to: Size
   unit: number // by how much one per cent of the short side grows
 }
-const boxOf = (transform: Partial<Transform> | null, { width, height }: Size): Size => ({
-  width: (width * (transform?.widthPct ?? 100)) / 100,
-  height: (height * (transform?.heightPct ?? 100)) / 100,
-})
 
 // Converts a clip with its own box, or a picture that doesn't fill the film. `part` is the visible part of the box.
 function moved(clip: Clip, box: Size, { from, to, unit }: Change, part: Part = { ...box, x: 0, y: 0 }): Clip {
@@ -122,12 +96,15 @@ function filled(clip: Clip, { from, to }: Change): Clip {
 
 const isGround = (clip: Clip) => clip.params.ground === true
 
-// A film fills the picture only if at least half of it stays visible.
-function fillingFor(film: Size | undefined, { width, height }: Size, wanted: Filling): 'cover' | 'contain' | 'blur' {
+const partSeen = (film: Size, { width, height }: Size) => {
+  const by = film.width / film.height / (width / height)
+  return Math.min(by, 1 / by)
+}
+// A film fills the picture only if at least half of it stays visible, or as much as before.
+function fillingFor(film: Size | undefined, to: Size, wanted: Filling, before = 1): 'cover' | 'contain' | 'blur' {
   if (wanted !== 'auto') return wanted === 'fit' ? 'contain' : wanted
   if (!film?.width || !film.height) return 'cover'
-  const by = film.width / film.height / (width / height)
-  return Math.min(by, 1 / by) >= 0.5 ? 'cover' : 'blur'
+  return partSeen(film, to) >= Math.min(0.5, before) ? 'cover' : 'blur'
 }
 // It is linked to its film, so that it always plays the same pictures. In a transition, the player changes both together.
 const groundOf = (clip: Clip, layer: number, unit: number): Clip => {
@@ -144,36 +121,32 @@ const groundOf = (clip: Clip, layer: number, unit: number): Clip => {
   }
 }
 
-function film(clip: Clip, change: Change, sizeOf: SizeOf, wanted: Filling): { clip: Clip; blurred: boolean } {
+function film(clip: Clip, change: Change, sizeOf: SizeOf, wanted: Filling, hasGround: boolean) {
   const { from, to } = change
   const { fit = 'contain' } = clip.params as MediaParams
   const size = sizeOf(clip)
-  const box = boxOf(clip.transform, from)
-  const seen = shown(box, size, fit)
+  const isFull = fills(clip, from, size)
+  const filling = fillingFor(size, to, wanted, isFull && size ? partSeen(size, from) : 1)
+  const next = filling === 'cover' ? 'cover' : 'contain'
+  if (isFull) return { clip: refilled(clip, from, to, size, next), blurred: filling === 'blur' }
+
+  const box = boxIn(from, clip, size)
+  const seen = sizeIn(from, clip, size)
   const part = partOf(clip, box, seen)
   const left = (part.width * part.height) / (seen.width * seen.height)
   const { scaleX = 1, scaleY = 1 } = clip.transform ?? {}
-  const whole = seen.width * scaleX > from.width * 0.95 || seen.height * scaleY > from.height * 0.95
+  const [across, down] = [seen.width * scaleX > from.width * 0.95, seen.height * scaleY > from.height * 0.95]
   // The crop is relative to the box, so the box stays.
-  if (!whole || left < 0.75) return { clip: moved(clip, left < 1 ? box : seen, change, part), blurred: false }
-  const filling = fillingFor(size, to, wanted)
+  if ((!across && !down) || left < 0.75)
+    return { clip: moved(clip, left < 1 ? box : seen, change, part), blurred: false }
   const { widthPct: _, heightPct: __, ...transform } = clip.transform ?? {}
-  const next = spread({ ...clip, transform: clip.transform && transform }, change)
+  const shaped = spread({ ...clip, transform: clip.transform && transform }, change)
+  // What was seen whole, on the film's own ground, still is.
+  const isWhole = wanted === 'auto' && fit === 'contain' && !(across && down) && !hasGround
   return {
-    clip: { ...next, params: { ...clip.params, fit: filling === 'cover' ? 'cover' : 'contain' } },
-    blurred: filling === 'blur',
+    clip: { ...shaped, params: { ...clip.params, fit: isWhole ? 'contain' : next } },
+    blurred: !isWhole && filling === 'blur',
   }
-}
-
-// Returns where a film or picture is visible in the middle of its time. Its box may be larger.
-export function visibleRect(clip: Clip, scene: Size, size: Size | undefined) {
-  const { fit = 'contain' } = clip.params as MediaParams
-  const at = transformAt(clip, (clip.start_frame + clip.end_frame) / 2)
-  const box = boxOf(at, scene)
-  const part = partOf(clip, box, shown(box, size, fit))
-  const [x, y] = [scene.width / 2 + at.x + part.x * at.scaleX, scene.height / 2 + at.y + part.y * at.scaleY]
-  const [half, tall] = [(part.width * at.scaleX) / 2, (part.height * at.scaleY) / 2]
-  return { left: x - half, right: x + half, top: y - tall, bottom: y + tall }
 }
 
 // ---- All
@@ -185,6 +158,7 @@ export const reshape =
     const change = { from, to, unit: Math.min(to.width, to.height) / Math.min(from.width, from.height) }
     const grounds: Clip[] = []
     const own = scene.tracks.filter(clip => !isGround(clip))
+    const grounded = new Set(scene.tracks.filter(isGround).map(({ link_id }) => link_id))
     const below = Math.min(1, ...own.filter(clip => !isSound(clip)).map(({ layer }) => layer)) - 1
     const tracks = own.map(clip => {
       if (isSound(clip) || clip.kind === 'camera') return clip
@@ -194,13 +168,14 @@ export const reshape =
         return { ...clip, transform: { ...clip.transform, ...place } }
       }
       if (clip.kind === 'media') {
-        const { clip: next, blurred } = film(clip, change, sizeOf, filling)
+        const hasGround = !!clip.link_id && grounded.has(clip.link_id)
+        const { clip: next, blurred } = film(clip, change, sizeOf, filling, hasGround)
         if (!blurred) return next
         const linked = { ...next, link_id: next.link_id ?? newId('link') }
         grounds.push(groundOf(linked, below, Math.min(to.width, to.height) / 100))
         return linked
       }
-      const box = boxOf(clip.transform, from)
+      const box = boxIn(from, clip, undefined)
       return box.width < from.width || box.height < from.height
         ? moved(clip, box, change)
         : filled(spread(clip, change), change)
