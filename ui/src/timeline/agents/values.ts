@@ -1,10 +1,12 @@
 // Sets the values that the inspector shows for clips.
 import { inTurn, isSound, linkedWith } from '../scene/clips'
+import { setFit, showWhole } from '../scene/edits/part'
 import { setPlace, type Place } from '../scene/edits/transform'
-import { link, lockClips, setClips, setLook, setParams, setTransform } from '../scene/edits/values'
+import { link, lockClips, setClips, setLook, setTransform } from '../scene/edits/values'
 import { placeOf, setPlaceValue } from '../scene/fields'
 import type { Edit, Look, Transform } from '../scene/scene'
 import { playhead } from '../scene/playhead.svelte'
+import { reel } from '../scene/reel.svelte'
 
 export interface Values {
   label?: string
@@ -44,10 +46,11 @@ export function setValues(ids: readonly string[], values: Values): Edit {
   if (locked === false) edits.push(lockClips(ids, false)) // done first, because locked clips refuse everything else
   if (Object.keys(plain).length) edits.push(setClips(ids, plain))
   if (volume !== undefined) edits.push(loudness(ids, volume))
-  if (fit) edits.push(setParams(ids, { fit }))
+  if (fit) edits.push(setFit(ids, fit, reel.mediaOf))
   if (look) edits.push(setLook(ids, look))
   if (transform) {
     const { blendMode, ...place } = transform
+    if (place.x !== undefined || place.y !== undefined) edits.push(showWhole(ids, reel.mediaOf))
     edits.push(...ids.map(id => setPlace(id, playhead.frame, place)))
     if (blendMode) edits.push(setTransform(ids, { blendMode }))
   }

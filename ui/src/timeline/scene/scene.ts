@@ -156,6 +156,7 @@ export interface MediaParams extends Params {
   freeze?: number // seconds into the source of the only picture that is shown
   volume?: number // 1 is the original volume
   fit?: 'contain' | 'cover'
+  whole?: boolean // with "cover": its box doesn't cut it off, so that moving it shows another part
   paper?: string // the colour behind transparent parts
 }
 
