@@ -5,6 +5,7 @@
 #include "base/message.h"
 #include "composition/ai_node.h"
 #include "composition/clips.h"
+#include "composition/locks.h"
 #include "composition/module_check.h"
 #include "composition/screens.h"
 #include "composition/slots.h"
@@ -84,6 +85,30 @@ TEST(ClipEdits, WhatTwoChangedIsJoined) {
                     after = json(R"({"label":"b","end":9,"new":2,"params":{"text":"","color":"blue"}})");
     EXPECT_EQ(join_members(now, before, after),
               json(R"({"label":"b","end":20,"new":2,"params":{"text":"typed","color":"blue"}})"));
+}
+
+TEST(ClipEdits, LocksHoldClipsAndWhatIsLinkedToThem) {
+    const std::string_view before =
+        R"([{"id":"film","link_id":"1","end_frame":9},{"id":"sound","link_id":"1","locked":true,"x":54.0},{"id":"a"}])";
+    const struct {
+        std::string_view after;
+        bool may;
+    } cases[] = {
+        {R"([{"id":"film","link_id":"1","end_frame":9,"mine":1},{"id":"sound","link_id":"1","locked":true,"x":54}])",
+         true},
+        {R"([{"id":"film","link_id":"1","end_frame":9},{"id":"sound","link_id":"1","locked":true,"x":5}])",
+         false},
+        {R"([{"id":"film","link_id":"1","end_frame":8},{"id":"sound","link_id":"1","locked":true,"x":54}])",
+         false},
+        {R"([{"id":"sound","link_id":"1","locked":true,"x":54}])", false},
+        {R"([{"id":"film","link_id":"1","end_frame":9}])", false},
+        {R"([{"id":"sound","link_id":"1","locked":false,"x":5}])", true}};
+    for (const auto& [after, may] : cases) {
+        const auto checked = check_locks(scene(before).composition, scene(after).composition);
+        EXPECT_EQ(checked ? "" : checked.error(),
+                  may ? "" : "“sound” 클립이 잠겨 있습니다. 먼저 잠금을 푸세요")
+            << after;
+    }
 }
 
 TEST(ClipEdits, ASlotStaysInThePicture) {
@@ -203,8 +228,7 @@ TEST_F(Upsert, AddsAClipOfItsModule) {
 }
 
 TEST_F(Upsert, StoresNothingThatWouldNotBeShown) {
-    open = scene(
-        R"([{"id":"a","module_id":"old","kind":"three-3d","start_frame":0,"end_frame":9},{"id":"shut","module_id":"m","locked":true,"end_frame":9}])");
+    open = scene(R"([{"id":"a","module_id":"old","kind":"three-3d","start_frame":0,"end_frame":9}])");
     EXPECT_EQ(text(put(R"({"track_id":"a","label":"b"})"), "ok"),
               "true");  // its module may have been deleted
     EXPECT_THAT(put(R"({"track_id":"a","module_id":"gone"})").error(), HasSubstr("없는 효과예요: gone."));
@@ -212,8 +236,6 @@ TEST_F(Upsert, StoresNothingThatWouldNotBeShown) {
     EXPECT_EQ(text_at(*put(R"({"track_id":"a","kind":"ui-component"})"), {"node", "kind"}), "camera");
     EXPECT_THAT(text(put(R"({"track_id":"a","keyframes":[{"frame":5},{"frame":50}]})"), "warning"),
                 HasSubstr("키 1개가"));
-    EXPECT_THAT(put(R"({"track_id":"shut","end_frame":5})").error(), HasSubstr("잠긴 클립은"));
-    EXPECT_TRUE(put(R"({"track_id":"shut","end_frame":5,"locked":false})"));
 }
 
 TEST_F(Upsert, PatchesWhatIsGiven) {

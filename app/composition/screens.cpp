@@ -50,7 +50,8 @@ std::string seconds_text(int64_t frame, int64_t fps) {
 void extend_backgrounds(Array& clips, int64_t old_end, int64_t end) {
     for (JsonValue& clip : clips) {
         const auto layer = whole_member(clip, "layer");
-        if (layer && *layer <= 0 && whole_at(clip, {"end_frame"}) >= old_end - nearly_at_end) {
+        if (!flag_at(clip, {"locked"}) && layer && *layer <= 0 &&
+            whole_at(clip, {"end_frame"}) >= old_end - nearly_at_end) {
             (*clip.get<Object>())["end_frame"] = end;
         }
     }

@@ -7,6 +7,7 @@
 #include "base/sha256.h"
 #include "base/text/unicode.h"
 #include "composition/clips.h"
+#include "composition/locks.h"
 #include "composition/motion.h"
 #include "composition/values.h"
 
@@ -174,12 +175,7 @@ SceneAnswer<void> settle_values(JsonValue& clip, const JsonValue& old, const Jso
 // Refuses what the editor wouldn't show, although it could be stored.
 SceneAnswer<void> settle_clip(JsonValue& clip, const JsonValue& old, const JsonValue* module,
                               const JsonValue& args) {
-    const auto stays = [&](std::string_view name) { return json_at(old, {name}) == json_at(clip, {name}); };
-    if (!stays("module_id")) TRY(check_module(module, clip));
-    const bool is_held = flag_at(old, {"locked"}) && flag_at(clip, {"locked"});
-    if (is_held && !(stays("start_frame") && stays("end_frame"))) {
-        return fail("잠긴 클립은 옮기거나 다듬을 수 없어요. locked=false 로 먼저 푸세요");
-    }
+    if (json_at(old, {"module_id"}) != json_at(clip, {"module_id"})) TRY(check_module(module, clip));
     return module ? settle_values(clip, old, *module, args) : SceneAnswer<void>();
 }
 
@@ -347,12 +343,16 @@ EditAnswer replace_scene(EditorScene& scene, const JsonValue& args, const Array&
     Array warnings;
     for (JsonValue& clip : clips) {
         if (!clip.get<Object>()) continue;
+        const std::string id(text_at(clip, {"id"}));
+        const JsonValue* known = find_by_id(list_at(scene.composition, {"tracks"}), id);
+        if (known && is_same_value(*known, clip)) {
+            clip = *known;
+            continue;
+        }
         made_member<Object>(clip, "params");
         const JsonValue* module = module_of(modules, json_at(clip, {"module_id"}));
         (*clip.get<Object>())["kind"] = kind_of(module, clip);
         if (text_at(clip, {"module_id"}).empty()) continue;  // refused with all others that lack something
-        const std::string id(text_at(clip, {"id"}));
-        const JsonValue* known = find_by_id(list_at(scene.composition, {"tracks"}), id);
         const JsonValue old = known ? *known : JsonValue(), given = clip;
         if (const auto settled = settle_clip(clip, old, module, given); !settled)
             return fail(fill("\"{}\": {}", id, settled.error()));

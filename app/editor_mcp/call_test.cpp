@@ -198,6 +198,21 @@ TEST(TimelineTools, EachIsDescribedAndHasCode) {
     EXPECT_THAT(editor_tool_names(), testing::UnorderedElementsAreArray(described));
 }
 
+TEST_F(Timeline, WhatIsLockedStaysUntilItIsUnlocked) {
+    JsonValue shut = *parse_json(clip("a"));
+    (*shut.get<JsonValue::Object>())["locked"] = true;
+    push("p", scene("film", json_text(shut)));
+    const std::pair<std::string_view, std::string_view> edits[] = {
+        {"delete_node", R"({"track_id":"a"})"},
+        {"upsert_node", R"({"track_id":"a","transform":{"x":5}})"},
+        {"set_keyframes", R"({"track_id":"a","keyframes":[{"frame":0,"prop":"x","value":1}]})"},
+        {"apply_scene_json", R"({"composition":{"tracks":[]}})"}};
+    for (const auto& [tool, args] : edits)
+        EXPECT_EQ(call(tool, args), "“a” 클립이 잠겨 있습니다. 먼저 잠금을 푸세요") << tool;
+    EXPECT_THAT(call("upsert_node", R"({"track_id":"a","locked":false})"), HasSubstr(R"("ok": true)"));
+    EXPECT_THAT(call("delete_node", R"({"track_id":"a"})"), HasSubstr(R"("ok": true)"));
+}
+
 TEST_F(Timeline, WhatTheUserDoesMeanwhileStays) {
     push("p", scene("film", clip("a")));
     int runs = 0;

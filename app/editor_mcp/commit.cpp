@@ -7,6 +7,7 @@
 #include "base/json/member.h"
 #include "base/message.h"
 #include "command/page_requests.h"
+#include "composition/locks.h"
 #include "editor_mcp/state.h"
 #include "editor_projects/projects.h"
 
@@ -147,6 +148,7 @@ EditorToolAnswer<Edited> commit_once_free(App& app, const EditorStep& step, cons
         if (const auto checked = check_composition(after.composition); !checked) {
             return fail(fill("{}. 아무것도 바꾸지 않았어요", checked.error()));
         }
+        if (!step.replaces) TRY(check_locks(*before.composition, after.composition));
         const auto now = store_scene(*state, before, std::move(after));
         if (!now) continue;
         if (step.keeps_history) {

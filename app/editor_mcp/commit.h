@@ -18,6 +18,7 @@ struct EditorStep {
     bool keeps_history = true;  // stores the scene, and a version of what it was before
     bool seeks = false;         // the page goes to the current frame
     bool selects = false;       // the page selects the clip, replacing the user's selection
+    bool replaces = false;      // makes another film, without what was locked in the last one
 };
 // May be called again if the user has changed the scene meanwhile.
 using SceneEdit = std::function<EditAnswer(EditorScene& scene)>;

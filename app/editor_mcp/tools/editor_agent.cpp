@@ -104,10 +104,12 @@ EditorToolReply generate_from_video(const Call& call) {
     if (const auto open = open_scene(call.app); !open || open->view.active_job_id != job) {
         TRY(switch_editor_project(call.app, job, label));  // where it has been stored already
     } else {
-        TRY(commit_editor_composition(call.app, {label}, [&](EditorScene& scene) -> EditAnswer {
-            if (scene.view.active_job_id == job) scene.composition = *made.get("composition");
-            return Object();
-        }));
+        TRY(commit_editor_composition(call.app, {.label = label, .replaces = true},
+                                      [&](EditorScene& scene) -> EditAnswer {
+                                          if (scene.view.active_job_id == job)
+                                              scene.composition = *made.get("composition");
+                                          return Object();
+                                      }));
     }
     return editor_tool_text_result(made, fill("AI 영상 자동 조립 완료 ({})", job));
 }
