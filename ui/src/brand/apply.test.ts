@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { modules } from '../frames/modules'
 import { newClip } from '../timeline/scene/edits/media'
 import { blank } from '../timeline/scene/opening'
-import type { Clip, ClipKind, Params, Scene } from '../timeline/scene/scene'
+import type { Clip, ClipKind, CurvePoint, Params, Scene } from '../timeline/scene/scene'
 import { applyBrand } from './apply'
 import { contrast } from './contrast'
 import { newKit, readKit, type Kit } from './kit'
@@ -61,16 +61,14 @@ test('words over a film stay light, those over a ground go by it; keyed and lock
   const over = { ...clip('time-place', 2), end_frame: 45 }
   const beside = { ...clip('time-place', 3), start_frame: 45 }
   const locked = { ...clip('bubble', 4), locked: true }
-  const keyed = clip('wheel', 5, {
-    __mivexStudio: {
-      version: 1,
-      curves: [{ id: 'textColor', group: '', kind: 'param', dataType: 'color', points: [] }],
-    },
-  })
+  const curve = (id: string, points: CurvePoint[]) => ({ id, group: '', kind: 'param', dataType: 'color', points })
+  const curves = [curve('textColor', [{ time: 0, ease: 'hold', value: 0 }]), curve('accentColor', [])]
+  const keyed = clip('wheel', 5, { __mivexStudio: { version: 1, curves } })
   const { scene: next, said } = applyBrand(scene(film, over, beside, locked, keyed), kitOf('paper'), { modules })
   const color = (at: number) => next.tracks[at]!.params.textColor
   expect([color(1), color(2), color(4)]).toEqual(['#F3EEE4', '#23201C', undefined])
   expect(next.tracks[3]).toBe(locked)
+  expect(next.tracks[4]!.params.accentColor).toBeDefined() // agents' modules name all that could move, without keys
   expect(said).toContain('움직이는 색 1개는 그대로 두었습니다')
 })
 

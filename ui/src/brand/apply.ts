@@ -1,5 +1,6 @@
 // Applies a brand's colours, fonts and logo to a scene. Each colour is chosen by its purpose, and replaced if it
 // couldn't be read.
+import { valuesOf } from '../frames/player/curves'
 import { mix } from '../kit/color/color'
 import { isCaption, isMedia } from '../timeline/scene/clips'
 import type { TimelineModule } from '../timeline/scene/modules'
@@ -115,9 +116,7 @@ function recoloured(
 ): { params: Params; unreadable: number; keyed: number } {
   const valueOf = (key: string) => clip.params[key] ?? module.default_params[key]
   const keys = module.params_schema.filter(field => field.field_type === 'color').map(({ key }) => key)
-  const moved = new Set(
-    [clip.params.__mivexStudio, clip.params.__mivexMotion].flatMap(all => all?.curves ?? []).map(({ id }) => id),
-  )
+  const moved = new Set(valuesOf(undefined, { ...module.default_params, ...clip.params }).moving.map(({ id }) => id))
   const params: Params = { ...clip.params }
   let unreadable = 0
   let keyed = 0
