@@ -1,6 +1,6 @@
 // The steps of an open design, shared by users and agents.
 import type { Changes, Edit } from './edit'
-import type { Design } from './schema'
+import { childrenOf, type Design, type Node } from './schema'
 import { nextPlaces } from './tree'
 
 interface Step extends Changes {
@@ -65,6 +65,24 @@ export const reverse = ({ created, changed, removed }: Changes): Changes => ({
   changed,
   removed: created,
 })
+
+// Returns the pictures of all steps, each with a node that shows it.
+export function assetsIn({ design, past, future }: History): Map<string, Node> {
+  const used = new Map<string, Node>()
+  const seen = new Set<Node>() // because versions share most of their nodes
+  const look = (from: Design | Node) => {
+    for (const node of childrenOf(from)) {
+      if (seen.has(node)) continue
+      seen.add(node)
+      if (node.kind !== 'group')
+        for (const paint of [...(node.fills ?? []), ...(node.strokes ?? [])])
+          if (paint.kind === 'image' && !used.has(paint.asset)) used.set(paint.asset, node)
+      look(node)
+    }
+  }
+  for (const version of [design, ...[...past, ...future].flatMap(step => [step.before, step.after])]) look(version)
+  return used
+}
 
 // Used to mark unsaved changes.
 export const isSameContent = (a: Design, b: Design) => a.nodes === b.nodes && a.p3 === b.p3

@@ -104,7 +104,7 @@ export function help() {
   const drawn = { fills, strokes, w, h }
   return {
     about:
-      '길이는 px, 각도는 시계 방향 도, 시각은 ms, 색은 #rrggbbaa. 자리는 부모 안의 자리이고 먼저 놓인 노드가 아래다. 기본값인 칸은 적지 않는다.',
+      '길이는 px, 각도는 시계 방향 도, 시각은 ms, 색은 #rrggbbaa. 자리는 부모 안의 자리이고 먼저 놓인 노드가 아래다. 기본값인 칸은 적지 않는다. 그림(image)은 디자인에 이미 있는 것만 쓸 수 있고, 새 그림은 사용자가 넣는다.',
     limits: { nodes: max_nodes, depth: max_depth, letters: max_letters },
     document: members(design_table),
     node: members(common),

@@ -246,6 +246,17 @@ describe('agents', () => {
     expect([desk.history.design, desk.asked]).toEqual([design, []])
   })
 
+  it('use pictures that people have put into the design, and no others', async () => {
+    const desk = page()
+    const fill = (id: string, asset: string) => [{ op: 'set', ids: [id], props: { fills: [{ kind: 'image', asset }] } }]
+    const batch = (commands: object[]) => ({ base_revision: desk.history.revision, commands })
+    const [photo, other] = ['a'.repeat(64), 'b'.repeat(64)]
+    desk.edit(fill('moon', photo) as Parameters<Desk['edit']>[0])
+    expect(await run(desk, 'design_batch', batch(fill('grass', photo)))).toMatchObject({ changed: ['grass'] })
+    const { error } = await refused(desk, 'design_batch', batch(fill('grass', other)))
+    expect(error).toMatchObject({ code: 'not_found', pictures: [{ asset: photo }] })
+  })
+
   it('get no more than they can take in', async () => {
     const leaf = (id: string) => ({ id, kind: 'text', text: '숲'.repeat(50) })
     const frames = Array.from({ length: 40 }, (_, f) => ({

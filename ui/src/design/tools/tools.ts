@@ -3,7 +3,7 @@ import { Refusal, refusal } from '../../native/errors'
 import type { Command, Operations } from '../document/commands'
 import { drawCommands, type Drag } from '../document/drawing'
 import type { Changes } from '../document/edit'
-import { reverse, type History } from '../document/history'
+import { assetsIn, reverse, type History } from '../document/history'
 import { hints, isRecord, Reader } from '../document/read'
 import {
   childrenOf,
@@ -127,6 +127,28 @@ function draw(desk: Desk, { steps }: { steps: (Omit<Drag, 'from' | 'to'> & { poi
   )
 }
 
+// Only people put new pictures into a design. Shapes with others would be empty.
+function checkPictures({ history }: Desk, commands: unknown) {
+  const wanted = new Set<unknown>()
+  const look = (value: unknown) => {
+    if (isRecord(value) && value.kind === 'image' && 'asset' in value) wanted.add(value.asset)
+    else if (value && typeof value === 'object') Object.values(value).forEach(look)
+  }
+  look(commands)
+  if (!wanted.size) return
+  const there = assetsIn(history)
+  const strange = [...wanted].find(asset => !there.has(String(asset)))
+  if (strange === undefined) return
+  throw new Refusal(
+    'not_found',
+    `${strange}: 디자인에 없는 그림입니다`,
+    'pictures에 있는 그림만 쓸 수 있습니다. 새 그림은 사용자가 넣습니다. 넣어 달라고 하세요.',
+    {
+      pictures: [...there].slice(0, most_ids).map(([asset, node]) => ({ asset, node: node.id, title: titleOf(node) })),
+    },
+  )
+}
+
 // Each has an entry in the program's catalogue, which says what it takes.
 export const tools: Record<string, Run> = {
   design_summary: ({ name, dirty, selection, history: { design }, missingFonts }) => ({
@@ -172,7 +194,10 @@ export const tools: Record<string, Run> = {
       eases,
     }
   },
-  design_batch: changing((desk, { commands }) => desk.edit(commands)),
+  design_batch: changing((desk, { commands }) => {
+    checkPictures(desk, commands)
+    desk.edit(commands)
+  }),
   design_undo: changing(desk => desk.undo()),
   design_redo: changing(desk => desk.redo()),
   design_motion: changing(animate),
