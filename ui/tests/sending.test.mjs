@@ -115,21 +115,29 @@ test('a design in the film, and as a film', { timeout: 180000 }, async () => {
 
 test('a cut film shows a design as a picture, which changes with it', { timeout: 120000 }, async () => {
   const film = await call('editor_project_create', { spec: { title: '물안개', width: 1080, height: 1920, tracks: [] } })
-  const sent = async (kind, message) => {
+  // The open film is another one, without the design.
+  const { revision } = await tool('stage_summary')
+  const empty = await tool('stage_new', { base_revision: revision, discard: true })
+  const command = { op: 'add_scene', name: '퀴즈', at: 0, duration: 3, placement: 'push' }
+  await tool('stage_apply', { base_revision: empty.revision, command })
+  const sent = async (kind, message, choose = () => {}) => {
     await page.locator('[data-action=send]').click()
     const dialog = page.getByRole('dialog', { name: '영상으로 보내기' })
-    await dialog.getByRole('button', { name: /^영상:/ }).click()
-    await page.getByRole('menuitem', { name: /물안개/ }).click()
+    await choose(dialog)
     await dialog.getByText(kind).waitFor()
     await dialog.getByRole('button', { name: '보내기', exact: true }).click()
     await page.locator('.toast', { hasText: message }).waitFor()
     return (await call('foundry_get_composition', { jobId: film })).tracks
   }
-  const [first, ...others] = await sent('새 그림 1개', '컷 편집에 놓았습니다')
+  const [first, ...others] = await sent('새 그림 1개', '컷 편집에 놓았습니다', async dialog => {
+    await dialog.getByRole('button', { name: /^영상:/ }).click()
+    await page.getByRole('menuitem', { name: /물안개/ }).click()
+  })
   assert.deepEqual(others, [])
   await page.getByRole('treeitem', { name: 'forest' }).first().click()
   await page.keyboard.press('Delete')
   await page.keyboard.press('Escape')
+  // The film that has the design already is proposed.
   const [{ params, ...same }, ...more] = await sent('바꿀 그림 1개', '컷 편집에 있던 그림을 바꿨습니다')
   assert.notEqual(params.media_id, first.params.media_id)
   assert.deepEqual({ ...same, params: first.params }, first)

@@ -16,7 +16,8 @@ import { nameOf } from '../files'
 import { clipsFrom, putPictures } from './clips'
 import { screensOf } from './screens'
 
-export const openCut = () => reel.id
+// The open film, and when it was opened or changed last.
+export const openCut = () => ({ id: reel.id, time: reel.steps.at(-1)!.time })
 
 const most_enlarged = 4
 
@@ -30,12 +31,19 @@ function checkOpen(film: string) {
   if (reel.failure || reel.id !== film) throw new Refusal('not_open', reel.failure ?? '다른 영상이 열렸습니다')
 }
 
+const sceneOf = async (film: string) =>
+  reel.id === film ? reel.scene : ((await call('foundry_get_composition', { jobId: film })) as Scene | null)
 // Returns the nodes that the film has pictures of.
 export async function sentBefore({ id }: Design, nodeIds: readonly string[], film: string): Promise<string[]> {
-  const scene =
-    reel.id === film ? reel.scene : ((await call('foundry_get_composition', { jobId: film })) as Scene | null)
+  const scene = await sceneOf(film)
   return scene ? nodeIds.filter(node => clipsFrom(scene, id, node).length) : []
 }
+// Whether the film has a picture of any part of the design.
+export const hasDesign = ({ id }: Design, film: string): Promise<boolean> =>
+  sceneOf(film).then(
+    scene => !!scene?.tracks.some(({ origin }) => origin?.doc === id),
+    () => false,
+  )
 
 // Returns how many pictures are new in the film, and how many have changed there.
 export async function sendToCut(design: Design, ids: readonly string[], film: string) {
