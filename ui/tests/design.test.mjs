@@ -59,6 +59,27 @@ async function seen(place, [r, g, b]) {
   assert.fail(`not this colour at ${place}`)
 }
 
+test('small shapes among others', { timeout: 60000 }, async () => {
+  await page.goto(new URL('/design', address).href)
+  await page.locator('[data-canvas]').waitFor()
+  await press('r')
+  await drag([300, 200], [500, 300])
+  await step('사각형 그리기')
+  // Near an edge, it doesn't become flat.
+  await press('e')
+  await drag([396, 296], [405, 305])
+  await step('타원 그리기')
+  assert.deepEqual([await value('너비'), await value('높이')], [9, 9])
+  // Its grips reach over the rectangle, which can be clicked there.
+  const beside = await at([384, 284])
+  await page.mouse.move(...beside)
+  await page.locator('[data-canvas] .hint').waitFor()
+  await page.mouse.click(...beside)
+  await layer('사각형').and(page.locator('[aria-selected=true]')).waitFor()
+  await press('Control+z')
+  await press('Control+z')
+})
+
 test('a poster from nothing', { timeout: 180000 }, async () => {
   await page.goto(new URL('/design', address).href)
   await page.locator('[data-canvas]').waitFor()

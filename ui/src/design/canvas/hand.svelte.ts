@@ -15,7 +15,7 @@ import { touchedBy } from '../picture/pick'
 import { free } from '../selection'
 import { ui } from '../ui.svelte'
 import { moved, resized, scaled, stretched, turned } from './placing'
-import { aroundIn, gapsBetween, guideOf, snapBox, type Around, type Gap, type Guide } from './snapping'
+import { aroundIn, drawnBetween, gapsBetween, guideOf, snapBox, type Around, type Gap, type Guide } from './snapping'
 import { view } from './view.svelte'
 
 const near = 6 // px of the page within which things snap
@@ -159,7 +159,7 @@ class Hand {
     )
   }
 
-  size(event: PointerEvent, handle: Point) {
+  size(event: PointerEvent, handle: Point, clicked?: () => void) {
     const ids = free()
     const { design } = desk.history
     const from = union(ids.map(id => boxOnCanvas(design, id)))
@@ -177,30 +177,41 @@ class Hand {
     const grip = handlePoint({ corners }, handle)
     const upright = Math.abs(corners[0]![1] - corners[1]![1]) < 1e-6
     const around = aroundIn(design, parentOf(design, ids[0]!)?.id ?? null, ids, view.box)
-    this.#run(event, event.currentTarget as Surface, '크기 바꾸기', (at, event) => {
-      let to: Point = [grip[0] + at[0] - start[0], grip[1] + at[1] - start[1]]
-      if (upright && !event.shiftKey) to = this.#snapPoint(to, around, event)
-      this.guides = this.guides.filter(guide => handle[guide.axis === 'x' ? 0 : 1])
-      const commands =
-        ids.length === 1
-          ? resized(design, ids[0]!, handle, to, event.shiftKey, event.altKey)
-          : scaled(design, ids, from, pulled(from, handle, to, event.shiftKey, event.altKey))
-      const size = commands.find(command => command.op === 'resize')
-      if (size?.op === 'resize') {
-        const { w, h } = { ...boxOnCanvas(design, size.id), ...size }
-        this.told = `${numberText(w)} × ${numberText(h)}`
-      }
-      return commands
-    })
-  }
-  stretch(event: PointerEvent, id: string, end: -1 | 1) {
-    const { design } = desk.history
-    const around = aroundIn(design, parentOf(design, id)?.id ?? null, [id], view.box)
-    this.#run(event, event.currentTarget as Surface, '선 바꾸기', (at, event) =>
-      stretched(design, id, end, event.shiftKey ? at : this.#snapPoint(at, around, event), event.shiftKey),
+    this.#run(
+      event,
+      event.currentTarget as Surface,
+      '크기 바꾸기',
+      (at, event) => {
+        let to: Point = [grip[0] + at[0] - start[0], grip[1] + at[1] - start[1]]
+        if (upright && !event.shiftKey) to = this.#snapPoint(to, around, event)
+        this.guides = this.guides.filter(guide => handle[guide.axis === 'x' ? 0 : 1])
+        const commands =
+          ids.length === 1
+            ? resized(design, ids[0]!, handle, to, event.shiftKey, event.altKey)
+            : scaled(design, ids, from, pulled(from, handle, to, event.shiftKey, event.altKey))
+        const size = commands.find(command => command.op === 'resize')
+        if (size?.op === 'resize') {
+          const { w, h } = { ...boxOnCanvas(design, size.id), ...size }
+          this.told = `${numberText(w)} × ${numberText(h)}`
+        }
+        return commands
+      },
+      clicked,
     )
   }
-  turn(event: PointerEvent) {
+  stretch(event: PointerEvent, id: string, end: -1 | 1, clicked?: () => void) {
+    const { design } = desk.history
+    const around = aroundIn(design, parentOf(design, id)?.id ?? null, [id], view.box)
+    this.#run(
+      event,
+      event.currentTarget as Surface,
+      '선 바꾸기',
+      (at, event) =>
+        stretched(design, id, end, event.shiftKey ? at : this.#snapPoint(at, around, event), event.shiftKey),
+      clicked,
+    )
+  }
+  turn(event: PointerEvent, clicked?: () => void) {
     const ids = free()
     const { design } = desk.history
     const box = union(ids.map(id => boxOnCanvas(design, id)))
@@ -211,18 +222,25 @@ class Hand {
     const start = angle(view.at(event))
     const own = ids.length === 1 ? (nodeOf(design, ids[0]!)!.rotation ?? 0) : 0
     const { time } = clock
-    this.#run(event, event.currentTarget as Surface, '회전', (at, event) => {
-      let by = ((angle(at) - start + 540) % 360) - 180
-      if (event.shiftKey) by = Math.round((own + by) / 15) * 15 - own
-      this.told = `${numberText(own + by, 1)}°`
-      return turned(design, ids, about, by, time)
-    })
+    this.#run(
+      event,
+      event.currentTarget as Surface,
+      '회전',
+      (at, event) => {
+        let by = ((angle(at) - start + 540) % 360) - 180
+        if (event.shiftKey) by = Math.round((own + by) / 15) * 15 - own
+        this.told = `${numberText(own + by, 1)}°`
+        return turned(design, ids, about, by, time)
+      },
+      clicked,
+    )
   }
 
   draw(event: PointerEvent, target: Surface, tool: DrawingTool) {
     const { design } = desk.history
     const around = aroundIn(design, frameUnder(design, view.at(event)), [], view.box)
-    const from = this.#snapPoint(view.at(event), around, event)
+    const start = view.at(event)
+    const corner = this.#snapPoint(start, around, event)
     this.guides = []
     const finish = () => {
       ui.tool = 'select'
@@ -232,14 +250,19 @@ class Hand {
       target,
       `${kinds[tool]} 그리기`,
       (at, event) => {
-        const to = event.shiftKey ? (at.map(whole) as Point) : this.#snapPoint(at, around, event)
+        const end = event.shiftKey ? (at.map(whole) as Point) : this.#snapPoint(at, around, event)
+        const hasOneSize = event.shiftKey || tool === 'line' || tool === 'arrow'
+        const [from, to] = drawnBetween([start, at], [corner, end], hasOneSize, (4 * near) / view.now.zoom)
+        this.guides = this.guides.filter(({ axis, at }) => Math.abs(at - to[axis === 'x' ? 0 : 1]) <= 0.5)
         this.told = `${Math.round(Math.abs(to[0] - from[0]) * (event.altKey ? 2 : 1))} × ${Math.round(Math.abs(to[1] - from[1]) * (event.altKey ? 2 : 1))}`
         return [drawCommand(design, { tool, from, to, shift: event.shiftKey, alt: event.altKey })]
       },
       () => {
         // A click without a drag makes a shape of default size.
         const [w, h] = tool === 'frame' ? [600, 840] : [100, tool === 'line' || tool === 'arrow' ? 0 : 100]
-        desk.add(`${kinds[tool]} 그리기`, [drawCommand(design, { tool, from, to: [from[0] + w, from[1] + h] })])
+        desk.add(`${kinds[tool]} 그리기`, [
+          drawCommand(design, { tool, from: corner, to: [corner[0] + w, corner[1] + h] }),
+        ])
         finish()
       },
       finish,

@@ -5,7 +5,7 @@ import { edit } from '../document/edit'
 import type { Design, Node } from '../document/schema'
 import { wayTo } from '../document/tree'
 import { chosenOf, moved, resized, scaled, stretched, turned } from './placing'
-import { gapsBetween, snapBox } from './snapping'
+import { drawnBetween, gapsBetween, snapBox } from './snapping'
 
 const design: Design = {
   format: 1,
@@ -113,4 +113,26 @@ test("a neighbour's edge wins over the middle of the frame", () => {
   const box = { x: 99, y: 50, w: 30, h: 10 }
   expect(snapBox(box, around, 'x', 6)).toEqual({ by: -2, line: 97 })
   expect(snapBox({ ...box, x: 102 }, { ...around, others: [] }, 'x', 6)).toEqual({ by: -1.5, line: 100.5 })
+})
+
+test('what is drawn small across a line keeps the size of the drag', () => {
+  const drawn = (to: [number, number], hasOneSize = false) =>
+    drawnBetween(
+      [[10.2, 96], to],
+      [
+        [10, 100],
+        [Math.round(to[0]), 100],
+      ],
+      hasOneSize,
+      24,
+    )
+  expect(drawn([19, 105])).toEqual([
+    [10, 96],
+    [19, 105],
+  ])
+  // A long line is level on the line that it was drawn along.
+  expect(drawn([90, 103], true)).toEqual([
+    [10, 100],
+    [90, 100],
+  ])
 })

@@ -1,5 +1,5 @@
 // Finds what a drag on the canvas snaps to, and the lines and distances that show it.
-import { apply, multiply } from '../../kit/picture/geometry'
+import { apply, multiply, type Point } from '../../kit/picture/geometry'
 import { snapStep } from '../../kit/picture/handles'
 import { boxAround, boxOf, boxOnCanvas, cornersOf, placeOf, placeOfWay, type Box } from '../document/boxes'
 import { childrenOf, type Design } from '../document/schema'
@@ -49,6 +49,24 @@ export function snapBox(box: Box, { parent, others }: Around, axis: 'x' | 'y', r
       reach,
     )
   )
+}
+
+// Returns the corners between which a drag draws. Both snap to lines, but not on an axis where the drag is so short that
+// they would meet or leave a quite different size. Lines and squares have one size for both axes.
+export function drawnBetween(
+  dragged: readonly [Point, Point],
+  snapped: readonly [Point, Point],
+  hasOneSize: boolean,
+  least: number,
+): [Point, Point] {
+  const [from, to] = dragged
+  const sizes = [Math.abs(to[0] - from[0]), Math.abs(to[1] - from[1])]
+  const snaps = sizes.map(size => (hasOneSize ? Math.max(...sizes) : size) >= least)
+  const corner = (at: 0 | 1): Point => [
+    snaps[0] ? snapped[at][0] : Math.round(dragged[at][0]),
+    snaps[1] ? snapped[at][1] : Math.round(dragged[at][1]),
+  ]
+  return [corner(0), corner(1)]
 }
 
 // A line that a box snapped to. It is as long as the things that it connects.
