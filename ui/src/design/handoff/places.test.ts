@@ -5,7 +5,7 @@ import { emptyDesign } from '../document/read'
 import type { Sending } from '../tools/tools'
 import { convert } from './convert'
 import { layersFrom, merge } from './merge'
-import { addScenes, placesIn } from './places'
+import { addScenes, placesIn, shapedFor } from './places'
 import { applyTo, emptyFilm } from './testing'
 
 const frame = (id: string, x: number, y = 0): Command => ({
@@ -21,7 +21,8 @@ const { design } = edit(emptyDesign(), [
 ])
 const all = ['last', 'second', 'first', 'star']
 
-function send(film: Project, nodeIds: string[], target?: Sending['target']) {
+function send(found: Project, nodeIds: string[], target?: Sending['target']) {
+  const film = shapedFor(found, design, nodeIds)
   const places = placesIn(film, design, { nodeIds, target })
   const wanted = places.map(({ board, range, nodes }) => {
     const known = layersFrom(board, design.id)
@@ -65,4 +66,10 @@ it('frames stay side by side in a scene that exists, also if one of them is sent
   expect(send(film, ['first']).commands).toEqual([])
   // Others don't cover them.
   expect(placesIn(film, design, { nodeIds: ['last'] })).toMatchObject([{ name: 'last', at: 4 }])
+})
+
+it('a film that is made for frames has their size', () => {
+  const { film } = send({ ...emptyFilm(), scenes: [] }, ['first', 'second'])
+  expect([film.width, film.height]).toEqual([100, 200])
+  expect(layout(film)).toEqual([[], [['first', 50, 100]], [['second', 50, 100]]])
 })

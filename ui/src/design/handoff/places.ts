@@ -1,6 +1,7 @@
 // Chooses the scenes of a film to which nodes are sent.
 import { endOf, type Artboard, type Project, type Range, type Scene } from '../../film/document/document'
 import { asCommand, type Command } from '../../film/document/command'
+import { limits } from '../../native/commands'
 import { Refusal } from '../../native/errors'
 import { titleOf, valueOf, type Design } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'
@@ -39,6 +40,17 @@ function scenesFor(film: Project, design: Design, target: Target): (screen: Scre
   }
 }
 const boardOf = (film: Project, { artboard }: Scene) => film.artboards.find(({ id }) => id === artboard)!
+
+// A film without scenes is made for the design, so it gets the size of the frames. Exports need even numbers.
+export function shapedFor(film: Project, design: Design, nodeIds: readonly string[]): Project {
+  const frames = screensOf(design, nodeIds).flatMap(({ frame }) => frame ?? [])
+  if (film.scenes.length || !frames.length) return film
+  const [width, height] = (['w', 'h'] as const).map(
+    side => 2 * Math.ceil(Math.max(limits.min_film_side, ...frames.map(frame => valueOf(frame, side))) / 2),
+  ) as [number, number]
+  const isTooLarge = Math.max(width, height) > limits.max_output_side || width * height > limits.max_output_pixels
+  return isTooLarge ? film : { ...film, width, height }
+}
 
 const freeId = (start: string, taken: readonly { id: string }[]) => {
   for (let number = 1; ; number++) if (!taken.some(({ id }) => id === `${start}-${number}`)) return `${start}-${number}`
@@ -98,5 +110,6 @@ export function addScenes(film: Project, places: readonly Place[]): Command[] {
   // Designs blend colours in screen values. An empty film can be switched to do the same; any other film would change its
   // look.
   const isEmpty = film.artboards.every(board => !board.layers.length)
-  return added.length && isEmpty ? [asCommand({ op: 'set_project', working_space: 'gamma' }), ...added] : added
+  const size = !film.scenes.length && { width: film.width, height: film.height }
+  return added.length && isEmpty ? [asCommand({ op: 'set_project', working_space: 'gamma', ...size }), ...added] : added
 }

@@ -12,7 +12,7 @@ import { convert, type Reason } from './convert'
 import { gather, type File } from './gather'
 import { lossesIn, type Lost } from './losses'
 import { layersFrom, merge, type Merged } from './merge'
-import { addScenes, placesIn } from './places'
+import { addScenes, placesIn, shapedFor } from './places'
 
 export interface Sent extends Omit<Merged, 'commands'> {
   sent: boolean
@@ -42,7 +42,8 @@ const packed = (manifest: object, files: readonly File[]) =>
 
 async function sendOnce(design: Design, sending: Sending): Promise<Sent> {
   const { nodeIds, imageNodeIds = [], choices, dryRun = true } = sending
-  const { revision, film } = await readFilm()
+  const { revision, film: found } = await readFilm()
+  const film = shapedFor(found, design, nodeIds)
   const places = placesIn(film, design, sending)
   const before = addScenes(film, places)
   const gathered = await gather(design, film, revision, nodeIds, imageNodeIds)
