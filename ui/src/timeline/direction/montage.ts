@@ -51,7 +51,7 @@ export const montage =
     const lowest = Math.min(...chosen.map(({ layer }) => layer))
     const clips = [...moved.values()].map(clip => (clip.kind === 'media' ? { ...clip, layer: lowest } : clip))
     const titles = scene.tracks.flatMap(title => {
-      if (moved.has(title.id) || title.locked || isSound(title)) return []
+      if (moved.has(title.id) || title.locked || title.link_id || isSound(title)) return []
       const middle = (title.start_frame + title.end_frame) / 2
       const was = chosen.find(clip => clip.start_frame <= title.start_frame && middle < clip.end_frame)
       const is = was && moved.get(was.id)

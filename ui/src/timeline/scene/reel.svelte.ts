@@ -21,6 +21,7 @@ import { isTyping } from '../../kit/keys'
 import { quoted } from '../../kit/korean'
 import { router } from '../../kit/router.svelte'
 import { settled } from './edits/length'
+import { musicReaches } from './edits/music'
 import { partedFrom } from './edits/transitions'
 import { begun, isStill, modulesAt, moved, replacedIn, shownIn, stepped, withoutAi } from './history'
 import type { History, Replaced, Step } from './history'
@@ -239,7 +240,7 @@ class Reel {
     const before = this.scene
     let scene: Scene
     try {
-      scene = settled(before, edit(before))
+      scene = musicReaches(before, settled(before, edit(before)), clip => this.mediaOf(clip)?.duration || undefined)
     } catch (failure) {
       floating.complain(refusal(failure).message) // edits explain what prevents them
       return false

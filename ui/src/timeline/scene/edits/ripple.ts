@@ -50,14 +50,18 @@ function freeToGo(scene: Scene, ways: ReadonlyMap<string, number>) {
     throw new CantFollow('영상과 묶인 소리는 따로 당기거나 밀 수 없습니다. 먼저 묶음을 푸세요')
 }
 // Two voices never speak at once: what follows a longer one in its lane waits until that has ended.
-function inTurn(sounds: readonly Clip[], now: (clip: Clip) => Clip | null, wait: (clip: Clip, by: number) => void) {
+function inTurn(
+  sounds: readonly Clip[],
+  now: (clip: Clip) => Clip | null,
+  wait: (clip: Clip, by: number, before: Clip) => void,
+) {
   const last = new Map<string, Clip>() // of each lane
   for (const clip of sounds) {
     const [before, is] = [last.get(laneKey(clip)), now(clip)]
     if (!is) continue
     const late = before ? now(before)!.end_frame - is.start_frame : 0
     const met = before && before.start_frame < clip.end_frame && clip.start_frame < before.end_frame
-    if (late > 0 && !met) wait(clip, late)
+    if (late > 0 && !met) wait(clip, late, before!)
     if (!before || now(clip)!.end_frame >= now(before)!.end_frame) last.set(laneKey(clip), clip)
   }
 }
@@ -100,7 +104,14 @@ export function retimed(scene: Scene, change: Change): Scene {
     for (const clip of clips) next.set(clip, by === null ? null : shifted(clip, by))
   }
   const left = scene.tracks.filter(clip => isSound(clip) && !gone.has(clip.id)).sort(byStart)
-  inTurn(left, now, (clip, by) => sounds.has(clip) && next.set(clip, shifted(now(clip)!, by)))
+  inTurn(left, now, (clip, by, before) => {
+    if (!sounds.has(clip)) return
+    const [is, was] = [now(clip)!, now(before)!]
+    // A song begins with its scene, and ends the one before it.
+    if (isSong(clip) && isSong(before) && sounds.has(before) && was.start_frame < is.start_frame)
+      next.set(before, endedAt(was, is.start_frame, scene.fps))
+    else next.set(clip, shifted(is, by))
+  })
 
   const speakerOf = speakers(scene)
   for (const clips of others.filter(isAlone)) {

@@ -119,10 +119,7 @@ export function soundRuns({ tracks, fps }: Scene, cuts: readonly number[] = []):
   const isSame = (a: Clip, b: Clip) => a.params.media_id === b.params.media_id
   const goesOn = (last: Clip, clip: Clip) =>
     isSame(last, clip) && Math.abs(from(clip) - from(last) - spanOf(last, fps)) < 1 / fps
-  const follows = (last: Clip, clip: Clip) =>
-    goesOn(last, clip) ||
-    (isSame(last, clip) && from(clip) <= from(last)) ||
-    (last.sound?.role === 'bgm' && clip.sound?.role === 'bgm')
+  const follows = (last: Clip, clip: Clip) => goesOn(last, clip) || (isSame(last, clip) && from(clip) <= from(last))
   const all = together(own.filter(({ link_id }) => link_id))
   const open = new Map<string, Clip[]>() // by their lane and end
   const alone = own.filter(({ link_id }) => !link_id)
