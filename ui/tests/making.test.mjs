@@ -15,7 +15,11 @@ before(async () => {
   await startPages()
   page.on('request', request => {
     const { name, args } = request.url().endsWith('stage_document') ? request.postDataJSON() : {}
-    if (name === 'stage_batch' || name === 'stage_import') edits.push(args)
+    if (name === 'stage_import') edits.push(args)
+    if (request.url().endsWith('stage_import_batch')) {
+      const body = request.postDataBuffer() // the length of the JSON, the JSON, then files
+      edits.push(JSON.parse(body.subarray(4, 4 + body.readUInt32LE(0))))
+    }
     if (name === 'stage_seek_history') edits.length = args.index
   })
   await page.goto(address)
