@@ -78,6 +78,15 @@ Answer<Entries> editor_media_list(Caller& caller, const std::string& project) {
     return TRY(list_editor_media(caller.app, project));
 }
 
+// Also finds files that were taken out of their project since, because earlier versions still show them.
+Answer<Entries> editor_media_find(Caller&, const std::vector<std::string>& ids) {
+    Entries entries;
+    for (const std::string& id : ids) {
+        if (auto entry = load_editor_media(id)) entries.push_back(*std::move(entry));
+    }
+    return entries;
+}
+
 // What became of each path, in their order.
 std::vector<MediaAnswer<EditorMediaEntry>> import_files(App& app, const std::string& project,
                                                         const std::vector<std::string>& paths) {
@@ -179,6 +188,7 @@ constexpr CommandRow rows[] = {
     row<editor_media_origin>("editor_media_origin"),
     row<editor_playing_origin>("editor_playing_origin"),
     row<editor_media_list, "projectId">("editor_media_list"),
+    row<editor_media_find, "ids">("editor_media_find"),
     row<editor_media_import, "projectId", "paths">("editor_media_import"),
     row<editor_media_import_each, "projectId", "paths">("editor_media_import_each"),
     row<editor_media_remove, "id">("editor_media_remove"),

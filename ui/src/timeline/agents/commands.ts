@@ -1,5 +1,6 @@
 // Lets agents run the editor's commands by name.
 import type { Action } from '../../kit/action'
+import { floating } from '../../kit/floating/floating.svelte'
 import { actions } from '../scene/actions'
 import { paste } from '../scene/copy'
 import { playhead } from '../scene/playhead.svelte'
@@ -43,12 +44,19 @@ export async function runCommand({ command, query = '', track_ids, frame, times 
   if (!asked) throw new Error(`없는 명령이에요: ${command}. command 없이 부르면 목록이 나와요`)
   if (!isReady(asked)) throw new Error(`지금은 할 수 없는 명령이에요: ${asked.name}`)
   const before = reel.scene
+  const shown = new Set(floating.toasts.map(({ id }) => id))
   for (let left = Math.min(times, mostTimes); left > 0; --left) {
     const now = known()
     if (!now || !isReady(now)) break
     let going: unknown
     pressed(() => (going = (longer[command] ?? now.run)()))
     await going
+  }
+  // Obstacles are shown to whoever presses a button. This one was pressed by the agent.
+  const obstacle = floating.toasts.find(({ id, bad }) => bad && !shown.has(id))
+  if (obstacle && reel.scene === before) {
+    floating.drop(obstacle.id)
+    throw new Error(obstacle.text)
   }
   const { name, on } = known() ?? asked
   return { ok: true, command, name, ...(on && { on: on() }), changed: reel.scene !== before }

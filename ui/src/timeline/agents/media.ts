@@ -1,7 +1,9 @@
 // Manages the project's files.
 import { call } from '../../native/native'
 import type { EditorMediaEntry } from '../../native/commands'
+import { filesOf } from '../scene/clips'
 import type { How } from '../scene/edits/place'
+import { lockFault } from '../scene/locks'
 import { broughtIn, placeMedia, removeMedia, replaceMedia } from '../scene/media'
 import { reel } from '../scene/reel.svelte'
 import { selection } from '../scene/selection.svelte'
@@ -76,7 +78,9 @@ async function remove(args: Args) {
     let done: Promise<void> | undefined
     pressed(() => (done = removeMedia(item)))
     await done
-    if (reel.media.some(({ id }) => id === item.id)) throw new Error(`목록에서 빼지 못했어요: ${item.name}`)
+    if (reel.media.every(({ id }) => id !== item.id)) continue
+    const held = reel.scene.tracks.find(clip => filesOf(clip).includes(item.id))
+    throw held ? lockFault(reel.scene, held) : new Error(`목록에서 빼지 못했어요: ${item.name}`)
   }
   const left = new Set(reel.scene.tracks.map(({ id }) => id))
   return { ...list(), removed_track_ids: before.flatMap(({ id }) => (left.has(id) ? [] : [id])) }

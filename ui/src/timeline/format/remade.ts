@@ -3,6 +3,7 @@
 import { buildTemplate, type Choice } from '../../templates/build'
 import { templates } from '../../templates/films'
 import { forms, type Ratio } from '../../templates/form'
+import { isFileId } from '../scene/clips'
 import { settled } from '../scene/edits/length'
 import { reshape, type Filling, type Size, type SizeOf } from '../scene/edits/ratio'
 import { merged } from '../scene/merge'
@@ -46,12 +47,11 @@ function named(clips: readonly Clip[]): Map<string, Clip> {
 export function filesIn(scene: Scene, built: Scene, { said }: Origin): Map<unknown, unknown> {
   const words = new Set<unknown>(Object.values(said).filter(value => typeof value === 'string' && value))
   const now = new Map(scene.tracks.map(clip => [clip.id, clip]))
-  const isFile = (value: unknown) => typeof value === 'string' && /^m\d+_\d+$/.test(value)
   return new Map(
     built.tracks.flatMap(({ id, params }) =>
       Object.entries(params).flatMap(([key, value]) => {
         const file = words.has(value) ? now.get(id)?.params[key] : undefined
-        return isFile(file) ? [[value, file] as const] : []
+        return isFileId(file) ? [[value, file] as const] : []
       }),
     ),
   )

@@ -37,6 +37,8 @@ export const linkedWith = ({ tracks }: Scene, ids: readonly string[]): string[] 
 // was made from is neither shown nor heard.
 export const filesOf = ({ params: { speech: _, ...values } }: Clip): unknown[] => Object.values(values)
 
+export const isFileId = (value: unknown): value is string => typeof value === 'string' && /^m\d+_\d+$/.test(value)
+
 // Returns groups of clips that belong together, each with the clips that are linked to each other.
 export function together(clips: readonly Clip[]): Clip[][] {
   const groups = new Map<string, Clip[]>()

@@ -20,6 +20,7 @@ import { offer } from '../../kit/floating/offer.svelte'
 import { isTyping } from '../../kit/keys'
 import { quoted } from '../../kit/korean'
 import { router } from '../../kit/router.svelte'
+import { filesOf, isFileId } from './clips'
 import { settled } from './edits/length'
 import { musicReaches } from './edits/music'
 import { partedFrom } from './edits/transitions'
@@ -153,6 +154,13 @@ class Reel {
     const { id } = this
     const media = id && (await listMedia(id))
     if (media && this.id === id) this.#take(media)
+  }
+  // Earlier versions may show files that were taken out since.
+  async learnFiles({ tracks }: Scene) {
+    const isUnknown = (value: unknown): value is string => isFileId(value) && !this.known.has(value)
+    const ids = [...new Set(tracks.flatMap(filesOf).filter(isUnknown))]
+    const found = ids.length ? await call('editor_media_find', { ids }) : []
+    if (found.length) this.known = new Map([...this.known, ...found.map(item => [item.id, item] as const)])
   }
   // Files can appear and disappear, for example with a drive or when a folder is renamed.
   async #lookAfterFiles() {

@@ -38,7 +38,11 @@ class Versions {
   sceneOf(version: number): Promise<Scene> {
     let known = this.#scenes.get(version)
     if (!known) {
-      known = call('editor_version_load', { version }).then(scene => opened(scene as Scene))
+      known = call('editor_version_load', { version }).then(async stored => {
+        const scene = opened(stored as Scene)
+        await reel.learnFiles(scene)
+        return scene
+      })
       known.catch(() => this.#scenes.delete(version))
       this.#scenes.set(version, known)
     }
