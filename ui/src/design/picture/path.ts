@@ -106,7 +106,7 @@ export function addEllipse(path: Outline, x: number, y: number, rx: number, ry: 
 }
 
 // The first corner is at the top. Every other corner of a star is an inner one.
-function addCorners(path: Outline, count: number, inner: number, w: number, h: number) {
+function addCorners(path: Outline, count: number, inner: number, w: number, h: number, radius: number) {
   const corners: number[] = []
   const total = inner === 1 ? count : count * 2
   for (let i = 0; i < total; i++) {
@@ -114,7 +114,27 @@ function addCorners(path: Outline, count: number, inner: number, w: number, h: n
       size = i % 2 && inner !== 1 ? inner : 1
     corners.push((w / 2) * (1 + Math.sin(angle) * size), (h / 2) * (1 - Math.cos(angle) * size))
   }
-  polygon(path, corners)
+  if (radius > 0) addRounded(path, corners, radius)
+  else polygon(path, corners)
+}
+
+// Joins the sides by arcs, each of which takes at most half of the shorter side beside it.
+function addRounded(path: Outline, corners: readonly number[], radius: number) {
+  const total = corners.length / 2
+  const corner = (i: number) => [corners[(i % total) * 2]!, corners[(i % total) * 2 + 1]!] as const
+  for (let i = 0; i < total; i++) {
+    const [x, y] = corner(i)
+    const [[ax, ay, a], [bx, by, b]] = [corner(i + total - 1), corner(i + 1)].map(([toX, toY]) => {
+      const side = Math.hypot(toX - x, toY - y) || 1
+      return [(toX - x) / side, (toY - y) / side, side] as const
+    }) as [readonly [number, number, number], readonly [number, number, number]]
+    const half = Math.acos(Math.max(-1, Math.min(1, ax * bx + ay * by))) / 2
+    const cut = Math.min(radius / Math.tan(half), a / 2, b / 2)
+    const left = cut - (4 / 3) * Math.tan((Math.PI / 2 - half) / 2) * cut * Math.tan(half) // from the corner to the handle
+    draw(path, i ? 'L' : 'M', x + ax * cut, y + ay * cut)
+    draw(path, 'C', x + ax * left, y + ay * left, x + bx * left, y + by * left, x + bx * cut, y + by * cut)
+  }
+  draw(path, 'Z')
 }
 
 // Stretches the path to fill the box. A line without height or width keeps that.
@@ -132,10 +152,11 @@ export function outlineOf(node: Outlined): Outline {
   const { w = 100, h = 100 } = node
   const path = newPath()
   const shape = 'shape' in node ? node : {}
+  const radius = (typeof node.radius === 'object' ? node.radius[0] : node.radius) ?? 0
   if (shape.shape === 'ellipse') addEllipse(path, w / 2, h / 2, w / 2, h / 2)
-  else if (shape.shape === 'polygon') addCorners(path, shape.points ?? 5, 1, w, h)
+  else if (shape.shape === 'polygon') addCorners(path, shape.points ?? 5, 1, w, h, radius)
   else if (shape.shape === 'star')
-    addCorners(path, shape.points ?? 5, shape.inner === 1 ? 0.999999 : (shape.inner ?? 0.4), w, h)
+    addCorners(path, shape.points ?? 5, shape.inner === 1 ? 0.999999 : (shape.inner ?? 0.4), w, h, radius)
   else if (shape.shape === 'path') return stretched(readPath(shape.path ?? '') ?? path, w, h)
   else addRect(path, [0, 0, w, h], radiiOf(node.radius, w, h))
   return path
