@@ -137,6 +137,18 @@ describe('a design sent to a film', () => {
     expect(both.layer('grass').parts!.shapes![0]!.children![1]!.props!.color).toBe('#ff0000ff')
   })
 
+  it('asks about words only once, and the name of their layer follows', () => {
+    const both = sent()
+    const value = { text: '밤' }
+    both.cut({ op: 'set_prop', path: { target: 'title', prop: 'text' }, value } as FilmCommand)
+    both.cut({ op: 'set_layer', layer: 'title', name: '밤' } as FilmCommand)
+    both.draw({ op: 'set', ids: ['title'], props: { text: '새벽' } })
+    expect(both.send().conflicts.map(({ key }) => key)).toEqual(['title/text'])
+    expect(both.layer('title').name).toBe('밤')
+    both.send({ 'title/text': 'design' })
+    expect(both.layer('title').name).toBe('새벽')
+  })
+
   it('agrees without asking where both have made the same change', () => {
     const both = sent()
     both.cut(colored('#ff0000ff'))

@@ -181,9 +181,12 @@ class Merge implements Merged {
     if (!isFilmChanged) return 'yes'
     const { node, part, title } = layer
     const key = keyFor({ node, part }, field)
-    const choice = Object.hasOwn(this.choices, key) ? this.choices[key] : undefined
+    const choiceOf = (key: string) => (Object.hasOwn(this.choices, key) ? this.choices[key] : undefined)
+    // Nobody is asked about names. Texts are called after their words, so their name follows these.
+    const isName = field === 'name'
+    const choice = choiceOf(key) ?? (isName ? choiceOf(keyFor({ node, part }, 'text')) : undefined)
     if (choice && this.unused_choices.includes(key)) this.unused_choices.splice(this.unused_choices.indexOf(key), 1)
-    if (!choice) this.conflicts.push({ key, node, title, design: design ?? null, stage: stage ?? null })
+    if (!choice && !isName) this.conflicts.push({ key, node, title, design: design ?? null, stage: stage ?? null })
     return choice === 'design' ? 'yes' : choice ? 'no' : 'open'
   }
   private changed(layer: Wanted, field: string, commands: readonly Command[]) {
