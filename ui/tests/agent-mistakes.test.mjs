@@ -231,6 +231,7 @@ const cutting = [
   // what could be stored and not be seen
   ['upsert_node', set({ module_id: 'no-such' }), /^없는 효과예요: no-such/],
   ['upsert_node', set({ kind: 'camera' }), scene => clip(scene, 'title').kind === 'ui-component'],
+  ['run_command', { command: 'remove', track_ids: ['shut'] }, /잠겨 있습니다. 먼저 잠금을 푸세요$/],
   ['upsert_node', { track_id: 'shut', start_frame: 60 }, /잠겨 있습니다. 먼저 잠금을 푸세요$/],
   ['manage_screens', { action: 'update', screen_id: 'first', start_frame: 90, end_frame: 30 }, /구간.*90~30/],
   ['control_viewport', { background_color: '어둡게' }, /background_color .*#RRGGBB.*어둡게/],
