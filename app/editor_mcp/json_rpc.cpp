@@ -147,7 +147,7 @@ EditorToolAnswer<EditorToolResult> call_any_tool(const McpCall& call, std::strin
         summary.content.emplace(summary.content.begin(), std::string(no_cut_film));
         return summary;
     }
-    if (!is_cutting && (name == "get_scene_info" || name == "run_command" || name == "use_template")) {
+    if (!is_cutting && (name == "get_scene_info" || name == "run_command")) {
         return fail(
             fill("이전 편집기 도구입니다. stage_summary로 현재 문서를 확인하고 stage_guide와 "
                  "stage_batch를 사용하세요.\n{}",
