@@ -1,6 +1,6 @@
 // Prepares the pictures and repeated nodes that fill items. The program keeps few pixels for a canvas, and frees none
 // until the canvas is started anew. So each is sent only as large as it is seen.
-import type { Matrix, Point } from '../../kit/picture/geometry'
+import { multiply, type Matrix, type Point } from '../../kit/picture/geometry'
 import { limits, type Bitmap, type Tile } from '../../native/commands'
 import { boxInParent } from '../document/boxes'
 import type { Design, Node } from '../document/schema'
@@ -8,6 +8,7 @@ import { nodeOf } from '../document/tree'
 import { mapBox, scaleOf } from './effects'
 import { fit, type SeenPart } from './fit'
 import { flatten } from './flatten'
+import { inkInParent } from './ink'
 import type { Edges } from './path'
 import { placeImage } from './paint'
 import type { Fill, Item, Part } from './records'
@@ -29,6 +30,7 @@ export function base64(bytes: Uint8Array): string {
 
 interface Cell {
   size: Point
+  start: Point // where the node lies in it
   views: Matrix[]
   items: readonly Item[]
 }
@@ -43,7 +45,12 @@ function cellOf(node: Node, { gap = [0, 0], shift = 'none' }: Extract<Fill['pain
   if (cell) return cell
   const { x, y, w, h } = boxInParent(node)
   const [width, height] = [Math.max(1, w + gap[0]), Math.max(1, h + gap[1])]
-  const at = (dx: number, dy: number): Matrix => [1, 0, 0, 1, dx - x, dy - y]
+  // Lines and shadows reach beyond the node, and would be cut off at the edge of the cell. Whole pixels stay sharp.
+  const [left, top] = inkInParent(node)
+  const start = [Math.min(x - left, gap[0] / 2), Math.min(y - top, gap[1] / 2)].map(by =>
+    Math.max(0, Math.floor(by)),
+  ) as Point
+  const at = (dx: number, dy: number): Matrix => [1, 0, 0, 1, start[0] + dx - x, start[1] + dy - y]
   const more =
     shift === 'rows'
       ? [at(width / 2, height), at(-width / 2, height)]
@@ -57,6 +64,7 @@ function cellOf(node: Node, { gap = [0, 0], shift = 'none' }: Extract<Fill['pain
     .filter(item => item.parts.length || item.color[3])
   cell = {
     size: [width * (shift === 'columns' ? 2 : 1), height * (shift === 'rows' ? 2 : 1)],
+    start,
     views: [at(0, 0), ...more],
     items,
   }
@@ -73,6 +81,7 @@ interface Prepared {
 interface Wanted {
   key: string
   size: Point
+  start?: Point
   pixels: Point
   make: (id: number) => Bitmap
 }
@@ -84,7 +93,7 @@ export class Pictures {
   private next = 1
   private bytes = 0
   private less = 0 // how often all pictures were halved to fit
-  private places = new Map<Fill, { id: number; size: Point; pixels: Point }>()
+  private places = new Map<Fill, { id: number; size: Point; start?: Point; pixels: Point }>()
   private sent = new WeakMap<Item, string>()
   readonly close: () => void
   constructor(changed: () => void) {
@@ -124,7 +133,7 @@ export class Pictures {
     }
     const node = nodeOf(design, paint.node)
     if (!node) return null
-    const { size, views, items } = cellOf(node, paint)
+    const { size, start, views, items } = cellOf(node, paint)
     if (!items.length) return null
     const by = Math.min(
       2 ** Math.ceil(Math.log2(Math.max(detail * (paint.zoom ?? 1), 1e-3))),
@@ -136,6 +145,7 @@ export class Pictures {
     return {
       key: `${numberOf(items)} ${pixels}`,
       size,
+      start,
       pixels,
       make: id => ({
         id,
@@ -206,7 +216,7 @@ export class Pictures {
           makes.push(() => wanted.make(id))
         }
         this.latest.set(source, known)
-        this.places.set(fill, { id: known.id, size: wanted.size, pixels: known.pixels })
+        this.places.set(fill, { id: known.id, size: wanted.size, start: wanted.start, pixels: known.pixels })
       }
     return { ready, bitmaps: makes.map(make => make()) }
   }
@@ -225,13 +235,11 @@ export class Pictures {
       const place = fill && this.places.get(fill)
       if (!fill) return [part]
       if (!place) return []
+      const { id, size, start = [0, 0], pixels } = place
       const repeat = fill.paint.kind === 'pattern' || fill.paint.fit === 'tile'
-      return [
-        {
-          ...part,
-          pattern: { id: place.id, matrix: placeImage(fill, place.size, place.pixels), repeat, opacity: fill.opacity },
-        },
-      ]
+      const back: Matrix = [1, 0, 0, 1, (-start[0] * pixels[0]) / size[0], (-start[1] * pixels[1]) / size[1]]
+      const matrix = multiply(placeImage(fill, size, pixels), back)
+      return [{ ...part, pattern: { id, matrix, repeat, opacity: fill.opacity } }]
     })
     return { ...item, parts, ...(!parts.length && { color: [0, 0, 0, 0] }) }
   }
