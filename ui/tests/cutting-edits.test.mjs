@@ -5,7 +5,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { button, call, faults, page, program, shot, startPages, useTools } from './program.mjs'
+import { boxOf, button, call, faults, page, program, shot, startPages, useTools } from './program.mjs'
 
 before(() => startPages('/', { height: 700 }))
 
@@ -53,7 +53,7 @@ test('transitions stay with their cut, or a message tells that they are gone', {
 
   // Both clips move together.
   const drag = async (from, to, target = lanes(), down = 40) => {
-    const box = await target.boundingBox()
+    const box = await boxOf(target)
     await page.mouse.move(box.x + from, box.y + down)
     await page.mouse.down()
     await page.mouse.move(box.x + to, box.y + down, { steps: 5 })
@@ -67,7 +67,7 @@ test('transitions stay with their cut, or a message tells that they are gone', {
   // One moves away.
   await page.keyboard.press('Control+z')
   await page.keyboard.press('Escape')
-  const right = (await lanes().boundingBox()).width * 0.7
+  const right = (await boxOf(lanes())).width * 0.7
   await drag(right, right + 60)
   await page.getByText('맞닿은 클립이 떨어져서 컷 전환 1개가 빠졌습니다').waitFor()
   await shot('parted')

@@ -6,7 +6,7 @@ import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { button, call, faults, page, program, shot, startPages } from './program.mjs'
+import { boxOf, button, call, faults, page, program, shot, startPages } from './program.mjs'
 
 before(() => startPages('/'))
 
@@ -46,7 +46,7 @@ function film(name, color) {
 }
 // Returns the position of a frame in the lanes. They show 4 % and one second more than the film's 240 frames.
 async function at(frame, y, length) {
-  const box = await lanes().boundingBox()
+  const box = await boxOf(lanes())
   return [box.x + 16 + (frame / (length * 1.04 + 60)) * (box.width - 32), box.y + y]
 }
 async function drag(from, to) {

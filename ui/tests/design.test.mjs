@@ -5,7 +5,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
-import { address, call, faults, page, program, shot, startPages } from './program.mjs'
+import { address, boxOf, call, faults, page, program, shot, startPages } from './program.mjs'
 
 before(() => startPages())
 
@@ -17,7 +17,7 @@ const layer = name => page.getByRole('treeitem', { name, exact: true })
 
 // Positions are pixels of the canvas element.
 async function at([x, y]) {
-  const box = await page.locator('[data-canvas]').boundingBox()
+  const box = await boxOf(page.locator('[data-canvas]'))
   return [box.x + x, box.y + y]
 }
 async function drag(from, to, leave = () => page.mouse.up()) {
@@ -27,12 +27,12 @@ async function drag(from, to, leave = () => page.mouse.up()) {
   await leave()
 }
 async function pull(selector, by) {
-  const box = await page.locator(selector).first().boundingBox()
+  const box = await boxOf(page.locator(selector).first())
   await pullAt([box.x + box.width / 2, box.y + box.height / 2], by)
 }
 // Drags what the timeline of a frame of 4 seconds shows in a row.
 async function pullTime(row, seconds, by) {
-  const box = await page.getByLabel('움직임 시간').boundingBox()
+  const box = await boxOf(page.getByLabel('움직임 시간'))
   await pullAt([box.x + 16 + (seconds / 4) * (box.width - 32), box.y + row * 24 + 12], by)
 }
 async function pullAt([x, y], [dx, dy]) {

@@ -2,7 +2,7 @@
 // keys in the picture, and letters that are animated one by one. PAGE_SERVER names the program that serves the pages.
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import { faults, page, program, startPages } from './program.mjs'
+import { boxOf, faults, page, program, startPages } from './program.mjs'
 
 before(() => startPages('/'))
 
@@ -21,7 +21,7 @@ async function drag([x, y], [toX, toY], keys) {
   if (keys) await page.keyboard.up(keys)
 }
 const middle = async locator => {
-  const { x, y, width, height } = await locator.boundingBox()
+  const { x, y, width, height } = await boxOf(locator)
   return [x + width / 2, y + height / 2]
 }
 
@@ -42,7 +42,7 @@ test('two quick clicks are a double click, also if the program was too busy to c
 test('a rectangle is sized, moved by arrows and copied on the picture', { timeout: 120000 }, async () => {
   await page.getByRole('button', { name: /^새 영상, 가로/ }).click()
   await page.getByRole('button', { name: /^장면 1/ }).waitFor()
-  const { x, y } = await page.locator('.room canvas').boundingBox()
+  const { x, y } = await boxOf(page.locator('.room canvas'))
   await page.keyboard.press('r')
   await drag([x + 100, y + 100], [x + 200, y + 180])
   await step('사각형 그리기')
@@ -113,7 +113,7 @@ test('a layer in space has keys like any other', { timeout: 60000 }, async () =>
 })
 
 test('letters come one by one, and go along with their layer', { timeout: 60000 }, async () => {
-  const { x, y } = await page.locator('.room canvas').boundingBox()
+  const { x, y } = await boxOf(page.locator('.room canvas'))
   await page.keyboard.press('t')
   await page.mouse.click(x + 80, y + 330)
   await page.getByRole('textbox', { name: '글', exact: true }).waitFor()
@@ -164,7 +164,7 @@ test('fields change the letters that are chosen, and only these', { timeout: 600
 })
 
 test('a press means the shape that is drawn there, and its group', { timeout: 60000 }, async () => {
-  const { x, y } = await page.locator('.room canvas').boundingBox()
+  const { x, y } = await boxOf(page.locator('.room canvas'))
   await page.keyboard.press('e')
   await drag([x + 420, y + 250], [x + 520, y + 350])
   await step('타원 그리기')

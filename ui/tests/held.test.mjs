@@ -2,7 +2,7 @@
 // pressed. PAGE_SERVER names the program that serves the pages.
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import { address, faults, page, startPages } from './program.mjs'
+import { address, boxOf, faults, page, startPages } from './program.mjs'
 
 before(() => startPages())
 
@@ -11,7 +11,7 @@ const step = label => page.locator('.hist [aria-current=true]', { hasText: label
 const value = async name =>
   Number(await page.getByRole('spinbutton', { name, exact: true }).first().getAttribute('aria-valuenow'))
 const middle = async locator => {
-  const { x, y, width, height } = await locator.boundingBox()
+  const { x, y, width, height } = await boxOf(locator)
   return [x + width / 2, y + height / 2]
 }
 // `halfway` is called before the last moves, which a lost handle would miss.
@@ -30,7 +30,7 @@ test('on the design canvas', { timeout: 120000 }, async () => {
   await page.goto(new URL('/design', address).href)
   const canvas = page.locator('[data-canvas]')
   await canvas.waitFor()
-  const { x, y } = await canvas.boundingBox()
+  const { x, y } = await boxOf(canvas)
 
   // Short sides have no grip.
   await press('r')
@@ -79,7 +79,7 @@ test('in the film editor', { timeout: 120000 }, async () => {
   await page.goto(address)
   await page.getByRole('button', { name: /^새 영상, 가로/ }).click()
   await page.getByRole('button', { name: /^장면 1/ }).waitFor()
-  const { x, y } = await page.locator('.room canvas').boundingBox()
+  const { x, y } = await boxOf(page.locator('.room canvas'))
   await press('r')
   await drag([x + 100, y + 100], [160, 120])
   await step('사각형 그리기')

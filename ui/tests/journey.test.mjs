@@ -4,7 +4,7 @@ import assert from 'node:assert/strict'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
-import { faults, page, program, startPages } from './program.mjs'
+import { boxOf, faults, page, program, startPages } from './program.mjs'
 
 before(() => startPages('/'))
 
@@ -16,7 +16,7 @@ test('a first film', { timeout: 180000 }, async () => {
   await page.getByRole('button', { name: /^장면 1/ }).waitFor()
 
   await page.keyboard.press('r')
-  const picture = await page.locator('.room canvas').boundingBox()
+  const picture = await boxOf(page.locator('.room canvas'))
   await page.mouse.move(picture.x + 100, picture.y + 100)
   await page.mouse.down()
   await page.mouse.move(picture.x + 300, picture.y + 200, { steps: 4 })

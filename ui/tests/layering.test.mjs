@@ -2,7 +2,7 @@
 // scene don't share their layers. PAGE_SERVER names the program that serves the pages.
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import { call, faults, page, startPages } from './program.mjs'
+import { boxOf, call, faults, page, startPages } from './program.mjs'
 
 before(() => startPages('/'))
 
@@ -25,7 +25,7 @@ async function drag([x, y], [toX, toY]) {
   await page.mouse.up()
 }
 async function draw(name, from, to) {
-  const { x, y } = await page.locator('.room canvas').boundingBox()
+  const { x, y } = await boxOf(page.locator('.room canvas'))
   await page.keyboard.press('r')
   await drag([x + from[0], y + from[1]], [x + to[0], y + to[1]])
   await row(name).waitFor()
@@ -61,7 +61,7 @@ test('a layer stays where it is when it joins a turned group', { timeout: 60000 
   await step('회전 바꾸기')
   await draw('사각형 3', [420, 200], [520, 260])
   const before = await corners('사각형 3')
-  const [from, to] = [await row('사각형 3').boundingBox(), await row('그룹').boundingBox()]
+  const [from, to] = [await boxOf(row('사각형 3')), await boxOf(row('그룹'))]
   await drag([from.x + 90, from.y + 12], [to.x + 90, to.y + 12])
   await step('레이어 순서 바꾸기')
   assert.equal((await layer('사각형 3')).parent, (await layer('그룹')).id)
@@ -137,7 +137,7 @@ test('layers become a board in one step', { timeout: 60000 }, async () => {
 })
 
 test('a text that is being written stays alone in its place while others edit', { timeout: 60000 }, async () => {
-  const { x, y } = await page.locator('.room canvas').boundingBox()
+  const { x, y } = await boxOf(page.locator('.room canvas'))
   await page.keyboard.press('t')
   await page.mouse.click(x + 60, y + 320)
   await page.keyboard.type('-----------------')
@@ -192,7 +192,7 @@ test('a board is opened where a layer shows it, and drawn on there', { timeout: 
   await row('로고').click({ button: 'right' })
   await page.getByRole('menuitem', { name: '그림판 열기' }).click()
   await page.getByRole('button', { name: '로고', exact: true }).and(page.locator('.inside')).waitFor()
-  const { width, height } = await page.locator('.room canvas').boundingBox()
+  const { width, height } = await boxOf(page.locator('.room canvas'))
   // From the middle of the picture to the right and down, which is up and to the right on the board.
   await draw('사각형', [width / 2, height / 2], [width / 2 + 100, height / 2 + 50])
   const { artboards } = await read()

@@ -6,7 +6,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
-import { address, call, faults, page, program, startPages } from './program.mjs'
+import { address, boxOf, call, faults, page, program, startPages } from './program.mjs'
 
 const media = name => fileURLToPath(new URL(`../../examples/film/media/${name}`, import.meta.url))
 const edits = []
@@ -32,7 +32,7 @@ const press = keys => page.keyboard.press(keys)
 
 // Positions are parts of the picture's width and height.
 async function at([x, y]) {
-  const box = await page.locator('.room canvas').boundingBox()
+  const box = await boxOf(page.locator('.room canvas'))
   return [box.x + box.width * x, box.y + box.height * y]
 }
 async function drag(from, to, leave = () => page.mouse.up()) {
@@ -43,7 +43,7 @@ async function drag(from, to, leave = () => page.mouse.up()) {
 }
 const click = async (place, options) => page.mouse.click(...(await at(place)), options)
 async function carry(name, to) {
-  const box = await page.getByRole('button', { name }).boundingBox()
+  const box = await boxOf(page.getByRole('button', { name }))
   await page.mouse.move(box.x + 40, box.y + box.height / 2)
   await page.mouse.down()
   await page.mouse.move(...to, { steps: 6 })

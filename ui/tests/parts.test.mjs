@@ -3,7 +3,7 @@ import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
-import { call, faults, page, program, shot, startPages } from './program.mjs'
+import { boxOf, call, faults, page, program, shot, startPages } from './program.mjs'
 
 before(() => startPages('/'))
 
@@ -42,7 +42,7 @@ test(
           maxBuffer: 1e8,
         },
       )
-      const { width, height } = await picture.boundingBox()
+      const { width, height } = await boxOf(picture)
       const across = Math.round(out.length / 3 / Math.round(height))
       const row = Math.floor(height / 4) * across
       return [3, Math.round(width / 2), across - 4]
@@ -57,7 +57,7 @@ test(
     await shows(green)
     await page.locator('canvas[aria-label="클립"]').click({ position: { x: 60, y: 40 } })
     await page.locator('[data-area="viewer"] polygon').first().waitFor({ state: 'attached' })
-    const { x, y, width, height } = await picture.boundingBox()
+    const { x, y, width, height } = await boxOf(picture)
     const drag = async by => {
       await page.mouse.move(x + width / 2, y + height / 2)
       await page.mouse.down()

@@ -59,6 +59,15 @@ export async function startPages(path, { args, env, ...size } = {}) {
 // Finds an element by its whole name or a part of it.
 export const button = (name, exact = true) => page.getByRole('button', { name, exact })
 
+// The place of an element, as soon as it has one: a list or picture may just be drawn anew.
+export async function boxOf(locator) {
+  for (;;) {
+    const box = await locator.boundingBox()
+    if (box) return box
+    await sleep(20)
+  }
+}
+
 // The program's own windows, on a virtual display
 
 // APP_DRIVER names the program. If it has ended, it is started again with the same data.

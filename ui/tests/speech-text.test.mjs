@@ -4,7 +4,7 @@ import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
-import { call, faults, page, program, shot, startPages } from './program.mjs'
+import { boxOf, call, faults, page, program, shot, startPages } from './program.mjs'
 
 before(() => startPages('/'))
 
@@ -44,7 +44,7 @@ test('words are marked by pointer and keys, without looking at all others', { ti
     }
   })
 
-  const [from, to] = [await word(2).boundingBox(), await word(21).boundingBox()]
+  const [from, to] = [await boxOf(word(2)), await boxOf(word(21))]
   await page.mouse.move(from.x + 1, from.y + 9)
   await page.mouse.down()
   await page.mouse.move(to.x + to.width - 1, to.y + 9, { steps: 20 })

@@ -4,7 +4,7 @@ import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
-import { call, faults, page, program, shot, startPages, useTools } from './program.mjs'
+import { boxOf, call, faults, page, program, shot, startPages, useTools } from './program.mjs'
 
 before(() => startPages('/templates'))
 
@@ -103,7 +103,7 @@ test('any photo that films take is shown in its place', async () => {
   await page.locator('aside img[src^="data:image/png"]').first().waitFor()
 
   // A file that is dropped on a field goes there.
-  const box = await page.getByText('사진.tiff').boundingBox()
+  const box = await boxOf(page.getByText('사진.tiff'))
   const drop = { kind: 'drop', x: box.x + 5, y: box.y + 5, paths: [join(import.meta.dirname, 'frame.jpg')] }
   await page.evaluate(drop => window.hear([['event', 'app://files', drop]]), drop)
   await page.getByText('frame.jpg').waitFor()

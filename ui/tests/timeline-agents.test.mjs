@@ -5,7 +5,20 @@ import { copyFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { button, call, faults, page, program, run, shot, startPages, startWindow, until, useTools } from './program.mjs'
+import {
+  boxOf,
+  button,
+  call,
+  faults,
+  page,
+  program,
+  run,
+  shot,
+  startPages,
+  startWindow,
+  until,
+  useTools,
+} from './program.mjs'
 import { startProgram } from './start.mjs'
 
 before(() => startPages('/'))
@@ -15,7 +28,7 @@ const edits = Number(process.env.EDITS ?? 60)
 // Simulates a person who drags the lower clip back and forth, edits its text and adds markers far behind it until the
 // agent has finished.
 async function worksAlong(isOver) {
-  const box = await page.locator('canvas[aria-label="클립"]').boundingBox()
+  const box = await boxOf(page.locator('canvas[aria-label="클립"]'))
   const at = frame => [box.x + 16 + (frame / (540 * 1.04 + 60)) * (box.width - 32), box.y + 45]
   let [written, marks, place] = ['', 0, 0]
   await page.mouse.click(...at(60))

@@ -2,7 +2,7 @@
 // PAGE_SERVER names the program that serves the pages, PICTURES a folder for screenshots.
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import { faults, page, program, shot, startPages } from './program.mjs'
+import { boxOf, faults, page, program, shot, startPages } from './program.mjs'
 
 const tool = (name, args = {}) => program.ask({ do: 'call', name: 'stage_document', args: { name, args } })
 const film = async () => (await tool('stage_read')).document
@@ -51,10 +51,7 @@ before(async () => {
 const row = name => page.getByRole('treeitem', { name }).first()
 const pick = name => page.locator('.menu').getByText(name, { exact: true }).first().click()
 async function at(seconds, name) {
-  const [lanes, line] = [
-    await page.locator('.lanes').first().boundingBox(),
-    name ? await row(name).boundingBox() : null,
-  ]
+  const [lanes, line] = [await boxOf(page.locator('.lanes').first()), name ? await boxOf(row(name)) : null]
   return [lanes.x + 16 + (seconds / 5) * (lanes.width - 32), line ? line.y + line.height / 2 : lanes.y]
 }
 // `held` are keys that are held down. `escape` cancels the drag.
@@ -133,7 +130,7 @@ test('curves bend and change their kind', async () => {
   await row('달').click()
   await row(/^위치/).click()
   await page.keyboard.press('Shift+F3')
-  const lanes = await page.locator('.lanes').first().boundingBox()
+  const lanes = await boxOf(page.locator('.lanes').first())
   const point = async (seconds, value) => [
     (await at(seconds))[0],
     lanes.y + lanes.height * 0.12 + (lanes.height * 0.88 - 50) * (1 - (value - 100) / 800),
@@ -188,7 +185,7 @@ test('layers are grouped, set free and put in order', async () => {
   await comes(async () => !!(await layer('hut')).parent, true)
   await page.keyboard.press('Control+Shift+g')
   await comes(async () => (await layer('hut')).parent, undefined)
-  const [from, to] = [await row('달').boundingBox(), await row('언덕').boundingBox()]
+  const [from, to] = [await boxOf(row('달')), await boxOf(row('언덕'))]
   await drag([from.x + 90, from.y + 12], [to.x + 90, to.y + 22], { name: 'order' })
   await comes(async () => (await film()).artboards[0].layers[0].name, '달')
 })
@@ -213,7 +210,7 @@ test('parts lie within parts, and effects take their picture from others', async
   const star = async () => (await layer('hill')).parts.shapes[1] // behind the existing rectangle
   await comes(async () => (await star()).children[1].children?.[0].kind, 'shape_linear')
   await page.getByRole('button', { name: /색 단계 고치기/ }).click()
-  const ramp = await page.locator('.steps .ramp').boundingBox()
+  const ramp = await boxOf(page.locator('.steps .ramp'))
   await page.mouse.click(ramp.x + ramp.width / 2, ramp.y + 8)
   await comes(async () => (await star()).children[1].children[0].props?.gradient?.stops.length, 3)
   await page.keyboard.press('Escape')
@@ -222,7 +219,7 @@ test('parts lie within parts, and effects take their picture from others', async
 
 test('scenes change their order, markers stand in them', async () => {
   await page.getByRole('button', { name: '장면 더하기' }).click()
-  const second = await page.getByRole('button', { name: /^장면 2/ }).boundingBox()
+  const second = await boxOf(page.getByRole('button', { name: /^장면 2/ }))
   await drag([second.x + 30, second.y + 10], [second.x - 380, second.y + 10], { name: 'scenes' })
   await comes(
     async () => (await film()).scenes.map(scene => [scene.name, scene.range.start]).sort(),
@@ -231,7 +228,7 @@ test('scenes change their order, markers stand in them', async () => {
       ['장면 2', 0],
     ],
   )
-  const axis = await page.locator('.axis').boundingBox()
+  const axis = await boxOf(page.locator('.axis'))
   await page.mouse.click(axis.x + axis.width / 2, axis.y + 8, { button: 'right' })
   await pick('마커 넣기')
   await page.getByLabel('마커 이름').fill('퇴장')

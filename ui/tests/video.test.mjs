@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { button, faults, page, program, shot, startPages } from './program.mjs'
+import { boxOf, button, faults, page, program, shot, startPages } from './program.mjs'
 import { drawFilm, placeModel, startService } from './services.mjs'
 import { videoAnswers } from './video-answers.mjs'
 
@@ -86,7 +86,7 @@ test('a video is added, read, and teaches its recipe', { timeout: 180000 }, asyn
   assert.ok(Math.abs((await now()) - 2.5) < 0.1)
 
   // Escape cancels a drag along the strip and keeps the video open.
-  const strip = await page.getByRole('slider', { name: '자리' }).boundingBox()
+  const strip = await boxOf(page.getByRole('slider', { name: '자리' }))
   await page.mouse.move(strip.x + 10, strip.y + 10)
   await page.mouse.down()
   await page.mouse.move(strip.x + strip.width - 10, strip.y + 10, { steps: 3 })
