@@ -8,6 +8,8 @@ test('typed colours', () => {
   expect(readColor('F7F3DF', '80')).toBe('#f7f3df80')
   expect(readColor('#abc')).toBe('#aabbccff')
   expect(readColor('#11223344')).toBe('#11223344')
+  expect(readColor('8ㅠ2ㅠ12')).toBe('#8b2b12ff')
+  expect(readColor('윪ㅊㄷ')).toBe('#dbfaceff')
   expect(readColor('red')).toBeNull()
   expect(withAlpha('#11223344', 1)).toBe('#112233ff')
 })

@@ -25,9 +25,27 @@ const byte = (value: number) =>
     .toString(16)
     .padStart(2, '0')
 
+// The letters that the keys from A to F give while somebody types Korean.
+const hangul: Record<string, string> = {
+  '\u1106': 'a',
+  '\u11b7': 'a',
+  '\u1172': 'b',
+  '\u110e': 'c',
+  '\u11be': 'c',
+  '\u110b': 'd',
+  '\u11bc': 'd',
+  '\u1103': 'e',
+  '\u1104': 'e',
+  '\u11ae': 'e',
+  '\u1105': 'f',
+  '\u11af': 'f',
+  '\u11b1': 'fa',
+}
+
 // Reads what a user typed: three, six or eight digits. Without alpha digits, `alpha` is used.
 export function readColor(text: string, alpha = 'ff'): string | null {
-  const digits = text.trim().replace(/^#/, '').toLowerCase()
+  const letters = [...text.trim().normalize('NFKD')].map(letter => hangul[letter] ?? letter)
+  const digits = letters.join('').replace(/^#/, '').toLowerCase()
   if (!/^[0-9a-f]+$/.test(digits)) return null
   if (digits.length === 3) return `#${[...digits].map(digit => digit + digit).join('')}${alpha}`
   if (digits.length === 6) return `#${digits}${alpha}`
