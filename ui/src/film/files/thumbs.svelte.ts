@@ -28,9 +28,9 @@ const middleOf = ({ range }: Scene) => {
 const side = () => Math.min(960, Math.ceil(480 * devicePixelRatio))
 
 class Thumbs {
-  #urls = $state.raw(new Map<string, string>())
+  // Each scene's picture and the first revision of its film, since scenes of other films can have the same id.
+  #pictures = $state.raw(new Map<string, { url: string; film: number }>())
   #made = new Map<string, unknown[]>() // what each picture depended on
-  #films = new Map<string, number>() // the first revision of the film that each shows
   #queue: string[] = []
   #busy = false
 
@@ -44,8 +44,10 @@ class Thumbs {
     this.#queue.push(scene.id)
     if (!this.#busy) this.#work()
   }
-  // Scenes of other films can have the same id.
-  url = (id: string) => (this.#films.get(id) === film.first ? this.#urls.get(id) : undefined)
+  url(id: string) {
+    const picture = this.#pictures.get(id)
+    return picture?.film === film.first ? picture.url : undefined
+  }
 
   async #work() {
     this.#busy = true
@@ -62,7 +64,6 @@ class Thumbs {
       const frame = middleOf(scene)
       const bytes = await call('stage_scene_thumbnail', { revision, frame, side: side() }).catch(() => null)
       this.#made.set(id, shownBy(scene))
-      if (bytes?.byteLength) this.#films.set(id, film.first)
       if (bytes?.byteLength) this.#keep(id, URL.createObjectURL(new Blob([bytes], { type: 'image/png' })))
     }
     this.#busy = false
@@ -70,11 +71,10 @@ class Thumbs {
   // Also removes the pictures of scenes that no longer exist.
   #keep(scene: string, url: string) {
     const there = new Set(film.project.scenes.map(({ id }) => id))
-    const kept = new Map([...this.#urls, [scene, url] as const].filter(([id]) => there.has(id)))
-    const shown = new Set(kept.values())
-    for (const old of [...this.#urls.values(), url]) if (!shown.has(old)) URL.revokeObjectURL(old)
+    const old = [...this.#pictures]
+    this.#pictures = new Map([...old.filter(([id]) => there.has(id)), [scene, { url, film: film.first }]])
+    for (const [id, { url }] of old) if (this.#pictures.get(id)?.url !== url) URL.revokeObjectURL(url)
     for (const id of this.#made.keys()) if (!there.has(id)) this.#made.delete(id)
-    this.#urls = kept
   }
 }
 export const thumbs = new Thumbs()
