@@ -368,10 +368,13 @@ TEST_F(Timeline, AModuleIsTriedBeforeItIsKept) {
     replies["check_module"] = *parse_json(R"({"problems":[{"message":"bad"}]})");
     EXPECT_THAT(call("save_custom_module", module + "}"), HasSubstr("저장하지 않았어요. bad — 고쳐서"));
     EXPECT_THAT(asked.back(), HasSubstr(R"("module_id":"Mine","params":{)"));
-    EXPECT_THAT(call("save_custom_module", module + R"(,"force":true,"attach_to_scene":true})"),
-                HasSubstr("Date.now 대신"));
+    const std::string placed =
+        call("save_custom_module", module + R"(,"force":true,"attach_to_scene":true})");
+    EXPECT_THAT(placed, HasSubstr("Date.now 대신"));
     EXPECT_EQ(text_at(pushed.back(), {"reason"}), "클립 추가");
-    EXPECT_EQ(text_at(list_at(pushed.back(), {"composition", "tracks"})[0], {"module_id"}), "mine");
+    const JsonValue& clip = list_at(pushed.back(), {"composition", "tracks"})[0];
+    EXPECT_EQ(text_at(clip, {"module_id"}), "mine");
+    EXPECT_EQ(text_at(*parse_json(placed), {"track_id"}), text_at(clip, {"id"}));
 
     replies["check_module"] = JsonValue::Object();
     const JsonValue patched =

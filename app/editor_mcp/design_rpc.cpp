@@ -31,7 +31,8 @@ constexpr std::string_view instructions =
     "글로 찾기. design_read: 고른 노드의 모든 칸, 고른 것이 없으면 전체. design_get: 노드 하나의 모든 칸. "
     "design_help: 노드의 칸, design_batch의 명령, 예시. design_batch: 명령 여럿을 한 단계로. design_cursor: "
     "끌어서 도형 그리기. 디자인은 그림으로 볼 수 없습니다. 영상으로 보낸 것은 영상 도구 stage_frame이 보여 "
-    "줍니다.";
+    "줍니다. design_to_editor는 레이어로 된 영상에만 보냅니다. 컷 편집에는 사용자가 디자인 화면의 "
+    "'영상으로'에서 그림으로 보냅니다.";
 
 // Some tools only show a preview until they are confirmed. A preview changes nothing.
 bool only_reads(std::string_view tool, const JsonValue& args) {

@@ -12,6 +12,7 @@
 #include "editor_mcp/commit.h"
 #include "editor_mcp/state.h"
 #include "editor_mcp/tools/module_trial.h"
+#include "editor_mcp/tools/put_clip.h"
 #include "editor_mcp/tools/tools.h"
 #include "editor_projects/modules.h"
 
@@ -138,20 +139,22 @@ EditorToolAnswer<void> refuse_problems(const JsonValue& reply, bool is_template,
              problems->text));
 }
 
-// Adds a clip with the module, or sends the scene again so that the editor redraws its clips.
-EditorToolAnswer<void> show_module(App& app, const JsonValue& module, const JsonValue& args) {
+// Adds a clip with the module and returns its ID, or sends the scene again so that the editor redraws its
+// clips.
+EditorToolAnswer<std::optional<std::string>> show_module(App& app, const JsonValue& module,
+                                                         const JsonValue& args) {
     if (!flag_at(args, {"attach_to_scene"})) {
-        if (!has_timeline_project(app)) return {};
+        if (!has_timeline_project(app)) return std::nullopt;
         const EditorStep again = {.label = "효과 새로 읽기", .keeps_history = false};
         TRY(commit_editor_composition(app, again, [](EditorScene&) -> EditAnswer { return Object(); }));
-        return {};
+        return std::nullopt;
     }
     Object clip = {{"module_id", text_at(module, {"id"})},
                    {"kind", json_at(module, {"kind"})},
                    {"label", json_at(module, {"title"})}};
     for (std::string_view name : {"layer", "start_frame", "end_frame"}) clip[name] = json_at(args, {name});
-    TRY(upsert_node(app, clip));
-    return {};
+    const JsonValue added = TRY(put_clip(app, clip));
+    return std::string(text_at(added, {"node", "id"}));
 }
 
 Object describe_trial(const std::optional<JsonValue>& reply, std::string_view code) {
@@ -215,13 +218,14 @@ EditorToolReply save_custom_module(App& app, const JsonValue& args) {
     if (trial) TRY(refuse_problems(*trial, is_template, flag_at(args, {"force"})));
     const JsonValue saved = TRY(save_foundry_module_and_reload(module, true));
     app.events.emit("editor-mcp://modules-changed", json_text(saved));
-    TRY(show_module(app, saved, args));
+    const auto clip = TRY(show_module(app, saved, args));
 
     Object answer = describe_trial(trial, text_at(module, {is_template ? "js" : "code_js"}));
     answer["ok"] = true;
     answer["module"] = saved;
     answer["updated_existing"] = existing != stored.end();
-    answer["attached"] = flag_at(args, {"attach_to_scene"});
+    answer["attached"] = clip.has_value();
+    if (clip) answer["track_id"] = *clip;
     answer["params_schema_fixed"] = as_array(schema->notes);
     return editor_tool_text_result(answer, fill("커스텀 JS/3D 모듈 등록 ({})", text_at(saved, {"id"})));
 }

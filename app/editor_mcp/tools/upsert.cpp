@@ -10,6 +10,7 @@
 #include "editor_mcp/catalogue.h"
 #include "editor_mcp/commit.h"
 #include "editor_mcp/state.h"
+#include "editor_mcp/tools/put_clip.h"
 #include "editor_mcp/tools/tools.h"
 
 namespace app {
@@ -59,12 +60,12 @@ EditorToolAnswer<void> check_that_it_changes(const JsonValue& args) {
 
 }  // namespace
 
-EditorToolReply upsert_node(App& app, const JsonValue& args) {
+EditorToolAnswer<JsonValue> put_clip(App& app, const JsonValue& args) {
     const Elements elements = TRY(ask_for_elements(app, args));
     const JsonValue::Array modules = editor_modules_snapshot(app);
     const bool is_new = adds_clip(*elements.seen.composition, args);
     if (!is_new) TRY(check_that_it_changes(args));
-    const JsonValue answer = TRY(commit_editor_composition(
+    return TRY(commit_editor_composition(
         app, {is_new ? "클립 추가" : "클립 수정"}, [&](EditorScene& scene) -> EditAnswer {
             if (elements.values && scene.composition != *elements.seen.composition) {
                 return fail(std::string(scene_has_changed));
@@ -75,6 +76,10 @@ EditorToolReply upsert_node(App& app, const JsonValue& args) {
                                        .elements = elements.values ? &*elements.values : nullptr,
                                        .now = unix_time_ms()});
         }));
+}
+
+EditorToolReply upsert_node(App& app, const JsonValue& args) {
+    const JsonValue answer = TRY(put_clip(app, args));
     return editor_tool_text_result(answer, fill("노드 JSON 패치 ({})", text_at(answer, {"node", "id"})));
 }
 

@@ -59,5 +59,9 @@ export async function editHistory({ action = 'list', ...asked }: Asked) {
   versions.leave() // otherwise the change would be hidden behind an earlier version
   const before = reel.steps[reel.at]
   await run(asked)
-  return { changed: reel.steps[reel.at] !== before, current_step: reel.at, label: reel.steps[reel.at]!.label }
+  const { label, undone } = reel.steps[reel.at]!
+  return {
+    ...{ changed: reel.steps[reel.at] !== before, current_step: reel.at, label },
+    ...(undone && { undone: undone.map(({ label }) => label) }),
+  }
 }

@@ -177,6 +177,10 @@ async function laid(run: () => Promise<string[]>) {
   if (problems.length && !answer.changed) throw new Error(problems.join(' · '))
   return { ...answer, ...(problems.length && { problems }) }
 }
+async function layEffects(args: Args) {
+  const answer = await laid(() => direction.lay('sfx', args))
+  return answer.changed ? answer : { ...answer, hint: "달라진 것이 없어요. action='cues' 로 들어갈 곳을 보세요" }
+}
 async function direct(args: Args) {
   // Whoever sends lines wants to hear them, even in a voice of the computer.
   const voice = args.voice ?? (args.lines?.length ? ((await listVoices()).chosen ?? undefined) : undefined)
@@ -226,7 +230,7 @@ const actions: Record<string, (args: Args) => unknown> = {
   generate,
   add,
   direct,
-  sfx: args => laid(() => direction.lay('sfx', args)),
+  sfx: layEffects,
   bgm: args => laid(() => direction.lay('bgm', args)),
   voice: args => laid(() => direction.lay('voice', args)),
   duck,

@@ -4,6 +4,7 @@ import { setFit, showWhole } from '../scene/edits/part'
 import { setPlace, type Place } from '../scene/edits/transform'
 import { link, lockClips, setClips, setLook, setTransform } from '../scene/edits/values'
 import { placeOf, setPlaceValue } from '../scene/fields'
+import { refuseLocked } from '../scene/locks'
 import type { Edit, Look, Transform } from '../scene/scene'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
@@ -33,6 +34,17 @@ const loudness =
     return inTurn(sounds.map(clip => setPlaceValue(clip, placeOf(clip, 'volume', at), at, volume)))(scene)
   }
 
+// Most edits skip locked clips. If nothing is left, agents have to hear why.
+const needLoose =
+  (ids: readonly string[]): Edit =>
+  scene => {
+    refuseLocked(
+      scene,
+      scene.tracks.filter(({ id }) => ids.includes(id)),
+    )
+    return scene
+  }
+
 export function setValues(ids: readonly string[], values: Values): Edit {
   const { label, muted, solo, locked, linked, volume, fade_in, fade_out, fit, look, transform } = values
   const plain = {
@@ -43,7 +55,6 @@ export function setValues(ids: readonly string[], values: Values): Edit {
     ...(fade_out !== undefined && { fade_out }),
   }
   const edits: Edit[] = []
-  if (locked === false) edits.push(lockClips(ids, false)) // done first, because locked clips refuse everything else
   if (Object.keys(plain).length) edits.push(setClips(ids, plain))
   if (volume !== undefined) edits.push(loudness(ids, volume))
   if (fit) edits.push(setFit(ids, fit, reel.mediaOf))
@@ -55,6 +66,8 @@ export function setValues(ids: readonly string[], values: Values): Edit {
     if (blendMode) edits.push(setTransform(ids, { blendMode }))
   }
   if (linked !== undefined) edits.push(link(ids, linked))
+  if (edits.length) edits.unshift(needLoose(ids))
+  if (locked === false) edits.unshift(lockClips(ids, false))
   if (locked) edits.push(lockClips(ids, true))
   if (!edits.length) throw new Error('바꿀 속성을 적어 주세요')
   return inTurn(edits)
