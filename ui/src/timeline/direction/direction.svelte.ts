@@ -7,7 +7,7 @@ import { voices } from '../../sound/voices.svelte'
 import { stillsOf } from '../export/drawing'
 import { duckMusic } from '../scene/edits/ducking'
 import { settled } from '../scene/edits/length'
-import { isLong } from '../scene/lanes'
+import { isMusic } from '../scene/lanes'
 import { reel } from '../scene/reel.svelte'
 import type { Duck, Edit, Scene } from '../scene/scene'
 import { speech } from '../transcript/speech.svelte'
@@ -78,15 +78,7 @@ const groundMood = (scene: Scene) => {
   return moodOf(scene, toneOf([value >> 16, (value >> 8) & 255, value & 255, 255]))
 }
 
-// Long sounds that nobody has classified and that belong to no film are music too.
-const hasOwnMusic = ({ tracks }: Scene) =>
-  tracks.some(
-    clip =>
-      clip.kind === 'audio' &&
-      !clip.muted &&
-      !clip.link_id &&
-      (clip.sound ? clip.sound.role === 'bgm' && !clip.sound.laid : isLong(clip)),
-  )
+const hasOwnMusic = ({ tracks }: Scene) => tracks.some(clip => isMusic(clip) && !clip.muted && !clip.sound?.laid)
 
 async function music(scene: Scene, wish: SoundWish): Promise<Part> {
   const mood = wish.key ? undefined : (wish.mood ?? (await seenMood(scene).catch(() => groundMood(scene))))
@@ -237,7 +229,7 @@ class Direction {
         ),
       })
       const lowered: Edit = scene =>
-        duckMusic(musicIds ?? scene.tracks.flatMap(({ id, sound }) => (sound?.role === 'bgm' ? [id] : [])), duck)(scene)
+        duckMusic(musicIds ?? scene.tracks.filter(isMusic).map(({ id }) => id), duck)(scene)
       return { edit: inTurn([...(voiceIds.length ? [named] : []), edit, lowered]), faults }
     })
 }

@@ -9,6 +9,7 @@ import { move } from '../scene/edits/place'
 import { putKey } from '../scene/edits/keys'
 import { split } from '../scene/edits/cut'
 import { remove } from '../scene/edits/remove'
+import { isMusic } from '../scene/lanes'
 import { blank } from '../scene/opening'
 import type { Clip, Edit, Scene } from '../scene/scene'
 import { cuesOf } from './cues'
@@ -153,6 +154,15 @@ test('music gives way to speech, also when that moves', () => {
   const own = after(film, putKey('song', 'volume', 0, 0.5), move(['talk'], { by: 30 }))
   expect([0, 60].map(frame => volumeAt(own, frame))).toEqual([0.5, 0.2])
 })
+test.each<[boolean, string, Partial<Clip>]>([
+  [true, 'music from the library', { sound: { role: 'bgm' } }],
+  [true, 'a long file of the user', { source_span: 50 }],
+  [false, 'a short one', { source_span: 3 }],
+  [false, 'the sound of a film', { source_span: 50, link_id: 'link' }],
+  [false, 'a long speech', { source_span: 50, sound: { role: 'voice' } }],
+])('whether it gives way to speech: %s for %s', (is, _, more) =>
+  expect(isMusic(clip('a', 'audio', 'audio', 0, 300, more))).toBe(is),
+)
 test('music that begins or ends within speech is low from its first moment', () => {
   const talk = clip('talk', 'audio', 'audio', 0, 100, { sound: { role: 'voice' } })
   const song = clip('song', 'audio', 'audio', 50, 95, { sound: { role: 'bgm' }, layer: 1 })

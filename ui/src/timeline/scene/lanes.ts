@@ -22,6 +22,9 @@ const byTime = (a: Clip, b: Clip) => a.start_frame - b.start_frame
 const roleNames: Record<SoundNote['role'], string> = { voice: '말소리', bgm: '음악', sfx: '효과음' }
 // Only music and speech are this long, not sound effects.
 export const isLong = ({ source_span = 0 }: Pick<Clip, 'source_span'>) => source_span >= 15
+// Long sounds that nobody has classified and that belong to no film are music too.
+export const isMusic = (clip: Clip) =>
+  clip.kind === 'audio' && (clip.sound ? clip.sound.role === 'bgm' : !clip.link_id && isLong(clip))
 
 function usualName(kind: LaneKind, clips: readonly Clip[]): string {
   const all = (kind: Clip['kind']) => clips.every(clip => clip.kind === kind)
