@@ -52,6 +52,19 @@ export function readColor(text: string, alpha = 'ff'): string | null {
   return digits.length === 8 ? `#${digits}` : null
 }
 
+// Reads any colour that style sheets know, such as "white" or "rgb(0 0 0 / 50%)". Others are transparent.
+let pen: CanvasRenderingContext2D | undefined
+export function styleColor(text: string): string {
+  if (/^#[0-9a-f]{6}$/i.test(text)) return `${text.toLowerCase()}ff`
+  pen ??= document.createElement('canvas').getContext('2d')!
+  pen.fillStyle = 'transparent'
+  pen.fillStyle = text
+  const told = `${pen.fillStyle}` // "#rrggbb", or "rgba(…)" if it has alpha
+  if (told.startsWith('#')) return `${told}ff`
+  const [red = 0, green = 0, blue = 0, alpha = 0] = (told.match(/[\d.]+/g) ?? []).map(Number)
+  return `#${[red / 255, green / 255, blue / 255, alpha].map(byte).join('')}`
+}
+
 export const alphaOf = (color: string) => pair(color, 7)
 export const withAlpha = (color: string, alpha: number) => color.slice(0, 7) + byte(alpha)
 
