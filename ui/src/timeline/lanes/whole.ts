@@ -1,11 +1,14 @@
 // Draws the overview of the whole film: pictures where there are films, and the colours of other clips elsewhere.
 import { isLogo } from '../../brand/logo'
 import { sourceTime } from '../../frames/player/source'
+import { cover } from '../../kit/picture/canvas'
 import type { Color } from '../../kit/timeline/draw'
 import type { EditorMediaEntry } from '../../native/commands'
 import { fillings } from '../scene/fillings.svelte'
 import type { Clip, Scene } from '../scene/scene'
 import { lookOf } from './draw'
+
+const widest = 5 // the greatest width of a picture, relative to its height
 
 export function drawWhole(
   pen: CanvasRenderingContext2D,
@@ -35,10 +38,4 @@ export function drawWhole(
       if (picture) cover(pen, picture, from, to - from, height)
     }
   }
-}
-const widest = 5 // the greatest width of a picture, relative to its height
-function cover(pen: CanvasRenderingContext2D, picture: ImageBitmap, x: number, width: number, height: number) {
-  const scale = Math.max(width / picture.width, height / picture.height)
-  const [w, h] = [width / scale, height / scale]
-  pen.drawImage(picture, (picture.width - w) / 2, (picture.height - h) / 2, w, h, x, 0, width, height)
 }
