@@ -812,3 +812,11 @@ test('what is put between the sections of a template has a time of its own', () 
     expect(main.map(clip => `${clip.label} ${clip.start_frame}-${clip.end_frame}`).join(', ')).toBe(rest)
   }
 })
+
+test('a caption that is inserted among others takes none away from its words', () => {
+  const voices = [sound('one', 0, 60), sound('two', 60, 120)]
+  const film = scene(...voices, caption('1', 0, 60), caption('2', 60, 120), caption('new', 200, 230))
+  expect(seen(after(film, move(['new'], { by: -180, how: 'insert' })))).toBe(
+    'C2 new 20-50 · C1 1 0-60, 2 60-120 · A1 one 0-60, two 60-120',
+  )
+})

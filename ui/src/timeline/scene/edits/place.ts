@@ -1,5 +1,5 @@
 // Places new clips and moves existing ones.
-import { isSound, lastOf, linkedWith, newId, startOf } from '../clips'
+import { isCaption, isSound, lastOf, linkedWith, newId, startOf } from '../clips'
 import { isFilm, laneKey, laneKind, type LaneKind } from '../lanes'
 import { maxLayer } from '../limits'
 import { heldIn, lockFault } from '../locks'
@@ -79,12 +79,13 @@ function landed({ tracks, ...scene }: Scene, clips: readonly Clip[]): Scene {
   return { ...scene, tracks: rest.length ? [...tracks, ...free(rest, tracks)] : tracks }
 }
 
-// `place` looks for free room, `insert` pushes the following clips back, and `overwrite` replaces what is there.
+// `place` looks for free room, `insert` pushes the following clips back, and `overwrite` replaces what is there. Captions
+// push nothing back, since others would lose the words that they show.
 export const placeClips =
   (clips: readonly Clip[], how: How = 'place'): Edit =>
   scene => {
     if (!clips.length) return scene
-    if (how === 'place') return landed(scene, clips)
+    if (how === 'place' || (how === 'insert' && clips.every(isCaption))) return landed(scene, clips)
     const [from, to] = ends(clips)
     if (how === 'overwrite') return landed(clearRoom(scene, new Set(clips.map(laneKey)), from, to), clips)
     return landed(makeRoom(scene, clips, from, to - from), amongCards(scene, clips, from))

@@ -53,8 +53,9 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
     !clip.link_id &&
     (clip.sound ? clip.sound.role === 'bgm' : 3 * lengths.get(pieceOf(clip))! > 2 * end)
   const heardUnder = (clip: Clip) => (isCaption(clip) ? tracks.filter(one => isSound(one) && meets(one, clip)) : [])
+  const isSpeech = (clip: Clip) => !isMusic(clip) && !clip.muted && clip.sound?.role !== 'sfx'
   const saidUnder = (clip: Clip) =>
-    heardUnder(clip).filter(one => (!isMusic(one) && !one.muted) || clip.params.speech === one.params.media_id)
+    heardUnder(clip).filter(one => isSpeech(one) || clip.params.speech === one.params.media_id)
   // An edit may do anything with the clips that it is about, and their captions.
   const isNamed = (clip: Clip) => wanted.has(clip.id) || heardUnder(clip).some(({ id }) => wanted.has(id))
   const held = new Set(tracks.flatMap(({ locked, link_id }) => (locked && link_id ? link_id : [])))
