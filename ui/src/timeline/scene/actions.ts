@@ -66,6 +66,11 @@ function double() {
   let made: string[] = []
   if (reel.change('복제', selection.meant(duplicate(selection.ids, ids => (made = ids))))) selection.all(made)
 }
+// Behind its end, or before its start, nothing of the clip would be left.
+const leaves = (edge: 'start' | 'end') => () => {
+  const { clip } = selection
+  return !!clip && (edge === 'start' ? playhead.frame < clip.end_frame : playhead.frame > clip.start_frame)
+}
 const trimHere = (edge: 'start' | 'end') => {
   const clip = selection.clip!
   const by = playhead.frame - (edge === 'start' ? clip.start_frame : clip.end_frame)
@@ -269,8 +274,8 @@ export const actions = {
     run: () => reel.change('자르기', selection.meant(split(toSplit(), playhead.frame))),
     enabled: () => toSplit().length > 0,
   },
-  trim_start: { name: '앞을 지금까지 다듬기', keys: 'Alt+[', run: () => trimHere('start'), enabled: some },
-  trim_end: { name: '뒤를 지금까지 다듬기', keys: 'Alt+]', run: () => trimHere('end'), enabled: some },
+  trim_start: { name: '앞을 지금까지 다듬기', keys: 'Alt+[', run: () => trimHere('start'), enabled: leaves('start') },
+  trim_end: { name: '뒤를 지금까지 다듬기', keys: 'Alt+]', run: () => trimHere('end'), enabled: leaves('end') },
   remove: { name: '지우기', icon: 'trash-2', keys: 'Delete', run: () => remove(false), enabled: some },
   ripple: {
     name: '지우고 당기기',
