@@ -820,3 +820,12 @@ test('a caption that is inserted among others takes none away from its words', (
     'C2 new 20-50 · C1 1 0-60, 2 60-120 · A1 one 0-60, two 60-120',
   )
 })
+
+test('a sentence that is linked to a picture waits for the one before it', () => {
+  const films = [film('a', 0, 300), film('b', 300, 600), film('c', 600, 900, { link_id: 'x' })]
+  const own = { link_id: 'x', params: { media_id: 'two' } }
+  const voices = [sound('one', 200, 500), sound('two', 620, 900, own)]
+  expect(seen(after(scene(...films, ...voices), remove(['b'], { ripple: true })))).toBe(
+    'V1 a 0-300, c 300-600 · A1 one 200-500, two 500-780',
+  )
+})

@@ -68,6 +68,9 @@ function inTurn(
 
 // ---- The time of the film
 
+// The same for a film and its own sound.
+const soundKey = ({ link_id, params }: Clip) => `${link_id} ${params.media_id}`
+
 interface Change {
   at: (frame: number) => number // returns where a frame is afterwards
   story?: readonly Part[] // what moves in one piece
@@ -104,8 +107,12 @@ export function retimed(scene: Scene, change: Change): Scene {
     for (const clip of clips) next.set(clip, by === null ? null : shifted(clip, by))
   }
   const left = scene.tracks.filter(clip => isSound(clip) && !gone.has(clip.id)).sort(byStart)
+  // Sounds of films stay in time with these. What the user has linked to a picture waits like any other voice.
+  const filmed = new Set(scene.tracks.filter(clip => !isSound(clip)).map(soundKey))
+  const waits = (clip: Clip) =>
+    sounds.has(clip) || (!!clip.link_id && !filmed.has(soundKey(clip)) && !own.has(clip.id) && !isHeld(clip))
   inTurn(left, now, (clip, by, before) => {
-    if (!sounds.has(clip)) return
+    if (!waits(clip)) return
     const [is, was] = [now(clip)!, now(before)!]
     // A song begins with its scene, and ends the one before it.
     if (isSong(clip) && isSong(before) && sounds.has(before) && was.start_frame < is.start_frame)
