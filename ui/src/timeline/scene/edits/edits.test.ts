@@ -829,3 +829,18 @@ test('a sentence that is linked to a picture waits for the one before it', () =>
     'V1 a 0-300, c 300-600 · A1 one 200-500, two 500-780',
   )
 })
+
+test.each([
+  [0, 0],
+  [1, 0],
+  [1, 60],
+])('the next song still ends the one before it, %i lanes below, with %i frames of both', (lanes, both) => {
+  const films = [film('a', 0, 300), film('b', 300, 600), film('c', 600, 1200), film('d', 1200, 2400)]
+  const other = { layer: 1 + lanes, params: { media_id: 'other' } }
+  const songs = [sound('one', 0, 1200 + both, { layer: 1 }), sound('two', 1200, 2400, other)]
+  const left = after(scene(...films, ...songs), remove(['b'], { ripple: true })).tracks
+  expect(left.slice(-2).map(clip => [clip.start_frame, clip.end_frame])).toEqual([
+    [0, 900 + both],
+    [900, 2100],
+  ])
+})

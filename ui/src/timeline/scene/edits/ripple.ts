@@ -54,15 +54,16 @@ function inTurn(
   sounds: readonly Clip[],
   now: (clip: Clip) => Clip | null,
   wait: (clip: Clip, by: number, before: Clip) => void,
+  laneOf = laneKey,
 ) {
   const last = new Map<string, Clip>() // of each lane
   for (const clip of sounds) {
-    const [before, is] = [last.get(laneKey(clip)), now(clip)]
+    const [before, is] = [last.get(laneOf(clip)), now(clip)]
     if (!is) continue
-    const late = before ? now(before)!.end_frame - is.start_frame : 0
-    const met = before && before.start_frame < clip.end_frame && clip.start_frame < before.end_frame
-    if (late > 0 && !met) wait(clip, late, before!)
-    if (!before || now(clip)!.end_frame >= now(before)!.end_frame) last.set(laneKey(clip), clip)
+    const both = before ? Math.max(0, before.end_frame - clip.start_frame) : 0 // how long they were heard together
+    const late = before ? now(before)!.end_frame - is.start_frame - both : 0
+    if (late > 0 && (!both || before!.end_frame < clip.end_frame)) wait(clip, late, before!)
+    if (!before || now(clip)!.end_frame >= now(before)!.end_frame) last.set(laneOf(clip), clip)
   }
 }
 
@@ -111,14 +112,16 @@ export function retimed(scene: Scene, change: Change): Scene {
   const filmed = new Set(scene.tracks.filter(clip => !isSound(clip)).map(soundKey))
   const waits = (clip: Clip) =>
     sounds.has(clip) || (!!clip.link_id && !filmed.has(soundKey(clip)) && !own.has(clip.id) && !isHeld(clip))
-  inTurn(left, now, (clip, by, before) => {
+  const wait = (clip: Clip, by: number, before: Clip) => {
     if (!waits(clip)) return
     const [is, was] = [now(clip)!, now(before)!]
     // A song begins with its scene, and ends the one before it.
     if (isSong(clip) && isSong(before) && sounds.has(before) && was.start_frame < is.start_frame)
-      next.set(before, endedAt(was, is.start_frame, scene.fps))
+      next.set(before, endedAt(was, was.end_frame - by, scene.fps))
     else next.set(clip, shifted(is, by))
-  })
+  }
+  inTurn(left, now, wait)
+  inTurn(left.filter(isSong), now, wait, () => 'songs') // also if each has its own lane
 
   const speakerOf = speakers(scene)
   for (const clips of others.filter(isAlone)) {
