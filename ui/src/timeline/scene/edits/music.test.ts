@@ -13,25 +13,29 @@ const clip = (id: string, start: number, end: number, song = false): Clip => ({
 })
 const scene = (...tracks: Clip[]): Scene => ({ ...blank(''), tracks })
 
-test('songs go on until the next one and the end of the film, as far as they reach', () => {
-  const pictures = [clip('a', 0, 240), clip('b', 240, 600), clip('c', 600, 1200)]
-  const film = scene(...pictures, clip('one', 0, 600, true), clip('two', 600, 1200, true))
-  const longer = placeClips([clip('new', 600, 900)], 'insert')(film)
-  const songs = (seconds: number) =>
-    musicReaches(film, longer, () => seconds).tracks.flatMap(({ kind, start_frame, end_frame }) =>
-      kind === 'audio' ? [[start_frame, end_frame]] : [],
-    )
-  expect(songs(60)).toEqual([
-    [0, 900],
-    [900, 1500],
-  ])
-  expect(songs(12)[0]).toEqual([0, 720])
-  expect(musicReaches(film, film, () => 60)).toBe(film)
-  const shorter = remove(['a'], { ripple: true })(film)
-  expect(shorter.tracks.map(({ id, start_frame, end_frame }) => `${id} ${start_frame}-${end_frame}`)).toEqual([
-    'b 0-360',
-    'c 360-960',
-    'one 0-360',
-    'two 360-960',
-  ])
-})
+test.each([0, 1])(
+  'songs go on until the next one, %i lanes below, and the end of the film, as far as they reach',
+  lanes => {
+    const pictures = [clip('a', 0, 240), clip('b', 240, 600), clip('c', 600, 1200)]
+    const [one, two] = [clip('one', 0, 600, true), clip('two', 600, 1200, true)]
+    const film = scene(...pictures, one, { ...two, layer: two.layer + lanes })
+    const longer = placeClips([clip('new', 600, 900)], 'insert')(film)
+    const songs = (seconds: number) =>
+      musicReaches(film, longer, () => seconds).tracks.flatMap(({ kind, start_frame, end_frame }) =>
+        kind === 'audio' ? [[start_frame, end_frame]] : [],
+      )
+    expect(songs(60)).toEqual([
+      [0, 900],
+      [900, 1500],
+    ])
+    expect(songs(12)[0]).toEqual([0, 720])
+    expect(musicReaches(film, film, () => 60)).toBe(film)
+    const shorter = remove(['a'], { ripple: true })(film)
+    expect(shorter.tracks.map(({ id, start_frame, end_frame }) => `${id} ${start_frame}-${end_frame}`)).toEqual([
+      'b 0-360',
+      'c 360-960',
+      'one 0-360',
+      'two 360-960',
+    ])
+  },
+)

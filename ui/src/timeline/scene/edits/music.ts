@@ -19,9 +19,12 @@ export function musicReaches(before: Scene, after: Scene, lengthOf: LengthOf): S
   return mapClips(after, clip => {
     if (!isSong(clip) || clip.locked || !isSame(clip)) return clip
     const old = was.get(clip.id)!
-    const next = songs.find(song => song.start_frame === old.end_frame && laneKey(song) === laneKey(old))
+    // Songs in different lanes may be heard together for a while.
+    const next = songs.find(
+      song => song.start_frame > old.start_frame && song.start_frame <= old.end_frame && song.end_frame > old.end_frame,
+    )
     const wanted = next
-      ? (after.tracks.find(({ id }) => id === next.id)?.start_frame ?? 0)
+      ? (after.tracks.find(({ id }) => id === next.id)?.start_frame ?? 0) + old.end_frame - next.start_frame
       : old.end_frame === end
         ? newEnd
         : 0
