@@ -105,9 +105,13 @@ VideoAnswer<std::optional<JsonValue>> find_corrected_record(Database& database, 
     return json_at(enrich, {"data", key});
 }
 
-JsonValue keep_learned_record(VideoData data, DataKey key, JsonValue record) {
+bool is_corrected(VideoData data, std::string_view key) {
     const JsonValue* corrected = data.members.get(own_keys.corrected);
-    if (!corrected || !flag_at(*corrected, {key})) data[key] = std::move(record);
+    return corrected && flag_at(*corrected, {key});
+}
+
+JsonValue keep_learned_record(VideoData data, DataKey key, JsonValue record) {
+    if (!is_corrected(data, key)) data[key] = std::move(record);
     return data[key];
 }
 

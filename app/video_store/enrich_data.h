@@ -73,6 +73,7 @@ VideoAnswer<void> correct_video_record(Database& database, const std::string& id
 // Returns the record if a user has corrected it.
 VideoAnswer<std::optional<stage::JsonValue>> find_corrected_record(Database& database, const std::string& id,
                                                                    std::string_view key);
+bool is_corrected(VideoData data, std::string_view key);
 // Stores what a run has learned unless the user has corrected that record. Returns the record that is valid.
 stage::JsonValue keep_learned_record(VideoData data, DataKey key, stage::JsonValue record);
 

@@ -109,6 +109,25 @@ TEST_F(Again, NobodyAsksAboutWhatTheUserHasCorrected) {
     EXPECT_EQ(text_at(learned, {"state"}), "done");
 }
 
+TEST_F(Again, ARecordOfTheWrongKindGoesUnlessTheUserHasCorrectedIt) {
+    const std::string id = add(make_film(), "cine");
+    const auto learned = [&] { return load_video_enrich(database, id).value(); };
+    const auto read_as = [&](const char* domain) {
+        EXPECT_EQ(ask("video_set_domain", {{"id", id}, {"domain", domain}}), "null");
+        learn_again(id);
+    };
+    EXPECT_TRUE(json_at<JsonValue::Object>(learned(), {"data", "video_analysis"}));
+    read_as("food");
+    EXPECT_FALSE(json_at<JsonValue::Object>(learned(), {"data", "video_analysis"}));
+    EXPECT_TRUE(json_at<JsonValue::Object>(learned(), {"data", "recipe"}));
+
+    EXPECT_EQ(ask("video_save_motion", {{"id", id}, {"motion", JsonValue::Object{{"name", "내 것"}}}}),
+              "null");
+    read_as("other");
+    EXPECT_FALSE(json_at<JsonValue::Object>(learned(), {"data", "recipe"}));
+    EXPECT_EQ(text_at(learned(), {"data", "motion", "name"}), "내 것");
+}
+
 TEST_F(Again, AUsersFilmIsHeardAndNeverTouched) {
     const fs::path film = make_film();
     const std::string id = add(film, "other"), bytes = *read_file(film);

@@ -194,6 +194,10 @@ VideoAnswer<void> keep(Enrichment& run, const EnrichStep& step, JsonValue learne
         if (std::string_view(*step.key) == "dataset") {  // these were based on the earlier one
             data.members.erase("final");
             data.members.erase("neutral_title");
+            // The video may have counted as another kind before.
+            for (const LearnedRecord& record : learned_records)
+                if (record.domain != run.video.domain && !is_corrected(data, record.key))
+                    data.members.erase(record.key);
         }
         return {};
     });
