@@ -844,3 +844,13 @@ test.each([
     [900, 2100],
   ])
 })
+
+test('captions stay with the speech that they were made from, also if it is muted or as long as the film', () => {
+  const films = [film('a', 0, 60), film('b', 120, 180), film('c', 180, 300)]
+  const said = { ...caption('hi', 190, 250), params: { speech: 'long' } }
+  for (const muted of [false, true]) {
+    const voice = sound('long', 0, 300, { layer: 1, muted, params: { media_id: 'long' } })
+    const left = after(scene(...films, voice, said), closeGaps()).tracks
+    expect(left.at(-1)!.start_frame - left.at(-2)!.start_frame).toBe(190)
+  }
+})

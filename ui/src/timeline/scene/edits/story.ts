@@ -154,21 +154,20 @@ export function soundRuns({ tracks, fps }: Scene, cuts: readonly number[] = []):
 export function speakers(scene: Scene): (caption: Clip) => Clip | undefined {
   if (!scene.tracks.some(isCaption)) return () => undefined
   const silent = new Set(soundRuns(scene).flatMap(({ clips, isMusic }) => (isMusic ? clips : [])))
-  const heard = scene.tracks.filter(
-    clip => isMedia(clip) && !clip.muted && !silent.has(clip) && clip.sound?.role !== 'sfx',
-  )
+  const maySpeak = (clip: Clip) => isSound(clip) && !clip.muted && !silent.has(clip) && clip.sound?.role !== 'sfx'
   // There may be thousands of each, for example in a lecture without its pauses.
   const part = (frame: number) => Math.floor(frame / 1000)
   const parts = new Map<number, Clip[]>()
-  for (const clip of heard)
+  for (const clip of scene.tracks.filter(isMedia))
     for (let at = part(clip.start_frame); at <= part(clip.end_frame); at++)
       parts.set(at, [...(parts.get(at) ?? []), clip])
   return ({ start_frame: start, end_frame: end, params: { speech } }) => {
     const near = parts.get(part(start)) ?? []
     const under = near.filter(clip => clip.start_frame <= start && start < clip.end_frame)
-    const sounds = under.filter(isSound)
+    const sounds = under.filter(maySpeak)
     const covers = (clip: Clip) => 2 * (clip.end_frame - start) >= end - start
     return (
+      // Also if it is muted now, or lies under most of the film like music.
       (speech ? under.find(clip => clip.params.media_id === speech) : undefined) ??
       sounds.find(clip => covers(clip) && clip.sound?.role === 'voice') ??
       // A recording that is as short as a sentence is heard for its words, one under several pictures may be, too.
