@@ -148,6 +148,14 @@ TEST(ClipEdits, AModuleTakesThePlaceOfItsSlot) {
               R"({"heightPct":100.0,"rotation":9,"scaleX":1,"scaleY":1,"widthPct":50.0,"x":-270.0,"y":7})");
 }
 
+TEST(Screens, TheFirstBeginsTheFilm) {
+    EditorScene empty = scene("[]");
+    empty.composition.get<JsonValue::Object>()->erase("screens");
+    const auto made = add_screen(empty, json(R"({"duration_frames":90})"), 7);
+    EXPECT_EQ(whole_at(*made, {"screen", "start_frame"}), 0);
+    EXPECT_EQ(whole_at(empty.composition, {"total_frames"}), 90);
+}
+
 TEST(Screens, ANewOneFollowsTheLast) {
     EditorScene open = scene(
         R"([{"id":"near","layer":0,"end_frame":536},{"id":"early","layer":0,"end_frame":534},{"id":"up","layer":1,"end_frame":540}])");

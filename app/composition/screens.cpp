@@ -68,9 +68,11 @@ EditAnswer add_screen(EditorScene& scene, const JsonValue& args, uint64_t now) {
     const int64_t fps = std::max<int64_t>(12, whole_at(scene.composition, {"fps"}, 60));
     const int64_t length =
         std::clamp(whole_at(args, {"duration_frames"}, default_length), least_length, most_length);
-    const int64_t start = std::clamp<int64_t>(whole_at(scene.composition, {"total_frames"}, default_total), 0,
-                                              INT64_MAX - length);
-    const int64_t end = start + length;
+    // An empty film shows some seconds, but its first screen doesn't stand behind them.
+    const bool is_empty =
+        list_at(scene.composition, {"screens"}).empty() && list_at(scene.composition, {"tracks"}).empty();
+    const int64_t total = is_empty ? 0 : whole_at(scene.composition, {"total_frames"}, default_total);
+    const int64_t start = std::clamp<int64_t>(total, 0, INT64_MAX - length), end = start + length;
     const std::string_view preset = text_at(args, {"layout_preset"}, "3d-showcase");
 
     Array& screens = made_member<Array>(scene.composition, "screens");
