@@ -1,10 +1,12 @@
 // The transcript of the open film, what can be removed from it, and how that is cut out.
 import { offer } from '../../kit/floating/offer.svelte'
 import { Pref } from '../../kit/prefs.svelte'
+import { fillings } from '../scene/fillings.svelte'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
 import { closing, joined } from '../scene/edits/closing'
 import { cutOut } from './cutting'
+import { recorders } from './recorders'
 import { speech } from './speech.svelte'
 import { passagesOf, planned, type Stretch, type Word } from './words'
 
@@ -32,7 +34,13 @@ class Said {
 
   // All voices are cut together, so that speakers who were recorded separately stay in sync.
   get voices(): string[] {
-    return this.passages.filter(({ words }) => words?.length).map(({ clip }) => clip.id)
+    const { scene } = reel
+    const speech = this.passages.filter(({ words }) => words?.length)
+    const along = recorders(scene, speech, clip => {
+      const media = reel.mediaOf(clip)
+      return media && fillings.peaks(clip, media, scene.fps)
+    })
+    return [...speech.map(({ clip }) => clip), ...along].map(({ id }) => id)
   }
   cut(label: string, stretches: Stretch[]) {
     const { total_frames, fps } = reel.scene

@@ -5,6 +5,7 @@ import { newClip } from '../scene/edits/media'
 import { blank } from '../scene/opening'
 import type { Clip, Scene } from '../scene/scene'
 import { cutOut } from './cutting'
+import { recorders } from './recorders'
 import { speechCuts, findText, frameAtSource, isFiller, planned, heardWords, type Passage, type Tidy } from './words'
 
 const fps = 10
@@ -197,4 +198,20 @@ test('a second camera and a recorder are cut with the speech, pictures that only
   }
   const street = after.tracks.filter(({ label }) => label === 'street')
   expect(street.map(({ start_frame, end_frame }) => [start_frame, end_frame])).toEqual([[70, 90]])
+})
+
+test('a recorder falls silent with the speech, music plays on', () => {
+  const voice = clip('voice', 'audio', 0, 100)
+  const sounds = [
+    clip('recorder', 'audio', 0, 45),
+    { ...clip('recorder', 'audio', 45, 60), id: 'without a pause' },
+    clip('music', 'audio', 0, 100, { layer: 1 }),
+  ]
+  const scene = { ...blank(''), fps, tracks: [voice, ...sounds] }
+  const isPause = (second: number) => heard.pauses.some(([from, to]) => from <= second && second < to)
+  const peaksOf = ({ start_frame, end_frame, label }: Clip) =>
+    Uint8Array.from({ length: (end_frame - start_frame) * 10 }, (_, at) =>
+      label === 'recorder' && isPause(start_frame / fps + at / 100) ? 2 : 40,
+    )
+  expect(recorders(scene, [said(voice)], peaksOf).map(({ id }) => id)).toEqual(['recorder', 'without a pause'])
 })

@@ -1,0 +1,50 @@
+// Finds sounds that were recorded together with the speech, for example by a separate recorder. They must be cut with it
+// to stay in time. Music mustn't, and only the pauses tell them apart: it plays on.
+import type { Clip, Scene } from '../scene/scene'
+import type { Passage } from './words'
+
+export function recorders(
+  { tracks }: Scene,
+  speech: readonly Passage[],
+  peaksOf: (clip: Clip) => Uint8Array | undefined,
+): Clip[] {
+  const known = new Set(speech.map(({ clip }) => clip))
+  const sounds = tracks.filter(clip => clip.kind === 'audio' && !clip.sound && !known.has(clip))
+  // All parts of a file count together, since a short one may have no pause.
+  const files = new Map<unknown, Record<'paused' | 'spoken', Loudness>>()
+  for (const sound of sounds) {
+    const peaks = peaksOf(sound)
+    if (!peaks) continue
+    const file = files.get(sound.params.media_id) ?? { paused: new Loudness(), spoken: new Loudness() }
+    files.set(sound.params.media_id, file)
+    for (const { clip, words } of speech) {
+      if (clip.end_frame <= sound.start_frame || sound.end_frame <= clip.start_frame) continue
+      let from = clip.start_frame
+      for (const pause of words?.filter(({ is }) => is === 'pause') ?? []) {
+        file.spoken.add(sound, peaks, from, pause.from)
+        file.paused.add(sound, peaks, pause.from, pause.to)
+        from = pause.to
+      }
+      file.spoken.add(sound, peaks, from, clip.end_frame)
+    }
+  }
+  return sounds.filter(({ params }) => {
+    const file = files.get(params.media_id)
+    return file && file.paused.count > 0 && 3 * file.paused.mean < file.spoken.mean
+  })
+}
+
+class Loudness {
+  #sum = 0
+  count = 0
+  get mean() {
+    return this.#sum / Math.max(1, this.count)
+  }
+  add({ start_frame, end_frame }: Clip, peaks: Uint8Array, from: number, to: number) {
+    const at = (frame: number) =>
+      Math.max(0, Math.round(((frame - start_frame) / (end_frame - start_frame)) * peaks.length))
+    const part = peaks.subarray(at(from), at(to))
+    for (const peak of part) this.#sum += peak
+    this.count += part.length
+  }
+}
