@@ -47,6 +47,11 @@ export function sizeWithin(text: string, { w, h }: Pick<Box, 'w' | 'h'>, leading
   return size
 }
 
+// How much longer a scene must be so that people can read its words. An even number of beats, as the music needs it for
+// its ending.
+export const moreTime = (said: string, seconds: number, beat: number) =>
+  2 * beat * Math.max(0, Math.ceil((ems(said.replace(/\s+/g, ' ')) / 11 - seconds) / (2 * beat)))
+
 // ---- How pieces appear. `each` is the delay between lines, or between words or letters with `words` and `letters`.
 
 export interface Coming {
@@ -232,11 +237,16 @@ export function part(
 }
 
 // The brand's logo, or the first letter of its name. Logos are designed for the brand's background, so a piece of it is
-// added elsewhere.
+// added elsewhere. `most` is the width that a wide one may have; it grows away from the edge that places it.
 export function emblem(
   say: { logo: string; name: string },
   c: Palette,
-  { size, on = 'background', ...place }: Spot & Timing & { size: number; on?: 'background' | 'accent' | 'other' },
+  {
+    size,
+    most = 0,
+    on = 'background',
+    ...place
+  }: Spot & Timing & { size: number; most?: number; on?: 'background' | 'accent' | 'other' },
 ): Piece | undefined {
   if (!say.logo && !say.name.trim()) return undefined
   const bare = !!say.logo && on === 'background'
@@ -246,6 +256,8 @@ export function emblem(
     name: say.name,
     words: false,
     size,
+    most,
+    grows: place.x !== undefined ? '오른쪽' : place.r !== undefined ? '왼쪽' : '양쪽',
     back: bare ? '없음' : '둥근 네모',
     accentColor: tile,
   }

@@ -291,7 +291,13 @@ export const compare = template({
         )
         return [
           sheet(stage, '맺음'),
-          emblem(say, c, { ...mark, size: mark.w, from: 0.15, keys: moved({ y: 6 }, { y: 0 }, 0.5, 'out', 0.15) }),
+          emblem(say, c, {
+            ...mark,
+            size: mark.w,
+            most: 70,
+            from: 0.15,
+            keys: moved({ y: 6 }, { y: 0 }, 0.5, 'out', 0.15),
+          }),
           text(say.name, {
             ...at(
               { x: 7, r: 4, y: 64, size: 21, h: 48 },

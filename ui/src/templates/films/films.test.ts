@@ -25,6 +25,10 @@ test('films are as long as their words ask, and their music with them', () => {
   expect(made(notice, { words: ['쉼'] }).slice(1)).toEqual([130 / 30, 'bgm:calm:4.4'])
   expect(made(tips)).toEqual(['제목 하나 둘 셋 모두', 12, 'bgm:bright:12'])
   expect(made(tips, { tips: many(5), title: '' })).toEqual(['하나 둘 셋 넷 다섯 모두', 14, 'bgm:bright:14'])
+  // People need time to read.
+  const long = '허리가 꺼지면 바로 멈추고 10초 쉬었다가 처음부터 다시 천천히 시작합니다'
+  expect(made(tips, { tips: ['짧은 말', `책상 짚고 플랭크 | ${long}`] }).slice(1)).toEqual([14, 'bgm:bright:14'])
+  expect(made(notice, { reason: `${long}. ${long}` })[1]).toBeCloseTo(6 + 10 / 3, 1)
   for (const count of [1, 2, 3]) expect(made(numbers, { facts: many(count) })[1]).toBe(10)
 })
 

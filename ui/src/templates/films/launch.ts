@@ -5,6 +5,8 @@ import { emblem, ems, fade, moved, part, photo, rise, sizeFor, stacked, strike, 
 import { boxOf } from '../place'
 
 const b = beats(140)
+// Short dates have one word per line.
+const inLines = (date: string) => (date.split(/\s+/).length < 4 ? stacked(date) : date)
 const frame = 1.8 // the phone's frame
 
 export const launch = template({
@@ -100,14 +102,14 @@ export const launch = template({
           until: -0.3,
           keys: moved({ scale: 1.22 }, { scale: 1.16 }, seconds, 'even'),
         }),
-        text(stacked(say.date), {
+        text(inLines(say.date), {
           ...at(
             { x: 6, r: 4, y: 7, size: 38, h: H - 50 },
             { f: { y: 4, size: 34, h: H - 33 }, s: { y: 3, size: 29, h: H - 32 }, w: { y: 8, r: 80, h: 84 } },
           ),
           leading: 104,
           color: say.screen ? '#FFFFFF' : c.text,
-          comes: strike(0.3, { words: b(1) }),
+          comes: strike(0.3, { words: Math.min(b(1), (seconds - 0.9) / say.date.split(/\s+/).length) }),
           until: -0.3,
           fadeOut: 0.15,
         }),
@@ -185,7 +187,7 @@ export const launch = template({
       seconds: 2,
       sounds: [sound('shimmer', 0, 'hits')],
       pieces: ({ say, c, at, ratio }) => [
-        emblem(say, c, { ...iconAt(at), size: iconAt(at).w, from: -0.1 }),
+        emblem(say, c, { ...iconAt(at), size: iconAt(at).w, most: ratio === '9:16' ? 82 : 0, from: -0.1 }),
         text(say.name && `${say.name} 앱`, {
           ...at(
             { x: 9, b: 100, size: 7 },
@@ -200,7 +202,7 @@ export const launch = template({
           comes: fade(0.4),
           from: 0.5,
         }),
-        text(ratio === '16:9' ? say.date : stacked(say.date), {
+        text(ratio === '16:9' ? say.date : inLines(say.date), {
           ...at(
             { x: 6.5, r: 4, b: 12, size: 41, h: 86 },
             { f: { b: 5, size: 38, h: 84 }, s: { b: 4, size: 29, h: 62 }, w: { b: 4, size: 43, h: 46 } },

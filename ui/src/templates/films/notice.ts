@@ -1,6 +1,6 @@
 // Three words on three beats, each as large as the screen. Then silence, and the reason.
 import { beats, ofBrand, rows, sound, template, upTo, words, type TemplateScene, type Slots } from '../form'
-import { emblem, fade, part, text } from '../pieces'
+import { emblem, fade, moreTime, part, text } from '../pieces'
 
 const b = beats(72),
   chord = 2.67 // how many seconds the last chord can be heard
@@ -61,7 +61,7 @@ export const notice = template({
     beat('다섯째 말', 4),
     {
       name: '까닭',
-      seconds: say => b(quiet(say.words)) + chord,
+      seconds: say => b(quiet(say.words)) + chord + moreTime(say.reason, chord, b(1)),
       sounds: ({ say }) => [sound('ding', b(quiet(say.words)))],
       pieces({ say, c, at }) {
         const from = b(quiet(say.words)),

@@ -16,10 +16,11 @@ import {
   type Stage,
   type State,
 } from '../form'
-import { emblem, ems, fade, ground, part, rise, shape, sizeFor, text } from '../pieces'
+import { emblem, ems, fade, ground, moreTime, part, rise, shape, sizeFor, text } from '../pieces'
 import type { Spot } from '../place'
 
-const b = beats(104)
+const b = beats(104),
+  ending = 2.08 // the table can still be read then
 const most = 8
 
 const slots = {
@@ -73,10 +74,11 @@ function digitsAt(stage: Here, price: string) {
   const { W, H } = stage,
     long = (lies(stage) ? H : W) - 7
   const size = sizeFor(price, long * 1.07, 56),
-    high = size * 1.1
+    high = size * 1.1,
+    above = /\p{Script=Hangul}/u.test(price) ? 0.47 : 0.37 // "원" is taller than digits
   const spot: Spot = { w: long + 0.12 * high, h: high }
   return lies(stage)
-    ? { size, spot: { ...spot, dx: W / 2 - 3 - 0.37 * size }, turn: 90 }
+    ? { size, spot: { ...spot, dx: W / 2 - 3 - above * size }, turn: 90 }
     : { size, spot: { ...spot, dy: H / 2 - 3 - 0.52 * size } }
 }
 // Words are at the bottom.
@@ -330,7 +332,7 @@ export const pricing = template({
     price('셋째 값', 2),
     {
       name: '표',
-      seconds: b(4),
+      seconds: ({ prices }) => b(4) + moreTime(prices.join(' '), b(4) + ending, b(1)),
       needs: ['prices'],
       sounds: [sound('whoosh-soft', 0.3, 'hits')],
       pieces(stage) {
@@ -392,7 +394,7 @@ export const pricing = template({
     },
     {
       name: '맺음',
-      seconds: 2.08,
+      seconds: ending,
       sounds: [sound('success')],
       pieces(stage) {
         const { say, c, at, H, ratio, before } = stage,
@@ -404,6 +406,7 @@ export const pricing = template({
           ...(before ? [] : [ground(c.text), shape({ ...foot, color: c.accent })]),
           emblem(say, c, {
             size,
+            most: wide ? 54 : 0,
             on: 'accent',
             ...(wide ? { x: 9, y: foot.y + 8 } : { x: 9, y: foot.y + (foot.h - size) / 2 }),
             w: size,
@@ -413,7 +416,7 @@ export const pricing = template({
           text(say.call, {
             ...(wide
               ? { x: 8.6, w: 60, b: 6, size: 12, h: 17 }
-              : { x: 13 + size, r: 3, h: foot.h - 9, dy: foot.y + foot.h / 2 - H / 2, size: 14 }),
+              : { x: 13 + size, r: 6, h: foot.h - 9, dy: foot.y + foot.h / 2 - H / 2, size: 14 }),
             color: c.onAccent,
             comes: rise(0.4, { by: 4 }),
             from: 0.25,

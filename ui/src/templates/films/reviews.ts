@@ -16,7 +16,7 @@ import {
   type Stage,
   type State,
 } from '../form'
-import { ground, linesIn, part, partOf, photo, shape, sizeFor } from '../pieces'
+import { ground, linesIn, moreTime, part, partOf, photo, shape, sizeFor } from '../pieces'
 import { boxOf, type Box } from '../place'
 
 const b = beats(78)
@@ -173,7 +173,10 @@ function ways(stage: Here, index: number, card: Box, picture: boolean): Keyed[] 
 // `matters` is the important part of our picture, measured from its left.
 const card = (name: string, index: number, matters = 0.5): TemplateScene<typeof slots> => ({
   name,
-  seconds: say => long(index, count(say)),
+  seconds: say => {
+    const usual = long(index, count(say))
+    return usual && usual + moreTime(say.reviews[index]!, usual, b(1))
+  },
   sounds: ({ say }) => [
     sound('whoosh-soft', 0.1, 'hits'),
     ...(say[pictures[index]!] && index < 2 ? [sound('pop-soft', b(1))] : []),

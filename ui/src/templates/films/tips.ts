@@ -12,10 +12,10 @@ import {
   type TemplateScene,
   type Stage,
 } from '../form'
-import { drop, emblem, lines, part, sizeFor, text } from '../pieces'
+import { drop, emblem, lines, moreTime, part, sizeFor, text } from '../pieces'
 
 const b = beats(120),
-  each = b(4)
+  usual = b(4)
 
 const slots = {
   title: words('제목', '섬에\n가기\n전에', '김장', '처음 텃밭을\n가꾸는\n분께'),
@@ -42,27 +42,30 @@ const slots = {
 }
 type Here = Stage<typeof slots>
 
+// All drawers are open equally long.
+const each = ({ tips }: Here['say']) => usual + Math.max(0, ...tips.map(tip => moreTime(tip, usual, b(1))))
+
 const names = ['하나', '둘', '셋', '넷', '다섯']
 const pictures = ['photo1', 'photo2', 'photo3', 'photo4', 'photo5'] as const
 
 // All drawers are a single object, from the first scene to the end.
 function chest({ say, at }: Here): Piece | undefined {
   const count = Math.min(names.length, say.tips.length),
-    closed = say.title ? each : 0
+    closed = say.title ? usual : 0
   if (!count) return undefined
   const params = {
     rows: say.tips.slice(0, count).join('\n'),
     closed,
-    every: each,
+    every: each(say),
     size: at({ size: 18.5 }, { f: { size: 14.5 }, s: { size: 11.5 }, w: { size: 14.5 } }).size,
     ...Object.fromEntries(pictures.map((slot, index) => [`image${index + 1}`, say[slot]])),
   }
-  return part('drawers', params, { from: -closed - count * each, above: 1 })
+  return part('drawers', params, { from: -closed - count * each(say), above: 1 })
 }
 
 const drawer = (name: string, index: number): TemplateScene<typeof slots> => ({
   name,
-  seconds: ({ tips }) => (tips[index] ? each : 0),
+  seconds: say => (say.tips[index] ? each(say) : 0),
   sounds: [sound('whoosh-soft', 0.2, 'hits')],
   // The chest draws this picture, but the field for it belongs to the scene where it is visible.
   pieces({ say }) {
@@ -82,7 +85,7 @@ export const tips = template({
   scenes: [
     {
       name: '제목',
-      seconds: ({ title }) => (title ? each : 0),
+      seconds: ({ title }) => (title ? usual : 0),
       sounds: [0.05, 0.15, 0.25].map(at => sound('pop-soft', at)),
       pieces({ say, at, W, H, ratio }) {
         const count = Math.min(names.length, say.tips.length),
@@ -122,7 +125,18 @@ export const tips = template({
             : ratio === '9:16' && say.tips.length < 4
               ? { r: 6, y: 18, w: 15 }
               : { r: 6, b: 3, w: 9 }
-        return [chest(stage), emblem(say, c, { ...mark, above: 1, h: mark.w, size: mark.w, from: b(4), fadeIn: 0.2 })]
+        return [
+          chest(stage),
+          emblem(say, c, {
+            ...mark,
+            above: 1,
+            h: mark.w,
+            size: mark.w,
+            most: mark.w > 9 ? 55 : 0,
+            from: b(4),
+            fadeIn: 0.2,
+          }),
+        ]
       },
     },
   ],

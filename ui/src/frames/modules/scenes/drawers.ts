@@ -61,7 +61,7 @@ export const drawers = template({
 .line { position: absolute; left: 0; top: 0; background: currentColor; transform-origin: 0 0; }
 strong { font-family: var(--font); font-weight: 700; line-height: 0.9; letter-spacing: -0.05em; font-variant-numeric: lining-nums; }
 .no { position: absolute; left: 0; top: 0; line-height: 1; }
-.edge { position: absolute; left: 0; top: 0; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; font-size: calc(6 * var(--u)); font-weight: 600; line-height: 1.3; letter-spacing: -0.02em; }
+.edge { position: absolute; left: 0; top: 0; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; font-size: calc(6 * var(--u)); font-weight: 600; line-height: calc(7.8 * var(--u)); letter-spacing: -0.02em; }
 .wide .edge { writing-mode: vertical-rl; }
 .item { position: absolute; left: 0; top: 0; font-weight: 600; line-height: 1.25; letter-spacing: -0.02em; }
 .item p { text-wrap: balance; }
@@ -172,6 +172,8 @@ all.forEach((drawer, at) => {
   // 지나간 서랍은 제목을 가장자리에 남긴다
   const edge = one('.edge'), told = since > params.every ? clamp(1 - own * 3, 0, 1) * clamp(1 - list * 4, 0, 1) : 0;
   edge.style.cssText = 'opacity:' + told + (wide ? ';height:' + (H - 32 * u) + 'px;transform:translate(' + (thin / 2 - 3.9 * u) + 'px,' + 24 * u + 'px)' : ';width:' + (W - 27 * u) + 'px;transform:translate(' + 20 * u + 'px,' + (thin / 2 - 3.9 * u) + 'px)');
+  const over = wide ? edge.scrollHeight / edge.clientHeight : edge.scrollWidth / edge.clientWidth;
+  if (told && over > 1) edge.style.fontSize = Math.max(4.2, 5.9 / over) * u + 'px';
 
   // 열린 안쪽은 늘 같은 크기라 열리는 동안 글이 흔들리지 않는다
   const open = one('.open');

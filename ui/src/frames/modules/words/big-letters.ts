@@ -53,8 +53,25 @@ if (!keep.words) {
     return { letters, parts, cells: parts.flat() };
   });
 }
+// 여러 낱말이 함께 화면을 채울 때: 낱말 사이에서만 줄을 나눈다
+const phrase = parts => {
+  const widthOf = cells => cells.at(-1).x + cells.at(-1).w - cells[0].x;
+  for (let size = H; ; size *= 0.97) {
+    const rows = [];
+    for (const cells of parts) {
+      const row = rows.at(-1), joined = row && widthOf([row[0], cells.at(-1)]);
+      if (row && joined * size <= W * 0.94) row.push(...cells);
+      else rows.push([...cells]);
+    }
+    const step = size * 1.06;
+    if (size > 2 * u && (rows.length * step > H * 0.97 || rows.some(row => widthOf(row) * size > W * 0.94))) continue;
+    const shown = size * params.size / 94;
+    return rows.flatMap((row, at) => row.map(({ x, w }) => ({ size: shown, x: W / 2 + (x - row[0].x + (w - widthOf(row)) / 2) * shown, y: H / 2 + (at + 0.5 - rows.length / 2) * step })));
+  }
+};
 // 화면을 채울 때: 글자 수에 따라 줄을 나눈다
-const filled = ({ letters, cells }, rests) => {
+const filled = ({ letters, parts, cells }, rests) => {
+  if (letters && parts.length > 1) return phrase(parts);
   const n = cells.length, across = !letters ? 1 : wide ? n < 5 ? n : Math.ceil(n / 2) : n < 3 ? tall ? 1 : n : n < 4 && H > W * 1.5 ? 1 : n < 9 && (tall || n < 5) ? 2 : 3;
   const down = Math.ceil(n / across), widest = Math.max(...cells.map(({ w }) => w + 0.07));
   const size = Math.min(W / across * (n < 2 && letters && tall ? H > W * 1.5 ? 1.06 : 1 : 0.94) / (letters ? 1 : widest), H / down * 0.97 / keep.tall) * params.size / 94;
