@@ -16,6 +16,7 @@ import { mediaFacts } from '../files/media.svelte'
 import { unfoldAll } from '../opened.svelte'
 import { newId } from '../edits/ids'
 import { freeName } from '../edits/names'
+import { particleStart } from '../edits/particles'
 import { among, boardLayer, filmSong, mediaLayer, stemOf, fileTitle, type Spot } from '../edits/place'
 import { player } from '../playing/player.svelte'
 import { selection } from '../selection.svelte'
@@ -94,15 +95,11 @@ const isCloud = (kind: string) => kind.startsWith('cloud_')
 export const standsAlone = (kind: string) => isParticles(kind) || isCloud(kind)
 
 // Kinds of particles that need an emitter get one.
-const emitters: Record<string, [kind: string, props: (film: { width: number; height: number }) => Props]> = {
-  sim_particles: [
-    'sim_point',
-    ({ width, height }) => ({ 'position.x': width / 2, 'position.y': height / 2, spread: 180, rate: 60 }),
-  ],
-}
+const emitters: Record<string, string> = { sim_particles: 'sim_point' }
 function effect(layer: string, kind: string, more: Props = {}): Command[] {
   const id = newId('effect')
   const emitter = emitters[kind]
+  const { width, height } = film.project
   return [
     {
       op: 'add_part',
@@ -119,8 +116,8 @@ function effect(layer: string, kind: string, more: Props = {}): Command[] {
             layer,
             list: 'effects',
             parent: id,
-            kind: emitter[0],
-            props: emitter[1](film.project),
+            kind: emitter,
+            props: particleStart(emitter, width, height),
           }),
         ]
       : []),

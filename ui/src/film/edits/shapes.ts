@@ -12,7 +12,7 @@ type Box = ReturnType<typeof bounds>
 
 // ---- Rectangles and ellipses, which are layers by themselves until they get parts
 
-const sizeOf = (layer: Layer): Point => [
+export const sizeOf = (layer: Layer): Point => [
   Number(layer.props?.['size.width'] ?? 100),
   Number(layer.props?.['size.height'] ?? 100),
 ]
