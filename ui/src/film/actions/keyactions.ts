@@ -12,6 +12,7 @@ import { imports } from '../files/imports.svelte'
 import {
   canGo,
   copyKeys,
+  countKeys,
   pasteKeys,
   removeKeys,
   setInterp,
@@ -78,7 +79,7 @@ async function paste() {
 // Returns whether there were keys to delete.
 export function removeChosenKeys(): boolean {
   if (!keying.some) return false
-  const count = keying.free.reduce((sum, { picked }) => sum + picked.length, 0)
+  const count = countKeys(keying.free)
   if (count)
     film
       .change(

@@ -3,7 +3,7 @@ import { apply, multiply, ownMatrix, type Matrix, type Placement } from '../../k
 import type { Artboard, Key, Layer, Props } from '../document/document'
 import type { Command } from '../document/command'
 import { layerWith } from '../document/fixtures'
-import { ungroupLayer } from './groups'
+import { groupLayers, ungroupLayer } from './groups'
 
 const key = (time: number, value: number): Key => ({ time, value, interp: { type: 'smooth' } })
 const layer = (id: string, props: Props, more: Partial<Layer> = {}) =>
@@ -37,6 +37,12 @@ const valuesOf = (commands: Command[], op = 'set_prop') =>
       ]),
   ) as Props
 
+test('each group has a name of its own', () => {
+  const layers = [layer('a', {}), layer('b', {}, { name: '그룹' })]
+  const board: Artboard = { id: 'board', name: '', width: 1, height: 1, layers }
+  const now = {} as Parameters<typeof groupLayers>[4]
+  expect(groupLayers(board, [layers[0]!], 'c', null, now)[0]).toMatchObject({ name: '그룹 2' })
+})
 test('layers stay where they are when their group goes, however it was turned and sized', () => {
   const child = { 'position.x': 300, 'position.y': 200, 'anchor.x': 50, 'anchor.y': 20, rotation: 30, 'scale.x': 1.5 }
   const groups: Props[] = [

@@ -4,6 +4,7 @@ import { clockOf } from '../document/clocks'
 import type { Artboard, Layer } from '../document/document'
 import { asCommand, type Command } from '../document/command'
 import { unlocked } from './edits'
+import { freeName } from './names'
 import { setParent, type Now } from './parents'
 import { isSame, moves, product, scaled, setTracks, sum, tidy, tracksOf, type Track, type Tracks } from './tracks'
 
@@ -28,7 +29,7 @@ export function groupLayers(board: Artboard, layers: Layer[], id: string, middle
       op: 'add_layer',
       id,
       artboard: board.id,
-      name: '그룹',
+      name: freeName('그룹', new Set(board.layers.map(layer => layer.name))),
       kind: { type: 'group' },
       range,
       ...(props && { props }),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Key, Layer, PropPath } from '../document/document'
 import { layerWith } from '../document/fixtures'
-import { chosen, copyKeys, moveKeys, pasteKeys, removeKeys, setInterp, waysOf } from './keys'
+import { chosen, copyKeys, countKeys, moveKeys, pasteKeys, removeKeys, setInterp, waysOf } from './keys'
 
 const key = (time: number, value: Key['value'] = time): Key => ({ time, value, interp: { type: 'linear' } })
 const layer = (id: string) =>
@@ -31,6 +31,13 @@ test('keys go one by one or all at once', () => {
     { op: 'set_prop', path, value: 0.5 },
   ])
   expect(pick(7)).toEqual([])
+})
+test('what shares a diamond counts as one key', () => {
+  const place = (time: number) => ['position.x', 'position.y'].map(prop => ({ owner: 'sea', prop, time }))
+  const keys = [key(1), key(2)]
+  const sea = layerWith('sea', { channels: { 'position.x': { keys }, 'position.y': { keys } } })
+  expect(countKeys(chosen(place(1), () => sea))).toBe(1)
+  expect(countKeys(chosen([...place(1), ...place(2)], () => sea))).toBe(2)
 })
 test('copied keys keep their distances and go where they fit', () => {
   const copied = copyKeys([...pick(2, 3), ...chosen([{ owner: 'moon', prop: 'text', time: 0 }], () => moon)])

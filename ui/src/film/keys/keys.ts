@@ -30,6 +30,17 @@ export interface Chosen {
   picked: Key[]
   speed?: number // how fast their own time runs
 }
+
+// The properties .x, .y and .z share a row, as in the inspector. So do all letters with the same property.
+export function rowOf(name: string): string {
+  const { prop, sub } = pathOf({ id: '' }, name)
+  return (sub ? '글자 · ' : '') + prop.replace(/\.[xyz]$/, '')
+}
+// Returns how many keys users see, who have one diamond in a row for all of its properties.
+export const countKeys = (list: Chosen[]): number =>
+  new Set(list.flatMap(({ owner, prop, picked }) => picked.map(({ time }) => `${owner.id} ${rowOf(prop)} ${time}`)))
+    .size
+
 export function chosen(refs: KeyRef[], ownerOf: (id: string) => Owner | undefined): Chosen[] {
   const groups = new Map<string, Chosen>()
   for (const { owner: id, prop, time } of refs) {

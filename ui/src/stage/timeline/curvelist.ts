@@ -3,9 +3,8 @@ import { clockOf } from '../../film/document/clocks'
 import { isLayer, keyed, keysOf, partsOf, type Key, type Layer, type Owner } from '../../film/document/document'
 import { partLabel, propLabel } from '../../film/document/labels'
 import { handlesOf, isNumeric, keyBefore, valueAt } from '../../film/keys/curves'
-import type { Chosen } from '../../film/keys/keys'
+import { rowOf, type Chosen } from '../../film/keys/keys'
 import { scaleOf, type Curve, type Model } from '../../kit/timeline/graph'
-import { rowOf } from './rows'
 
 export type NumberKey = Key & { value: number }
 export interface PropCurve extends Curve {

@@ -14,7 +14,7 @@ import {
 import { keyAt, keyTimes } from '../../film/edits/edits'
 import { setParent, type Now } from '../../film/edits/parents'
 import { asCommand, type Command } from '../../film/document/command'
-import type { KeyRef } from '../../film/keys/keys'
+import { rowOf, type KeyRef } from '../../film/keys/keys'
 import { partLabel, propLabel } from '../../film/document/labels'
 import type { Bar } from '../../kit/timeline/lanes'
 
@@ -49,11 +49,6 @@ function keyedRows(layer: Layer, depth: number): PropRow[] {
   let rows = known.get(layer)
   if (!rows || (rows[0] && rows[0].depth !== depth)) known.set(layer, (rows = readRows(layer, depth)))
   return rows
-}
-// The properties .x, .y and .z share a row, as in the inspector. So do all letters with the same property.
-export function rowOf(name: string): string {
-  const { prop, sub } = pathOf({ id: '' }, name)
-  return (sub ? '글자 · ' : '') + prop.replace(/\.[xyz]$/, '')
 }
 function readRows(layer: Layer, depth: number): PropRow[] {
   return [layer as Owner, ...partsOf(layer)].flatMap(owner => {
