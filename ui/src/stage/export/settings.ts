@@ -1,14 +1,15 @@
 // Export settings as users see them.
 import type { Range } from '../../film/document/document'
 
+// Transparent ones leave the film's background colour out.
 export const formats = [
   ['mp4', 'MP4 · H.264', '.mp4'],
   ['hevc', 'MP4 · H.265', '.mp4'],
   ['vp9', 'WebM · VP9', '.webm'],
   ['av1', 'WebM · AV1', '.webm'],
   ['prores422', 'MOV · ProRes 422', '.mov'],
-  ['prores4444', 'MOV · ProRes 4444', '.mov'],
-  ['png_mov', 'MOV · PNG', '.mov'],
+  ['prores4444', 'MOV · ProRes 4444, 투명', '.mov'],
+  ['png_mov', 'MOV · PNG, 투명', '.mov'],
   ['gif', 'GIF', '.gif'],
 ] as const
 export type Format = (typeof formats)[number][0]
