@@ -1,7 +1,8 @@
 // Finds sounds that were recorded together with the speech, for example by a separate recorder. They must be cut with it
 // to stay in time. Music mustn't, and only the pauses tell them apart: it plays on.
+import { joined } from '../scene/edits/closing'
 import type { Clip, Scene } from '../scene/scene'
-import type { Passage } from './words'
+import { betweenPauses, type Passage, type Stretch } from './words'
 
 export function recorders(
   { tracks }: Scene,
@@ -10,6 +11,8 @@ export function recorders(
 ): Clip[] {
   const known = new Set(speech.map(({ clip }) => clip))
   const sounds = tracks.filter(clip => clip.kind === 'audio' && !clip.sound && !known.has(clip))
+  const spoken = joined(speech.flatMap(betweenPauses))
+  const pauses = spoken.slice(1).map(([from], at): Stretch => [spoken[at]![1], from])
   // All parts of a file count together, since a short one may have no pause.
   const files = new Map<unknown, Record<'paused' | 'spoken', Loudness>>()
   for (const sound of sounds) {
@@ -17,16 +20,8 @@ export function recorders(
     if (!peaks) continue
     const file = files.get(sound.params.media_id) ?? { paused: new Loudness(), spoken: new Loudness() }
     files.set(sound.params.media_id, file)
-    for (const { clip, words } of speech) {
-      if (clip.end_frame <= sound.start_frame || sound.end_frame <= clip.start_frame) continue
-      let from = clip.start_frame
-      for (const pause of words?.filter(({ is }) => is === 'pause') ?? []) {
-        file.spoken.add(sound, peaks, from, pause.from)
-        file.paused.add(sound, peaks, pause.from, pause.to)
-        from = pause.to
-      }
-      file.spoken.add(sound, peaks, from, clip.end_frame)
-    }
+    for (const stretch of pauses) file.paused.add(sound, peaks, stretch)
+    for (const stretch of spoken) file.spoken.add(sound, peaks, stretch)
   }
   return sounds.filter(({ params }) => {
     const file = files.get(params.media_id)
@@ -40,7 +35,8 @@ class Loudness {
   get mean() {
     return this.#sum / Math.max(1, this.count)
   }
-  add({ start_frame, end_frame }: Clip, peaks: Uint8Array, from: number, to: number) {
+  add({ start_frame, end_frame }: Clip, peaks: Uint8Array, [from, to]: Stretch) {
+    if (to <= start_frame || from >= end_frame) return
     const at = (frame: number) =>
       Math.max(0, Math.round(((frame - start_frame) / (end_frame - start_frame)) * peaks.length))
     const part = peaks.subarray(at(from), at(to))

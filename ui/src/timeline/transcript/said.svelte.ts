@@ -11,7 +11,7 @@ import { speech } from './speech.svelte'
 import { passagesOf, planned, type Stretch, type Word } from './words'
 
 class Said {
-  readonly passages = $derived(passagesOf(reel.scene, reel.mediaOf, speech.of))
+  readonly passages = $derived(passagesOf(reel.scene, reel.mediaOf, speech.of, speech.hasWords))
   readonly words = $derived(this.passages.flatMap(({ words }) => words ?? []))
   readonly sources = $derived([...new Map(this.passages.map(({ media }) => [media.id, media])).values()])
 

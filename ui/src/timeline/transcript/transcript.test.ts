@@ -1,12 +1,23 @@
 import { expect, test } from 'vitest'
 import { sourceTime } from '../../frames/player/source'
 import type { SpeechTranscript } from '../../native/commands'
+import { joined } from '../scene/edits/closing'
 import { newClip } from '../scene/edits/media'
 import { blank } from '../scene/opening'
 import type { Clip, Scene } from '../scene/scene'
 import { cutOut } from './cutting'
 import { recorders } from './recorders'
-import { speechCuts, findText, frameAtSource, isFiller, planned, heardWords, type Passage, type Tidy } from './words'
+import {
+  speechCuts,
+  findText,
+  frameAtSource,
+  isFiller,
+  planned,
+  heardWords,
+  passagesOf,
+  type Passage,
+  type Tidy,
+} from './words'
 
 const fps = 10
 const clip = (id: string, kind: 'media' | 'audio', start: number, end: number, more: Partial<Clip> = {}): Clip => ({
@@ -39,6 +50,7 @@ const said = (sound: Clip): Passage => ({
   clip: sound,
   media: {} as Passage['media'],
   words: heardWords(sound, heard, fps),
+  onlyPauses: false,
 })
 
 test('fillers', () => {
@@ -94,6 +106,37 @@ test('a pause and the filler in it go together, and leave one breath', () => {
   // Somebody else speaks during the second one.
   const other = said(clip('b', 'audio', 62, 160))
   expect(planned([passage, other], tidy, fps).map(({ at }) => at)).not.toContainEqual([61, 74])
+})
+
+test('while only pauses are known, nothing that anybody says goes, and songs count as silent', () => {
+  const pausesOf: Record<string, [number, number][]> = {
+    ann: [
+      [2, 6], // a short answer between two pauses
+      [6.3, 8],
+    ],
+    ben: [
+      [0, 2.5],
+      [5, 10],
+    ],
+    song: [[9, 20]],
+  }
+  const scene = {
+    ...blank(''),
+    fps,
+    tracks: [clip('ann', 'audio', 0, 100), clip('ben', 'audio', 0, 100), clip('song', 'audio', 0, 200)],
+  }
+  const media = (id: string) => ({ id, has_audio: true }) as Passage['media']
+  const passages = passagesOf(
+    scene,
+    ({ id }) => media(id),
+    ({ id }) => ({ seconds: id === 'song' ? 20 : 10, pauses: pausesOf[id]!, words: [] }),
+    () => false,
+  )
+  const cuts = planned(passages, tidy, fps).map(({ at }) => at)
+  expect(joined(cuts)).toEqual([
+    [51, 59],
+    [64, 79],
+  ])
 })
 
 test('what is looked for can reach over words', () => {

@@ -17,6 +17,7 @@ export interface Passage {
   clip: Clip
   media: EditorMediaEntry
   words: Word[] | null // null if it hasn't been transcribed
+  onlyPauses: boolean // somebody may speak everywhere between them
 }
 
 // ---- Converts a time in a clip's source to a frame of the film
@@ -92,10 +93,15 @@ function keptWords(clip: Clip, heard: SpeechTranscript, fps: number, corrections
 const maySpeak = ({ kind, muted, sound }: Clip) =>
   kind === 'audio' && !muted && sound?.role !== 'bgm' && sound?.role !== 'sfx'
 
+// Music and noise are silent only before they begin and after they end. They hide whether somebody speaks.
+const playsOn = ({ pauses, seconds }: SpeechTranscript) =>
+  seconds >= 15 && pauses.every(([start, end]) => start < 0.1 || end > seconds - 0.1)
+
 export const passagesOf = (
   { tracks, fps, corrections }: Scene,
   mediaOf: (clip: Clip) => EditorMediaEntry | undefined,
   heard: (media: EditorMediaEntry) => SpeechTranscript | undefined,
+  hasWords: (media: EditorMediaEntry) => boolean,
 ): Passage[] =>
   tracks
     .filter(maySpeak)
@@ -104,7 +110,11 @@ export const passagesOf = (
       const media = mediaOf(clip)
       if (!media?.has_audio || media.missing) return []
       const known = heard(media)
-      return [{ clip, media, words: known ? keptWords(clip, known, fps, corrections) : null }]
+      if (!known) return [{ clip, media, words: null, onlyPauses: false }]
+      const hasOnlyPauses = !hasWords(media)
+      const isHidden = hasOnlyPauses && playsOn(known)
+      const words = isHidden && !clip.link_id ? [] : keptWords(clip, known, fps, corrections)
+      return [{ clip, media, words, onlyPauses: hasOnlyPauses && !isHidden }]
     })
 
 // Finds a text and returns the first and last word of each match.
@@ -148,7 +158,7 @@ export interface SpeechCut {
 
 // Finds the pauses and fillers to remove. Pauses on both sides of a filler count as one, so that only one short pause
 // remains.
-export function speechCuts({ clip, words }: Passage, tidy: Tidy, fps: number): SpeechCut[] {
+export function speechCuts({ clip, words, onlyPauses }: Passage, tidy: Tidy, fps: number): SpeechCut[] {
   const near = 0.15 * fps
   const runs: Word[][] = []
   for (const word of words ?? []) {
@@ -159,10 +169,11 @@ export function speechCuts({ clip, words }: Passage, tidy: Tidy, fps: number): S
     else runs.push([word])
   }
   const said = (words ?? []).filter(word => word.is === 'word' || tidy.spared.has(word.id))
+  const scrap = onlyPauses ? 0.2 : 0.5 // seconds. A "yes" may be short, a click or a knock is shorter
   return closed(
     runs.flatMap(run => cutsIn(run, tidy, fps)),
     [clip.start_frame, clip.end_frame],
-    ([from, to]) => to - from < 0.5 * fps && !said.some(word => word.from < to - 1 && word.to > from + 1),
+    ([from, to]) => to - from < scrap * fps && !said.some(word => word.from < to - 1 && word.to > from + 1),
   ).flatMap(({ at: [from, to], words }) => {
     const at: Stretch = [Math.ceil(from - 1e-3), Math.floor(to + 1e-3)]
     return at[1] - at[0] > 1 ? [{ at, words }] : []
@@ -196,9 +207,37 @@ function cutsIn(run: Word[], { longest, keep }: Tidy, fps: number): SpeechCut[] 
 // Returns everything that would be removed, except where somebody else is speaking.
 export const planned = (passages: readonly Passage[], tidy: Tidy, fps: number): SpeechCut[] =>
   passages.flatMap(passage => {
-    const others = passages.filter(other => other !== passage && overlap(other.clip, passage.clip))
-    const spoken = ([from, to]: Stretch) =>
-      others.some(({ words }) => words?.some(word => word.is === 'word' && word.from < to && word.to > from))
-    return speechCuts(passage, tidy, fps).filter(({ at }) => !spoken(at))
+    const others = passages.filter(other => other !== passage && overlap(other.clip, passage.clip)).flatMap(spokenIn)
+    const breath = (tidy.keep / 2) * fps
+    return speechCuts(passage, tidy, fps).flatMap(({ at, words }) => {
+      const spoken = others.filter(([from, to]) => from < at[1] && to > at[0])
+      if (spoken.length && words.some(({ is }) => is !== 'pause')) return []
+      return spoken
+        .reduce(
+          (silent, [from, to]) =>
+            silent.flatMap(([start, end]): Stretch[] =>
+              to + breath <= start || from - breath >= end
+                ? [[start, end]]
+                : [
+                    [start, Math.floor(from - breath)],
+                    [Math.ceil(to + breath), end],
+                  ],
+            ),
+          [at],
+        )
+        .filter(([from, to]) => to - from > (spoken.length ? (tidy.longest - tidy.keep) * fps : 0))
+        .map(at => ({ at, words }))
+    })
   })
 const overlap = (a: Clip, b: Clip) => a.start_frame < b.end_frame && b.start_frame < a.end_frame
+
+// Returns where somebody speaks, or may speak if only the pauses are known.
+const spokenIn = (passage: Passage): Stretch[] =>
+  passage.onlyPauses
+    ? betweenPauses(passage)
+    : (passage.words ?? []).filter(({ is }) => is === 'word').map(({ from, to }) => [from, to])
+export function betweenPauses({ clip, words }: Passage): Stretch[] {
+  const pauses = (words ?? []).filter(({ is }) => is === 'pause')
+  const edges = [clip.start_frame, ...pauses.flatMap(({ from, to }) => [from, to]), clip.end_frame]
+  return edges.flatMap((from, at): Stretch[] => (at % 2 || from >= edges[at + 1]! ? [] : [[from, edges[at + 1]!]]))
+}
