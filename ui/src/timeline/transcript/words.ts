@@ -106,7 +106,7 @@ export const passagesOf = (
   tracks
     .filter(maySpeak)
     .sort((a, b) => a.start_frame - b.start_frame)
-    .flatMap(clip => {
+    .flatMap((clip): Passage[] => {
       const media = mediaOf(clip)
       if (!media?.has_audio || media.missing) return []
       const known = heard(media)
