@@ -130,6 +130,9 @@ test('a cut film', { timeout: 180000 }, async () => {
     ],
   )
   await shot('title')
+  // A click beside it, where its grips reach, selects the clip that lies there.
+  await page.locator('.surface [data-turn="1,1"]').click()
+  await page.locator('.who', { hasText: 'two' }).waitFor()
 
   // An agent changes the title while the user goes on. Both changes are kept.
   await page.mouse.click(...(await at(10, 150, 200)))

@@ -180,6 +180,18 @@ test('a press means the shape that is drawn there, and its group', { timeout: 60
   assert.ok(upper < lower)
 
   const selected = name => page.getByRole('treeitem', { name, selected: true }).waitFor()
+  // The grips of a small layer reach over what is beside it.
+  await page.keyboard.press('r')
+  await drag([x + 452, y + 282], [x + 458, y + 288])
+  await step('사각형 그리기')
+  const [gripX, gripY] = await middle(page.locator('[data-grip="1,1"] .grip'))
+  await page.mouse.move(gripX + 8, gripY + 8)
+  await page.locator('.room .hint').waitFor()
+  await page.mouse.click(gripX + 8, gripY + 8)
+  await selected('타원')
+  await page.keyboard.press('Control+z')
+  await step('타원 그리기')
+
   await page.mouse.click(x + 460, y + 280, { modifiers: ['Control'] })
   await page.keyboard.press('Control+g')
   await step('그룹으로 묶기')

@@ -164,7 +164,7 @@ class Placer {
     target: SVGElement,
     label: string,
     move: (at: Point, event: PointerEvent) => [string, Placement][],
-    clicked: () => void = () => {},
+    clicked?: () => void,
     copied: () => Layer[] = () => [], // layers to copy: the copies get the new placements
   ) {
     drag(
@@ -175,7 +175,7 @@ class Placer {
         this.told = ''
         const mine = this.#next
         const commands = kept && moved ? this.#commands() : []
-        if (kept && !moved) clicked()
+        if (kept && !moved) clicked?.()
         if (commands.length) {
           const layers = copied()
           await (layers.length ? this.#copy(layers, commands) : film.change(label, commands))
@@ -311,58 +311,85 @@ class Placer {
     })
   }
 
-  size(event: PointerEvent, { layer, frame, placement }: Shown, handle: Point) {
+  size(event: PointerEvent, { layer, frame, placement }: Shown, handle: Point, clicked?: () => void) {
     const straight = Math.abs(frame.full[1]) < 1e-6 && Math.abs(frame.full[2]) < 1e-6
     const [grip, size] = [handlePoint(frame, handle), sizeOf(layer, valuesOf(layer))]
     const start = view.at(event)
-    this.#run(event, event.currentTarget as SVGElement, '크기 바꾸기', (at, event) => {
-      let to: Point = [grip[0] + at[0] - start[0], grip[1] + at[1] - start[1]]
-      if (straight && !event.shiftKey) to = this.snapped([Math.round(to[0]), Math.round(to[1])], event)
-      const next = resize(placement, frame, handle, to, event.shiftKey, event.altKey)
-      const own = size && grown(placement, next, size).size
-      this.told = own
-        ? `${numberText(own[0], 0)} × ${numberText(own[1], 0)}`
-        : `${numberText(next.scaleX * 100, 0)}%, ${numberText(next.scaleY * 100, 0)}%`
-      return [[layer.id, next]]
-    })
+    this.#run(
+      event,
+      event.currentTarget as SVGElement,
+      '크기 바꾸기',
+      (at, event) => {
+        let to: Point = [grip[0] + at[0] - start[0], grip[1] + at[1] - start[1]]
+        if (straight && !event.shiftKey) to = this.snapped([Math.round(to[0]), Math.round(to[1])], event)
+        const next = resize(placement, frame, handle, to, event.shiftKey, event.altKey)
+        const own = size && grown(placement, next, size).size
+        this.told = own
+          ? `${numberText(own[0], 0)} × ${numberText(own[1], 0)}`
+          : `${numberText(next.scaleX * 100, 0)}%, ${numberText(next.scaleY * 100, 0)}%`
+        return [[layer.id, next]]
+      },
+      clicked,
+    )
   }
   // Several layers are scaled and rotated around their common box, and keep their shapes.
-  sizeAll(event: PointerEvent, handle: Point) {
+  sizeAll(event: PointerEvent, handle: Point, clicked?: () => void) {
     const [layers, box] = [this.#movable(), this.around!]
     const corner = ([x, y]: Point): Point => [x < 0 ? box.left : box.right, y < 0 ? box.top : box.bottom]
     const [grip, start] = [corner(handle), view.at(event)]
-    this.#run(event, event.currentTarget as SVGElement, '크기 바꾸기', (at, event) => {
-      const fixed: Point = event.altKey
-        ? [(box.left + box.right) / 2, (box.top + box.bottom) / 2]
-        : corner([-handle[0], -handle[1]])
-      const ratio = (axis: 0 | 1) => {
-        const length = grip[axis] - fixed[axis]
-        return length ? (length + at[axis] - start[axis]) / length : 0
-      }
-      const scale = Math.max(0.01, ratio(0), ratio(1))
-      this.told = `${numberText(scale * 100, 0)}%`
-      return layers.map(({ layer, placement, parent }) => [layer.id, together(placement, parent, fixed, { scale })])
-    })
+    this.#run(
+      event,
+      event.currentTarget as SVGElement,
+      '크기 바꾸기',
+      (at, event) => {
+        const fixed: Point = event.altKey
+          ? [(box.left + box.right) / 2, (box.top + box.bottom) / 2]
+          : corner([-handle[0], -handle[1]])
+        const ratio = (axis: 0 | 1) => {
+          const length = grip[axis] - fixed[axis]
+          return length ? (length + at[axis] - start[axis]) / length : 0
+        }
+        const scale = Math.max(0.01, ratio(0), ratio(1))
+        this.told = `${numberText(scale * 100, 0)}%`
+        return layers.map(({ layer, placement, parent }) => [layer.id, together(placement, parent, fixed, { scale })])
+      },
+      clicked,
+    )
   }
-  turnAll(event: PointerEvent) {
+  turnAll(event: PointerEvent, clicked?: () => void) {
     const [layers, { left, top, right, bottom }] = [this.#movable(), this.around!]
     const middle: Point = [(left + right) / 2, (top + bottom) / 2]
     const angle = ([x, y]: Point) => (Math.atan2(y - middle[1], x - middle[0]) * 180) / Math.PI
     const start = angle(view.at(event))
-    this.#run(event, event.currentTarget as SVGElement, '회전', (at, event) => {
-      const by = ((angle(at) - start + 540) % 360) - 180
-      const degrees = event.shiftKey ? Math.round(by / 15) * 15 : by
-      this.told = `${numberText(degrees, 1)}°`
-      return layers.map(({ layer, placement, parent }) => [layer.id, together(placement, parent, middle, { degrees })])
-    })
+    this.#run(
+      event,
+      event.currentTarget as SVGElement,
+      '회전',
+      (at, event) => {
+        const by = ((angle(at) - start + 540) % 360) - 180
+        const degrees = event.shiftKey ? Math.round(by / 15) * 15 : by
+        this.told = `${numberText(degrees, 1)}°`
+        return layers.map(({ layer, placement, parent }) => [
+          layer.id,
+          together(placement, parent, middle, { degrees }),
+        ])
+      },
+      clicked,
+    )
   }
-  turn(event: PointerEvent, { layer, frame, placement }: Shown) {
+  turn(event: PointerEvent, { layer, frame, placement }: Shown, clicked?: () => void) {
     const start = view.at(event)
-    this.#run(event, event.currentTarget as SVGElement, '회전', (at, event) => {
-      const next = turned(placement, frame.full, start, at, event.shiftKey)
-      this.told = `${numberText(next.rotation, 1)}°`
-      return [[layer.id, next]]
-    })
+    this.#run(
+      event,
+      event.currentTarget as SVGElement,
+      '회전',
+      (at, event) => {
+        const next = turned(placement, frame.full, start, at, event.shiftKey)
+        this.told = `${numberText(next.rotation, 1)}°`
+        return [[layer.id, next]]
+      },
+      clicked,
+    )
   }
   // The anchor snaps to the corners, edges and centre of the box.
   anchor(event: PointerEvent, { layer, frame, placement, parent }: Shown) {
