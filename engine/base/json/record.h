@@ -128,11 +128,12 @@ template <auto pointer>
 using MemberOf = typename decltype(PointedTo(pointer))::MemberType;
 }  // namespace json_detail
 
-template <auto pointer>
+// GCC keeps these functions apart by the type `Record`, but not by `pointer`: without that type, records with
+// the same names in the unnamed namespaces of two files would share them.
+template <auto pointer, class Record = json_detail::RecordOf<pointer>>
 constexpr JsonMember json_member(
     std::string_view name, JsonPresence presence,
     const JsonForm<json_detail::MemberOf<pointer>>& form = json_form<json_detail::MemberOf<pointer>>) {
-    using Record = json_detail::RecordOf<pointer>;
     return {name,
             presence,
             &form,
