@@ -30,6 +30,17 @@ constexpr auto json_record(DesignWrite*) {
         json_member<&DesignWrite::base_hash>("baseHash", Always, or_null<json_form<std::string>>));
 }
 
+struct SaveArgs {
+    std::string name;
+    std::string title = ExportDialog().title;
+    std::string folder;
+};
+constexpr auto json_record(SaveArgs*) {
+    return json_members("SaveArgs", json_member<&SaveArgs::name>("name", Required),
+                        json_member<&SaveArgs::title>("title", Always),
+                        json_member<&SaveArgs::folder>("folder", Always));
+}
+
 struct WebpArgs {
     uint32_t width = 0, height = 0;
     int quality = 0;  // 1 to 100
@@ -180,9 +191,9 @@ Answer<PageBytes> design_webp(Caller&, Upload upload) {
 
 // Returns false if the user cancelled.
 Answer<bool> design_export_save(Caller& caller, Upload upload) {
-    const std::string name = TRY(read_design_args<DesignName>(upload)).name;
+    const auto [name, title, folder] = TRY(read_design_args<SaveArgs>(upload));
     const std::string bytes = TRY(read_raw_body(std::move(upload), export_size_error()));
-    return TRY(save_export(*caller.find<Platform>(), caller.window, name, bytes));
+    return TRY(save_export(*caller.find<Platform>(), caller.window, name, bytes, {title, folder}));
 }
 
 constexpr CommandRow rows[] = {

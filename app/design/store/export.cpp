@@ -76,11 +76,12 @@ DesignError export_size_error() {
 }
 
 DesignResult<bool> save_export(Platform& platform, const std::string& window, const std::string& name,
-                               std::string_view bytes) {
+                               std::string_view bytes, const ExportDialog& dialog) {
     const std::string extension = TRY(check_export(name, bytes));
-    const auto chosen = platform.ask_for_files({.title = "디자인 내보내기",
+    const auto chosen = platform.ask_for_files({.title = dialog.title,
                                                 .filters = {{extension, {extension}}},
                                                 .name = name,
+                                                .folder = dialog.folder,
                                                 .kind = FileQuestion::Save,
                                                 .window = window});
     if (chosen.empty()) return false;

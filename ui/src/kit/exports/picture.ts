@@ -33,5 +33,6 @@ export async function converted(png: ArrayBuffer, type: PictureType): Promise<Ar
   return bytesOf(canvas, type)
 }
 
-// Asks the user where to save it. Returns false if they cancel.
-export const savePicture = (name: string, bytes: ArrayBuffer) => upload<boolean>('design_export_save', bytes, { name })
+// Asks the user where to save it, starting in `folder`. Returns false if they cancel.
+export const savePicture = (name: string, bytes: ArrayBuffer, dialog: { title?: string; folder?: string } = {}) =>
+  upload<boolean>('design_export_save', bytes, { name, ...dialog })
