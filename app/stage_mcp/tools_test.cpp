@@ -725,6 +725,31 @@ TEST_F(Tools, ListMarksFiveAtATime) {
     }
 }
 
+// Agents send the example of a finding as it stands.
+TEST_F(Tools, MendMisplacedParts) {
+    app.state.manage(session);
+    const auto check = [&](const std::string& commands) {
+        const JsonValue args =
+            *parse_json(R"({"base_revision":)" + std::to_string(session->snapshot()->revision) +
+                        R"(,"commands":)" + commands + "}");
+        const ToolOutcome outcome = call_stage_tool(app, "stage_batch", args, {});
+        return outcome ? *parse_json(std::get<std::string>(outcome->front()))->find("check") : JsonValue();
+    };
+    check(R"([{"op":"add_scene","name":"s","at":0,"duration":1,"placement":"push","new_artboard_id":"b"},
+        {"op":"add_layer","id":"box","artboard":"b","name":"box","kind":{"type":"shape","shape":"rect"},"range":{"start":0,"end":1}},
+        {"op":"add_part","id":"s","layer":"box","list":"shapes","kind":"shape"}])");
+    for (std::string_view part : {R"("id":"p","list":"shapes","kind":"shape_fill")",
+                                  R"("id":"q","list":"shapes","kind":"shape_solid","parent":"s")",
+                                  R"("id":"r","list":"masks","kind":"mask_feather_point")"}) {
+        const JsonValue found = check(R"([{"op":"add_part","layer":"box",)" + std::string(part) + "}]");
+        ASSERT_TRUE(found.find("issues")) << part;
+        const std::string mend = R"([{"op":"remove_part","part":")" + std::string(part.substr(6, 1)) + "\"}]";
+        for (const JsonValue& issue : *found.find("issues")->get<JsonValue::Array>())
+            EXPECT_EQ(json_text(*issue.find("example")), mend);
+        EXPECT_EQ(json_text(check(mend)), R"({"errors":0,"issues":[],"warnings":0})");
+    }
+}
+
 TEST_F(Tools, TeachAgents) {
     const JsonValue contents = call("stage_guide", "{}");
     std::string titles;

@@ -40,10 +40,21 @@ std::string prop_in_commands(const Issue& issue, const Project& project) {
     return *issue.prop;
 }
 
-// Findings of the engine are about a layer, but their messages may begin with the ID of one of its parts.
+// Findings of the engine are about a layer, but their messages may name one of its parts.
 std::string part_of_issue(const Issue& issue, const Project& project) {
-    std::string id = issue.message.substr(0, issue.message.find(':'));
-    return find_part(project.artboards, id) ? id : issue.target.value_or("");
+    constexpr std::string_view letters = "abcdefghijklmnopqrstuvwxyz0123456789_-";
+    const std::string_view message = issue.message;
+    for (size_t at = 0; (at = message.find_first_of(letters, at)) != message.npos;) {
+        const size_t end = std::min(message.find_first_not_of(letters, at), message.size());
+        const std::string_view id = message.substr(at, end - at);
+        if (find_part(project.artboards, id)) return std::string(id);
+        at = end;
+    }
+    return issue.target.value_or("");
+}
+
+Object remove_part(const JsonValue&, const Issue& issue, const Project& project) {
+    return {{"op", "remove_part"}, {"part", part_of_issue(issue, project)}};
 }
 
 Object reset_prop(const JsonValue& target, const Issue& issue, const Project& project) {
@@ -59,6 +70,11 @@ struct Fix {
 
 template <class T>
 using Unused = const T&;
+
+constexpr std::string_view shape_places =
+    "경로와 경로 변형, 채우기와 선은 shape 안에, 붓과 점선은 채우기나 선 안에 둡니다. move_part로 옮기세요. "
+    "예시는 "
+    "부품을 지웁니다.";
 
 // The first row whose words occur in the message is used.
 constexpr Fix fixes[] = {
@@ -99,6 +115,10 @@ constexpr Fix fixes[] = {
          return Object{{"op", "set_project"}, {"background", "#000000ff"}};
      },
      "원래 배경색의 마지막 두 자리를 ff로 바꾸세요."},
+    {"그룹이나 루트에 직접 둘 수 없다", remove_part, shape_places},
+    {"경로 연산이 아니다", remove_part, shape_places},
+    {"마스크 부품", remove_part,
+     "masks에는 path_mask만 두고, mask_feather_point는 그 안에 넣으세요. 예시는 부품을 지웁니다."},
     {"마스크",
      [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
          return Object{{"op", "set_mask"}, {"layer", target}, {"mask", nullptr}};
@@ -116,11 +136,7 @@ constexpr Fix fixes[] = {
                        {"artboard", "flat-board"}};
      },
      "중첩이 얕은 다른 그림판을 준비하고 실제 ID로 바꾸세요."},
-    {"부품",
-     [](const JsonValue&, const Issue& issue, const Project& project) {
-         return Object{{"op", "remove_part"}, {"part", part_of_issue(issue, project)}};
-     },
-     "엔진에 등록된 부품인지 확인하세요. 제거 전 사용자에게 확인하세요."},
+    {"부품", remove_part, "엔진에 등록된 부품인지 확인하세요. 제거 전 사용자에게 확인하세요."},
 };
 
 }  // namespace
