@@ -60,6 +60,24 @@ test.each(['star', 'polygon', 'line', 'pen'])('a %s turns about its own middle',
   expect(layer!.props).toEqual(middle)
 })
 
+test('the colour of a drawn shape is that of its paint', () => {
+  const points = [
+    [0, 0],
+    [9, 9],
+  ]
+  const style = (prop: string): CursorStep => ({ tool: 'style', id: 'x', prop, value: '#ff0000ff' })
+  const [star, line] = (['star', 'line'] as const).map(tool => ({ tool, id: 'x', points }))
+  const path = { target: 'x-paint', prop: 'color' }
+  expect(commands(star!, style('fill.color')).at(-1)).toMatchObject({ op: 'set_prop', path })
+  expect(commands(line!, style('stroke.color')).at(-1)).toMatchObject({ op: 'set_prop', path })
+  expect(commands(star!, { ...style('fill.color'), tool: 'key', time: 0 }).slice(-2)).toMatchObject([
+    { op: 'reset_prop', path },
+    { op: 'set_key', path },
+  ])
+  expect(() => commands(line!, style('fill.color'))).toThrow('shape_fill')
+  expect(commands({ ...style('fill.color'), id: 'card' })).toMatchObject([{ path: { target: 'card' } }])
+})
+
 test('a mask is drawn on the stage and lies in its layer', () => {
   const [mask] = commands({
     tool: 'mask',

@@ -1,6 +1,17 @@
 // Turns what an agent draws with its cursors into edits. Has no state, so tests can run it.
 import { bounds } from '../../kit/picture/geometry'
-import { isLayer, type Interp, type Layer, type Owner, type Range, type Value } from '../document/document'
+import {
+  isLayer,
+  listOf,
+  partsIn,
+  type Interp,
+  type Layer,
+  type Owner,
+  type Part,
+  type PartList,
+  type Range,
+  type Value,
+} from '../document/document'
 import { keyAt, setValue } from '../edits/edits'
 import { asCommand, type Command } from '../document/command'
 
@@ -95,6 +106,7 @@ function shape(
   const box = bounds(step.points!.map(([x, y]): Point => [x!, y!]))
   const [x, y] = [(box.left + box.right) / 2, (box.top + box.bottom) / 2]
   const group = `${step.id}-shape`
+  const paint = { id: `${step.id}-paint`, parent: group } // later steps can change its colour
   const part = (kind: string, props: Record<string, unknown>, more: object = {}): Command => ({
     op: 'add_part',
     layer: step.id,
@@ -113,7 +125,7 @@ function shape(
     part('shape', {}, { id: group }),
     part(source, props, { parent: group }),
     filled
-      ? part('shape_fill', { color: colorOf(step, '#d9d9d9') }, { parent: group })
+      ? part('shape_fill', { color: colorOf(step, '#d9d9d9') }, paint)
       : part(
           'shape_stroke',
           {
@@ -123,7 +135,7 @@ function shape(
             join: { text: 'round' },
             ...ends,
           },
-          { parent: group },
+          paint,
         ),
   ]
 }
@@ -244,11 +256,22 @@ function easeOf(given: CursorStep['ease']): Interp {
 }
 const valueOf = (value: unknown) =>
   (typeof value === 'string' && !value.startsWith('#') ? { text: value } : value) as Value
-function known(step: CursorStep, place: DrawingPlace): Owner {
+// A shape that consists of parts is painted by them, and the colours of its layer do nothing.
+const painted: Record<string, [kind: string, prop: string]> = {
+  'fill.color': ['shape_fill', 'color'],
+  'stroke.color': ['shape_stroke', 'color'],
+  'stroke.width': ['shape_stroke', 'width'],
+}
+function known(step: CursorStep, place: DrawingPlace): { owner: Owner; prop: string } {
   const owner = place.find(step.id)
   if (!owner) throw new Error(`없는 대상입니다: ${step.id}. stage_summary에서 ID를 확인하세요.`)
   if (!step.prop) throw new Error('prop이 필요합니다.')
-  return owner
+  const parts = isLayer(owner) ? listOf(owner, 'shapes') : []
+  if (!parts.length || !Object.hasOwn(painted, step.prop)) return { owner, prop: step.prop }
+  const [kind, prop] = painted[step.prop]!
+  const paint = [...partsIn(parts)].find(part => part.kind === kind)
+  if (!paint) throw new Error(`${step.id}에는 ${kind} 부품이 없어 ${step.prop}이(가) 보이지 않습니다.`)
+  return { owner: place.find(paint.id) ?? paint, prop }
 }
 
 const tools: Record<string, (step: CursorStep, place: DrawingPlace) => Command[]> = {
@@ -279,14 +302,16 @@ const tools: Record<string, (step: CursorStep, place: DrawingPlace) => Command[]
       ),
     ]
   },
-  style: (step, place) => [setValue(known(step, place), step.prop!, valueOf(step.value), place.time)],
+  style: (step, place) => {
+    const { owner, prop } = known(step, place)
+    return [setValue(owner, prop, valueOf(step.value), place.time)]
+  },
   // The first key replaces the fixed value.
   key: (step, place) => {
-    const owner = known(step, place)
-    const path = { target: owner.id, prop: step.prop! }
+    const { owner, prop } = known(step, place)
+    const path = { target: owner.id, prop }
     const time = step.time ?? place.time
-    const fixed =
-      owner.props?.[step.prop!] !== undefined && !keyAt(owner.channels?.[step.prop!]?.keys ?? [], time, Infinity)
+    const fixed = owner.props?.[prop] !== undefined && !keyAt(owner.channels?.[prop]?.keys ?? [], time, Infinity)
     return [
       ...(fixed ? [asCommand({ op: 'reset_prop', path })] : []),
       { op: 'set_key', path, time, value: valueOf(step.value), interp: easeOf(step.ease) },
@@ -346,6 +371,12 @@ export function planned(plan: Plan, place: DrawingPlace): Planned[] {
 
 function note(command: Command, made: Map<string, Owner>, find: (id: string) => Owner | undefined) {
   if (command.op === 'add_layer') made.set(command.id as string, { ...(command as unknown as Layer), channels: {} })
+  const into = command.op === 'add_part' && command.id ? find(command.layer as string) : undefined
+  if (into && isLayer(into)) {
+    const [part, list] = [command as unknown as Part, command.list as PartList]
+    made.set(part.id, part)
+    made.set(into.id, { ...into, parts: { ...into.parts, [list]: [...listOf(into, list), part] } })
+  }
   const path = command.path as { target: string; prop: string } | undefined
   const owner = path && find(path.target)
   if (!path || !owner) return
