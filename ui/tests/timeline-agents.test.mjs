@@ -68,7 +68,8 @@ async function asksThePage(use, track_id) {
 
   const { steps, current_step } = await use('edit_history', { action: 'list' })
   assert.equal(steps.at(-1).step, current_step)
-  assert.equal((await use('edit_history', { action: 'undo' })).current_step, current_step - 1)
+  const taken = await use('edit_history', { action: 'undo' })
+  assert.deepEqual([taken.current_step, taken.undone], [current_step - 1, [steps.at(-1).label]])
   assert.equal((await use('edit_history', { action: 'redo' })).current_step, current_step)
 
   const { modules } = await use('list_modules', { set_favorite: 'basic-shape' })

@@ -57,11 +57,14 @@ export async function editHistory({ action = 'list', ...asked }: Asked) {
   const run = actionOf(does, action)
   if (action === 'list') return run(asked)
   versions.leave() // otherwise the change would be hidden behind an earlier version
-  const before = reel.steps[reel.at]
+  const from = reel.at
+  const before = reel.steps[from]
   await run(asked)
-  const { label, undone } = reel.steps[reel.at]!
+  const now = reel.steps[reel.at]!
+  // `undo_ai` makes a step that names what it took back. The others go back over steps, which stay in the list.
+  const undone = action === 'undo_ai' ? (now.undone ?? []) : reel.steps.slice(reel.at + 1, from + 1)
   return {
-    ...{ changed: reel.steps[reel.at] !== before, current_step: reel.at, label },
-    ...(undone && { undone: undone.map(({ label }) => label) }),
+    ...{ changed: now !== before, current_step: reel.at, label: now.label },
+    ...(undone.length && { undone: undone.map(({ label }) => label) }),
   }
 }
