@@ -315,9 +315,18 @@ TEST_F(Upsert, AWholeSceneUndoesNothingThatItsAuthorHasNotSeen) {
     const JsonValue::Object edit = {{"composition", with_revision(open.composition)}};
     (*open.composition.get<JsonValue::Object>())["title"] = "changed by the user";
     EXPECT_THAT(replace_scene(open, edit, modules).error(), HasSubstr("다시 읽고"));
-    const JsonValue::Object next = {{"composition", with_revision(open.composition)}};
-    EXPECT_TRUE(replace_scene(open, next, modules));
+    JsonValue next = with_revision(open.composition);
+    const auto replace = [&](std::string_view title) {
+        (*next.get<JsonValue::Object>())["title"] = title;
+        return replace_scene(open, JsonValue::Object{{"composition", next}}, modules);
+    };
+    const auto answer = replace("changed by its author");
+    ASSERT_TRUE(answer);
     EXPECT_EQ(json_at(open.composition, {"revision"}), JsonValue());
+    // The answer's revision allows the next edit without another look.
+    EXPECT_FALSE(replace("changed again"));
+    (*next.get<JsonValue::Object>())["revision"] = json_at(*answer, {"revision"});
+    EXPECT_TRUE(replace("changed again"));
 }
 
 TEST_F(Upsert, AWholeSceneHasTheSameRulesAsItsClips) {

@@ -364,6 +364,7 @@ EditAnswer replace_scene(EditorScene& scene, const JsonValue& args, const Array&
     Object answer = {{"ok", true}, {"applied_tracks", clips.size()}};
     if (!warnings.empty()) answer["warnings"] = std::move(warnings);
     scene.composition = std::move(next);
+    answer["revision"] = text_at(with_revision(scene.composition), {"revision"});
     return answer;
 }
 

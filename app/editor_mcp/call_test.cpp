@@ -305,7 +305,7 @@ TEST_F(Timeline, ThePageDoesWhatItsButtonsDo) {
 
 TEST_F(Timeline, FavouritesComeFirst) {
     const JsonValue modules = *parse_json(
-        R"([{"id":"a","title":"One"},{"id":"b","title":"Two","tags":["Card"],"format":"html","html":"<b>"},{"id":"c"},{"id":"a"},{"id":""}])");
+        R"([{"id":"a","title":"One"},{"id":"b","title":"Two","tags":["Card"],"visual_trigger":"days left","format":"html","html":"<b>"},{"id":"c"},{"id":"a"},{"id":""}])");
     ask("editor_mcp_register_builtins", {{"modules", modules}}, editor_mcp_commands);
     ask("editor_mcp_register_builtins", {{"modules", JsonValue::Array()}}, editor_mcp_commands);
     replies["shelf"] = *parse_json(R"({"fav":["c"],"recent":["x","b"]})");
@@ -318,6 +318,7 @@ TEST_F(Timeline, FavouritesComeFirst) {
     EXPECT_EQ(listed("{}"), "cba");
     EXPECT_EQ(listed(R"({"query":" TWO"})"), "b");
     EXPECT_EQ(listed(R"({"query":"card"})"), "b");
+    EXPECT_EQ(listed(R"({"query":"days"})"), "b");
     EXPECT_EQ(listed(R"({"only":"favorites"})"), "c");
     EXPECT_THAT(call("list_modules", R"({"module_id":"b"})"), HasSubstr(R"("html": "<b>")"));
     EXPECT_EQ(call("list_modules", R"({"module_id":"x"})"), "없는 모듈이에요: x");

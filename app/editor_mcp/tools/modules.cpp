@@ -50,7 +50,7 @@ struct Filter {
         if (!kind.empty() && text_at(module, {"kind"}) != kind) return false;
         if (query.empty()) return true;
         std::string words;
-        for (std::string_view name : {"id", "title", "description"}) {
+        for (std::string_view name : {"id", "title", "description", "visual_trigger"}) {
             words += fill("{}\n", text_at(module, {name}));
         }
         for (const JsonValue& tag : list_at(module, {"tags"})) words += fill("{}\n", text_at(tag, {}));
