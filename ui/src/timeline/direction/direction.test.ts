@@ -228,6 +228,16 @@ test('a montage changes pictures on the beat, with their sounds and titles', () 
   expect(new Set(made.tracks.filter(({ kind }) => kind === 'media').map(({ layer }) => layer)).size).toBe(1)
 })
 
+test('the music ends with the last picture of a montage', () => {
+  const song = clip('song', 'audio', 'audio', 0, 600, { sound: { role: 'bgm', laid: true } })
+  const pictures = [0, 300].map(at => clip(`${at}`, 'media', 'media', at, at + 300, { layer: 1 }))
+  const made = after(
+    scene([...pictures, song], 30, 600),
+    montage(['0', '300'], [0, 30, 60, 90], 1, () => 0),
+  )
+  expect([made.total_frames, made.tracks.find(({ id }) => id === 'song')!.end_frame]).toEqual([60, 60])
+})
+
 test('music suits what is seen', () => {
   const cuts = (every: number, module = 'media', kind: Clip['kind'] = 'media') =>
     scene(Array.from({ length: 300 / every }, (_, at) => clip(`${at}`, module, kind, at * every, (at + 1) * every)))

@@ -1,9 +1,11 @@
 // Arranges films and pictures one after another, each lasting a number of beats.
-import { isSound, linkedWith } from '../scene/clips'
+import { isSound, linkedWith, mapClips } from '../scene/clips'
+import { endedAt, isSong } from '../scene/edits/closing'
 import { trim } from '../scene/edits/cut'
 import { placeClips } from '../scene/edits/place'
 import { shifted } from '../scene/edits/shift'
 import { withEnds, type LengthOf } from '../scene/edits/source'
+import { seenEnd } from '../scene/edits/story'
 import type { Clip, Edit, Scene } from '../scene/scene'
 
 // Titles stay over the pictures that they belong to, and as long as there is room.
@@ -59,5 +61,12 @@ export const montage =
     })
     const gone = new Set([...moved.keys(), ...titles.map(({ id }) => id)])
     const rest = { ...scene, tracks: scene.tracks.filter(({ id }) => !gone.has(id)) }
-    return placeClips(titles)(placeClips(clips)(rest))
+    return songsEnd(seenEnd(scene), placeClips(titles)(placeClips(clips)(rest)))
   }
+
+// Music that lay under the whole film still does, and isn't heard behind the last picture.
+const songsEnd = (was: number, scene: Scene): Scene => {
+  const end = seenEnd(scene)
+  const isUnder = (clip: Clip) => isSong(clip) && !clip.locked && clip.end_frame === was
+  return mapClips(scene, clip => (isUnder(clip) ? (endedAt(clip, end, scene.fps) ?? clip) : clip))
+}
