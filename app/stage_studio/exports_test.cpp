@@ -63,8 +63,11 @@ class Exports : public testing::Test {
 
 TEST_F(Exports, WriteFilmsBesideTheViewer) {
     const JsonValue first = render(R"("name":"a.mp4")"),
-                    second = render(R"("name":"b.gif","format":"gif","end":0.2)");
+                    second = render(R"("name":"b.gif","format":"gif","end":0.2,"width":64,"height":64)");
     EXPECT_THAT(text(first), HasSubstr(R"("status":"queued")"));
+    // Its shape isn't the film's.
+    EXPECT_THAT(text(first), Not(HasSubstr("늘어납니다")));
+    EXPECT_THAT(text(second), HasSubstr("늘어납니다"));
     EXPECT_THAT(text(render(R"("name":"a.mp4")")), HasSubstr("같은 이름의 출력이 진행 중입니다."));
     // Later edits don't change the export, and the viewer continues.
     stage.edit(R"({"op":"remove_layer","layer":"box"})");

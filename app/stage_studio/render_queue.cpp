@@ -1,6 +1,7 @@
 #include "stage_studio/render_queue.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 
 #include "files/project_files.h"
@@ -141,8 +142,23 @@ ToolResult<void> check_project_files(const fs::path& projects, const Project& pr
 
 namespace {
 
+// A size of another shape than the film's stretches the picture, which agents seldom want.
+bool is_stretched(const JsonValue& size, const Project& film) {
+    const double width = *size.find("width")->number() * film.height,
+                 height = *size.find("height")->number() * film.width;
+    return std::abs(width - height) > 0.01 * height;
+}
+
 ToolResult<JsonValue> queue_render(ToolCall& call) {
-    return stage_render(call.app, call.session, call.args);
+    const SnapshotPtr film = call.session.snapshot();
+    JsonValue job = TRY(stage_render(call.app, call.session, call.args));
+    if (is_stretched(*job.find("size"), film->document())) {
+        (*job.get<JsonValue::Object>())["hint"] =
+            "크기의 비율이 영상과 달라 그림이 늘어납니다. 원하지 않으면 취소하고, 영상의 크기는 "
+            "set_project로 "
+            "바꾸세요.";
+    }
+    return job;
 }
 
 ToolResult<std::optional<RenderQueue::Entry>> find_job(ToolCall& call) {
