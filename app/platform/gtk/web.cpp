@@ -210,9 +210,35 @@ gboolean on_permission(WebKitWebView*, WebKitPermissionRequest* request, gpointe
     return true;
 }
 
+// Web views have no Korean names for these.
+constexpr std::pair<WebKitContextMenuAction, const char*> text_actions[] = {
+    {WEBKIT_CONTEXT_MENU_ACTION_CUT, "잘라내기"},
+    {WEBKIT_CONTEXT_MENU_ACTION_COPY, "복사"},
+    {WEBKIT_CONTEXT_MENU_ACTION_PASTE, "붙이기"},
+    {WEBKIT_CONTEXT_MENU_ACTION_PASTE_AS_PLAIN_TEXT, "글만 붙이기"},
+    {WEBKIT_CONTEXT_MENU_ACTION_DELETE, "지우기"},
+    {WEBKIT_CONTEXT_MENU_ACTION_SELECT_ALL, "모두 선택"},
+    {WEBKIT_CONTEXT_MENU_ACTION_INSERT_EMOJI, "이모지 넣기"},
+};
+
 // Pages have their own context menus, but text fields keep the usual one.
-gboolean on_context_menu(WebKitWebView*, WebKitContextMenu*, WebKitHitTestResult* hit, gpointer) {
-    return !webkit_hit_test_result_context_is_editable(hit);
+gboolean on_context_menu(WebKitWebView*, WebKitContextMenu* menu, WebKitHitTestResult* hit, gpointer) {
+    if (!webkit_hit_test_result_context_is_editable(hit)) return true;
+    for (guint i = 0; i < webkit_context_menu_get_n_items(menu); ++i) {
+        WebKitContextMenuItem* item = webkit_context_menu_get_item_at_position(menu, int(i));
+        const auto* named = std::ranges::find(text_actions, webkit_context_menu_item_get_stock_action(item),
+                                              &std::pair<WebKitContextMenuAction, const char*>::first);
+        if (named == std::end(text_actions)) continue;
+        GAction* action = webkit_context_menu_item_get_gaction(item);
+        // A new item of a known action could always be chosen.
+        WebKitContextMenuItem* ours =
+            g_action_get_enabled(action)
+                ? webkit_context_menu_item_new_from_stock_action_with_label(named->first, named->second)
+                : webkit_context_menu_item_new_from_gaction(action, named->second, nullptr);
+        webkit_context_menu_remove(menu, item);
+        webkit_context_menu_insert(menu, ours, int(i));
+    }
+    return false;
 }
 
 // The view asks a hidden text field what keys mean. F7 would hide that field's cursor, and GTK 4.8 ends the

@@ -186,8 +186,8 @@ void leave_keys_to_page(GtkWidget* menu_bar, WebKitWebView* view) {
     g_signal_connect_object(menu, "closed", G_CALLBACK(gtk_widget_grab_focus), view, G_CONNECT_SWAPPED);
 }
 
-// Creates a title bar with the application's only menu.
-GtkWidget* new_menu_bar(GtkWidget* window, const std::string& title) {
+// Each window has them, not only the one with the menu.
+void add_quit_keys(GtkWidget* window) {
     GSimpleAction* quit = g_simple_action_new("quit", nullptr);
     g_signal_connect(quit, "activate", G_CALLBACK(quit_action), nullptr);
     GSimpleActionGroup* actions = g_simple_action_group_new();
@@ -202,7 +202,10 @@ GtkWidget* new_menu_bar(GtkWidget* window, const std::string& title) {
         GTK_SHORTCUT_CONTROLLER(shortcuts),
         gtk_shortcut_new(gtk_shortcut_trigger_parse_string("<Control>q"), gtk_named_action_new("app.quit")));
     gtk_widget_add_controller(window, shortcuts);
+}
 
+// Creates a title bar with the application's only menu.
+GtkWidget* new_menu_bar(const std::string& title) {
     GMenu *bar = g_menu_new(), *menu = g_menu_new();
     GMenuItem* item = g_menu_item_new((title + " 끝내기").c_str(), "app.quit");
     g_menu_item_set_attribute(item, "accel", "s", "<Control>q");
@@ -251,10 +254,11 @@ void build_window(PageWindow& made) {
     gtk_window_set_default_size(window, settings.width, settings.height);
     if (settings.maximized) gtk_window_maximize(window);
     set_smallest_size(made.shell, settings.min_width, settings.min_height);  // the window's bars included
+    add_quit_keys(made.shell);
     GtkWidget* content = made.overlay;
     if (settings.menu_bar) {
         content = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
-        GtkWidget* menu_bar = new_menu_bar(made.shell, settings.title);
+        GtkWidget* menu_bar = new_menu_bar(settings.title);
         leave_keys_to_page(menu_bar, made.view);
         gtk_box_append(GTK_BOX(content), menu_bar);
         gtk_box_append(GTK_BOX(content), made.overlay);
