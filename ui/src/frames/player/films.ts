@@ -3,7 +3,7 @@
 import type { Clip } from '../../timeline/scene/scene'
 import { realNow, wait } from '../inside'
 import { patient } from './media'
-import { leadsTo, type Take } from './takes'
+import { isOnItsSide, leadsTo, type Take } from './takes'
 
 const mostFilms = 6 // open at once: a film of 1920 x 1080 takes 100 MB
 const together = 2 // films that may seek at the same time
@@ -68,7 +68,7 @@ class Film {
   // can go on across a cut only if nothing was cut out there.
   misses(take: Take): number {
     const away = Math.abs(this.until(take))
-    if (!this.#isRight(take)) return Infinity
+    if (!this.#isRight(take) || isOnItsSide(take, this.video)) return Infinity
     if (this.state === 'plays')
       return !leadsTo(this.#take!, take) || away > take.late ? Infinity : away < late ? 0 : away
     return this.state === 'stands' && this.waitsFor(take, take.late, early) ? away : Infinity

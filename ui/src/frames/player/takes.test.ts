@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Clip, Scene } from '../../timeline/scene/scene'
 import type { Media } from './protocol'
-import { takeOf, takesBehind } from './takes'
+import { isOnItsSide, takeOf, takesBehind } from './takes'
 
 const film = (name: string): Media => ({ url: `http://x/${name}`, play_url: name, name, kind: 'video', missing: false })
 const media = { a: film('a'), b: film('b'), unready: { ...film('c'), play_url: '' } }
@@ -52,4 +52,18 @@ test('what a film can not play by itself is left to exact pictures', () => {
   expect(plays({}, -1)).toBe(false)
   const begins = scene(['a', 0]).tracks[0] as Clip
   expect([-1, 0].map(frame => !!takeOf(begins, frame, scene(), media, 1))).toEqual([false, true])
+})
+
+test('a recording that the web view shows lying though it was held upright is left to exact pictures', () => {
+  const lies = (ratio: number | undefined, videoWidth: number, videoHeight: number, url = 'http://x/a') => {
+    const shown = scene(['a', 4]),
+      take = takeOf(shown.tracks[0] as Clip, 0, shown, { a: { ...media.a, url, ratio } }, 1)!
+    return isOnItsSide(take, { videoWidth, videoHeight })
+  }
+  expect(lies(9 / 16, 1280, 720)).toBe(true)
+  expect(lies(9 / 16, 720, 1280)).toBe(false)
+  expect(lies(16 / 9, 1280, 720)).toBe(false)
+  expect(lies(9 / 16, 0, 0)).toBe(false) // not loaded
+  expect(lies(undefined, 1280, 720)).toBe(false)
+  expect(lies(9 / 16, 1280, 720, 'data:video/mp4,')).toBe(false) // an exported page has nothing better
 })

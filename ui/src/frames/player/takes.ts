@@ -14,6 +14,7 @@ export interface Take {
   step: number // seconds of the recording per frame of the scene
   late: number // seconds that a film may lag
   isOnly: boolean // no exact pictures can replace it
+  ratio?: number // width / height of the recording as it should be seen
 }
 export interface Next {
   takes: Take[]
@@ -70,8 +71,16 @@ function take(clip: Clip, frame: number, fps: number, film: Media, rate: number)
     // A film that can't be replaced may show any picture of its clip.
     late: isOnly ? Math.max(maxLate, (second - source_offset) / rate) : maxLate,
     isOnly,
+    ratio: film.ratio,
   }
 }
+
+// On a busy machine, web views sometimes miss that a phone was held upright, and show its recording lying for as long as it
+// stays open.
+export const isOnItsSide = (
+  { ratio = 1, isOnly }: Take,
+  { videoWidth, videoHeight }: Pick<HTMLVideoElement, 'videoWidth' | 'videoHeight'>,
+) => !isOnly && (videoWidth - videoHeight) * (ratio - 1) < 0
 
 // Whether a film that plays `before` reaches `take` just by playing on, even across a cut.
 export const leadsTo = (before: Take, take: Take) =>
