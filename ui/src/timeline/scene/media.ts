@@ -18,6 +18,7 @@ import { here, musicHere, playhead } from './playhead.svelte'
 import { reel } from './reel.svelte'
 import type { Clip } from './scene'
 import { selection } from './selection.svelte'
+import { ui } from './ui.svelte'
 
 // Returns the files as part of the project, and why others couldn't be imported.
 export async function broughtIn(paths: readonly string[]): Promise<ImportedMedia> {
@@ -164,7 +165,10 @@ export async function chooseFiles(title = '가져오기', many = true, only?: Ki
 }
 export const bringIn = async (spot?: Spot | null, paths?: readonly string[]) => {
   const items = await importMedia(paths ?? (await chooseFiles()))
-  if (spot) placeMedia(items, spot)
+  if (spot) return void placeMedia(items, spot)
+  // Only the library shows that they came.
+  if (items.length) ui.find = ''
+  if (items.length && !paths) ui.showLeft('media')
 }
 // Runs while the page is open and handles files that are dragged over it from the desktop. On the lanes they are placed
 // where they are dropped, on the picture at the playhead. Elsewhere they are only imported.

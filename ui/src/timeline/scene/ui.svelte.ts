@@ -12,6 +12,7 @@ class EditorState {
   view = $state<View>('render')
   tool = $state<Tool>('select')
   left = $state<Left>('all')
+  find = $state('') // the words in the library's search field
   code = $state<string | null>(null) // the module whose code is open
   screen = $state<string | null>(null) // the chosen one in the storyboard
   version = $state<number | null>(null) // an earlier version that the user looks at. Panels can't change anything then
