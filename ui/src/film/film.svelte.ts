@@ -294,12 +294,13 @@ class Film {
     }
   }
   // Asks which of these edits the program would accept now. Returns the reasons against the others. The program refuses
-  // them again anyway, so answers that take longer than `patience`, in milliseconds, aren't used.
+  // them again anyway, so answers that take longer than `patience`, in milliseconds, aren't used. It doesn't know the
+  // draft, which takes any.
   async whyNot(edits: Command[][], patience = 150): Promise<(string | null)[]> {
     const reasons = edits.map((): string | null => null)
     let waits = true
     const ask = async () => {
-      for (const { first, batches } of questions(edits)) {
+      for (const { first, batches } of questions(edits.map(edit => (draft.takes(edit) ? [] : edit)))) {
         const { refusals } = await tool<{ refusals: unknown[] }>('stage_try', { batches })
         if (!waits) return
         refusals.forEach((one, index) => {

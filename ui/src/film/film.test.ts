@@ -57,6 +57,7 @@ const program = vi.hoisted(() => {
       history: { labels: state.made.map(() => 'fade'), made: state.made, index: state.at },
     }),
     stage_undo: () => (state.at--, changed('fade')),
+    stage_try: ({ batches }) => ({ refusals: batches.map(() => ({ error: { code: 'unknown', message: 'unknown' } })) }),
   }
   const stale = { error: { code: 'stale_revision', message: '개정이 다릅니다' } }
   const call = async (_: string, { name, args }: { name: string; args: { base_revision?: number } }) => {
@@ -85,6 +86,7 @@ vi.mock('../native/native', () => ({
 }))
 
 const { film } = await import('./film.svelte')
+const { draft } = await import('./draft.svelte')
 const { state } = program
 const fade = (value: number) => film.edit('fade', [{ op: 'set_prop', path: { target: 'a', prop: 'opacity' }, value }])
 const opacity = () => film.project.artboards[0]!.layers[0]!.props!.opacity
@@ -138,4 +140,11 @@ test("an agent's step among the user's own ones is told apart", async () => {
   await first
   await fade(0.3)
   expect(film.steps.slice(length).map(step => step.agent)).toEqual([true, false, false])
+})
+test('what is still a draft takes any look, although the program knows nothing of it', async () => {
+  const aligned = (target: string) => [{ op: 'set_prop' as const, path: { target, prop: 'text.align' }, value: 0 }]
+  const layer = film.project.artboards[0]!.layers[0]!
+  draft.begin({ ...layer, id: 'new' })
+  expect(await film.whyNot([aligned('new'), aligned('a')])).toEqual([null, expect.any(String)])
+  draft.end()
 })
