@@ -1,6 +1,7 @@
 // Dragging something from the library to the viewer or the timeline.
 import { drag } from '../../kit/picture/drag'
 import type { Box } from '../../kit/floating/floating.svelte'
+import { near, snapped } from '../../kit/timeline/snapping'
 import type { Layer } from '../document/document'
 import { film } from '../film.svelte'
 import { player } from '../playing/player.svelte'
@@ -27,6 +28,15 @@ function between({ rows, rowHeight }: TimelineView, y: number): Pick<DropPlace, 
   const next = film.layers.get(rows[below]?.id ?? '')
   if (!next) return { index: 0, line: rows.length * rowHeight }
   return { index: next.board.layers.indexOf(next.layer) + 1, parent: next.layer.parent, line: below * rowHeight }
+}
+
+// Converts a distance from the left edge of the lanes to the artboard's time, which snaps like bars that are dragged.
+function timeAt({ span, whole, width }: TimelineView, x: number): number {
+  const perPixel = (span.to - span.from) / width
+  const time = Math.max(whole.from, span.from + x * perPixel)
+  if (!editor.snapping.value) return time
+  const ends = film.board(player.scene)?.layers.flatMap(({ range }) => [range.start, range.end]) ?? []
+  return time + snapped(0, [time], [whole.from, player.boardTime, ...ends], near * perPixel)
 }
 
 class Carrying {
@@ -58,10 +68,7 @@ class Carrying {
       area,
       element,
       ...between(view, y - lanes.top + view.top),
-      time: Math.max(
-        view.whole.from,
-        view.span.from + ((x - lanes.left - padding) / view.width) * (view.span.to - view.span.from),
-      ),
+      time: timeAt(view, x - lanes.left - padding),
     }
   }
 

@@ -13,7 +13,7 @@ export function snapped(by: number, edges: number[], lines: number[], reach: num
   }
   return best
 }
-const near = 7 // pixels
+export const near = 7 // pixels
 
 // Holding Ctrl turns `snapping` off.
 export const travelled = (
