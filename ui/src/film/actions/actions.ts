@@ -16,6 +16,7 @@ import { here } from './here'
 import { travel } from './history'
 import { offerBack } from '../offer.svelte'
 import { imports } from '../files/imports.svelte'
+import { forgetUnsaved } from '../files/recent'
 import { player } from '../playing/player.svelte'
 import { groupLayers, ungroupLayer } from '../edits/groups'
 import { keyActions, removeChosenKeys } from './keyactions'
@@ -49,6 +50,7 @@ export async function openFilm(file: string) {
 }
 export async function newFilm() {
   await film.create(true)
+  forgetUnsaved()
   selection.clear()
   player.rewind()
 }
@@ -78,6 +80,12 @@ async function remove() {
 function duplicate() {
   const { ids, commands } = copyLayers(selection.layers)
   selection.expect([...ids.values()], film.change('레이어 복제', [...commands, ...moveOn(selection.layers, ids)]))
+}
+// What is in groups follows them, so values that are set for all layers must not reach it twice.
+function selectAll() {
+  const layers = film.board(player.scene)?.layers ?? []
+  const inside = new Set(membersOf(layers, layers))
+  selection.all(layers.filter(layer => !inside.has(layer)).map(layer => layer.id))
 }
 // Splits the selected layers at the playhead, and selects the halves that are visible then.
 function split() {
@@ -389,7 +397,7 @@ export const actions = {
     name: '모두 고르기',
     area: 'timeline',
     keys: 'Ctrl+A',
-    run: () => selection.all(film.board(player.scene)?.layers.map(layer => layer.id) ?? []),
+    run: selectAll,
   },
   duplicate: { name: '복제', area: 'timeline', icon: 'copy', keys: 'Ctrl+D', run: duplicate, enabled: some },
   split: {

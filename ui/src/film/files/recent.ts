@@ -1,4 +1,5 @@
 // Remembers the scenes and small pictures of the open film, so that the first page can show them later.
+import { untrack } from 'svelte'
 import { call } from '../../native/native'
 import { Pref } from '../../kit/prefs.svelte'
 import { momentsOf, noteReel, stripOf, type Reel, type ReelScene } from '../../kit/reels'
@@ -9,6 +10,11 @@ export const reels = new Pref<Record<string, Reel>>('reels', {})
 // Unsaved changes have their own entry, so that the saved film keeps its pictures.
 export const unsavedName = (file: string | null) => `${file ?? ''} *`
 const openName = () => (film.dirty || !film.file ? unsavedName(film.file) : film.file)
+// All films without a file share one entry, which a new film must not take over from the last one.
+export function forgetUnsaved() {
+  const { [unsavedName(null)]: _, ...others } = reels.value
+  reels.value = others
+}
 // The scenes of the open film, as they were last remembered.
 export const openReel = (): ReelScene[] =>
   reels.value[openName()]?.scenes ??
@@ -45,15 +51,17 @@ export async function noteFilm() {
   const { revision, project } = film
   const name = openName()
   const now = `${name} ${revision}`
-  if (revision < 0 || !project.scenes.length || noted === now) return
+  const isBlank = !film.file && project.artboards.every(({ layers }) => !layers.length)
+  if (revision < 0 || !project.scenes.length || noted === now || isBlank) return
   const made = await strips().catch(() => null)
   if (!made) return
   noteReel(reels, name, made)
   noted = now
 }
-// Remembers the film after `rest` milliseconds without changes, sooner if it was saved.
+// Remembers the film after `rest` milliseconds without changes, sooner if it was saved or isn't known yet.
 export function followFilm(rest: number) {
   void film.revision
-  const timer = setTimeout(noteFilm, film.dirty ? rest : Math.min(rest, 1000))
+  const known = untrack(() => openName() in reels.value)
+  const timer = setTimeout(noteFilm, film.dirty && known ? rest : Math.min(rest, 1000))
   return () => clearTimeout(timer)
 }
