@@ -79,8 +79,9 @@ export async function putSong(media: Media) {
 export async function putBoard(board: Artboard, place: Partial<DropPlace> = {}) {
   const where = spot(place)
   if (!where) return
-  const layer = boardLayer(board, where, film.project)
-  await film.change(`“${board.name}” 놓기`, [{ ...layer, name: namesOn(where.board)(board.name) }])
+  const id = newId('layer')
+  const layer = { ...boardLayer(board, where, film.project), id, name: namesOn(where.board)(board.name) }
+  await selection.expect([id], film.change(`“${board.name}” 놓기`, [layer]))
 }
 
 // Effects

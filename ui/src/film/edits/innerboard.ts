@@ -18,6 +18,28 @@ function together(board: Artboard, layers: Layer[]): Layer[] {
   return board.layers.filter(layer => taken.has(layer.id))
 }
 
+// Adds an artboard with copies of these layers.
+export function addBoard(
+  { annotations }: Project,
+  layers: Layer[],
+  { name, width, height }: Pick<Artboard, 'name' | 'width' | 'height'>,
+  newId: (start: string) => string,
+): { id: string; commands: Command[] } {
+  const id = newId('board')
+  const { commands, copies } = pasteLayers(layers, { id, name, width, height, layers: [] }, newId)
+  return {
+    id,
+    commands: [
+      { op: 'add_artboard', id, name, width, height },
+      ...commands,
+      ...[...tagsOf(annotations)].flatMap(([target, color]) => {
+        const copy = copies.get(target)
+        return copy ? putTag(copy, color) : []
+      }),
+    ],
+  }
+}
+
 const readsBelow = (layer: Layer) =>
   layer.adjustment || listOf(layer, 'effects').some(({ enabled, kind }) => enabled && backdropEffects.includes(kind))
 const overlap = ({ range: a }: Layer, { range: b }: Layer) => a.start < b.end && b.start < a.end
@@ -57,29 +79,21 @@ export function nestLayers(
   const between = covers(true)
   if (between && covers(false)) return `“${between.name}” 레이어가 사이에 있습니다. 함께 고르세요.`
 
-  const [id, artboard] = [newId('layer'), newId('board')]
+  const id = newId('layer')
   const { width, height } = board
   const start = Math.min(...inner.map(layer => layer.range.start))
-  const { commands, copies } = pasteLayers(
-    alone ? [{ ...alone, blend: 'normal' }] : inner,
-    { id: artboard, name, width, height, layers: [] },
-    newId,
-  )
+  const copied = alone ? [{ ...alone, blend: 'normal' as const }] : inner
+  const made = addBoard(project, copied, { name, width, height }, newId)
   return {
     id,
     commands: [
-      { op: 'add_artboard', id: artboard, name, width, height },
-      ...commands,
-      ...[...tagsOf(project.annotations)].flatMap(([target, color]) => {
-        const copy = copies.get(target)
-        return copy ? putTag(copy, color) : []
-      }),
+      ...made.commands,
       {
         op: 'add_layer',
         id,
         artboard: board.id,
         name,
-        kind: { type: 'artboard', artboard },
+        kind: { type: 'artboard', artboard: made.id },
         range: { start, end: Math.max(...inner.map(layer => layer.range.end)) },
         index: between ? lowest : highest + 1,
         ...(alone && { blend: alone.blend }),
