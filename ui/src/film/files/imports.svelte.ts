@@ -60,38 +60,35 @@ class Imports {
   }
 
   // Imports files by their index in the program's list, which the next choice of files replaces. They become one undo
-  // step.
+  // step, or if something else is done meanwhile, those after it do.
   #kept: string[] = []
   async bring(names: string[]): Promise<Brought> {
-    const before = film.revision
     this.#kept = names
     const media: Media[] = []
-    const commands: Command[] = []
+    let commands: Command[] = []
+    let last = -1
     this.under = names
     for (const [index, name] of names.entries()) {
       try {
-        const path = await this.#one(names, index)
+        const { asset, revision } = await this.#one(names, index)
+        const { path } = asset
         const [item, font] = [
           film.project.media?.find(media => media.path === path),
           film.project.fonts?.find(font => font.path === path),
         ]
         if (item) media.push(item)
+        if (revision !== last + 1) commands = []
+        last = revision
         commands.push(item ? { op: 'add_media', ...item } : { op: 'add_font', ...font! })
       } catch (failure) {
         floating.complain(`${name}: ${refusal(failure).message}`)
       }
       if (this.#kept === names) this.under = names.slice(index + 1)
     }
-    const brought = this.#brought(media, commands, before, commands.length)
+    const brought = { media, commands, steps: commands.length, revision: last }
     const joined = commands.length > 1 && (await this.join(brought, `${commands.length}개 가져오기`, []))
     return joined ? { ...brought, steps: 1, revision: joined.revision } : brought
   }
-  #brought = (media: Media[], commands: Command[], before: number, steps: number): Brought => ({
-    media,
-    commands,
-    steps,
-    revision: film.revision === before + steps ? film.revision : -1,
-  })
 
   // Combines an import and the commands that use it into one undo step, unless something else has happened since.
   async join({ commands: brought, steps, revision }: Brought, label: string, commands: Command[]) {
@@ -105,7 +102,7 @@ class Imports {
     if (!done) await film.move('stage_seek_history', { index: at })
     return done
   }
-  async #one(names: string[], index: number): Promise<string> {
+  async #one(names: string[], index: number): Promise<Reply> {
     const name = names[index]!
     const kind = kindOf(name)
     if (!kind) throw '가져올 수 없는 형식입니다'
@@ -117,12 +114,11 @@ class Imports {
         ...(kind === 'font' ? { family: this.family(name) } : { id: newId(kind) }),
       }
       try {
-        const reply = await film.turn(async base_revision => {
+        return await film.turn(async base_revision => {
           if (this.#kept !== names) throw '그사이 다른 파일을 가져왔습니다. 다시 넣으세요'
           await shell('offer_file', { index })
           return tool<Reply>('stage_import', { base_revision, ...args })
         })
-        return reply.asset.path
       } catch (failure) {
         if (refusal(failure).code !== 'copy_failed' || count > 200) throw failure
       }
@@ -136,8 +132,7 @@ class Imports {
 
   // Imports files whose bytes are in the page.
   async bytes(files: File[]): Promise<Brought> {
-    const before = film.revision
-    const none = this.#brought([], [], before, 0)
+    const none: Brought = { media: [], commands: [], steps: 0, revision: -1 }
     const known = files.filter(file => kindOf(file.name))
     for (const file of files) if (!known.includes(file)) floating.complain(`${file.name}: 가져올 수 없는 형식입니다`)
     if (!known.length) return none
@@ -158,7 +153,7 @@ class Imports {
       const media = parts.flatMap(({ kind, id, path }): Media[] => (kind === 'font' ? [] : [{ id, kind, path }]))
       const commands = parts.map(({ command }) => command)
       const list = parts.map(({ path, bytes }) => ({ path, size: bytes.length }))
-      await film.turn(base_revision =>
+      const { revision } = await film.turn(base_revision =>
         upload<Reply>(
           'stage_import_batch',
           parcel(
@@ -167,7 +162,7 @@ class Imports {
           ),
         ),
       )
-      return this.#brought(media, commands, before, 1)
+      return { media, commands, steps: 1, revision }
     } catch (failure) {
       floating.complain(refusal(failure).message)
       return none

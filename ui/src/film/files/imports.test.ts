@@ -1,8 +1,12 @@
 import { expect, test, vi } from 'vitest'
 
-const asked = vi.hoisted(() => ({ filters: [] as { extensions: string[] }[], offered: [] as number[] }))
+const asked = vi.hoisted(() => ({
+  filters: [] as { extensions: string[] }[],
+  offered: [] as number[],
+  revisions: [] as number[],
+}))
 vi.mock('../../native/native', () => ({
-  call: async () => ({ asset: { path: 'assets/a.png' } }),
+  call: async () => ({ asset: { path: 'assets/a.png' }, revision: asked.revisions.shift() }),
   on: () => () => {},
   upload: () => {},
   shell: async (name: string, { filters, index }: { filters: typeof asked.filters; index: number }) => {
@@ -37,4 +41,16 @@ test('what is dropped while files come in is not taken for them', async () => {
   expect(asked.offered).toEqual([0, 0]) // "1.png" and "3.png"
   expect(floating.toasts.map(({ text }) => text.slice(0, 6))).toEqual(['2.png:'])
   expect(imports.under).toEqual([])
+})
+
+test('files that come in one after another are one step, and what is done meanwhile stays before it', async () => {
+  const made: [string, number][] = []
+  vi.spyOn(film, 'turn').mockImplementation(send => send(7))
+  vi.spyOn(film, 'change').mockImplementation(async (label, commands) => {
+    made.push([label, commands.length])
+    return { revision: 9, label, changes: [], path: null, dirty: true }
+  })
+  asked.revisions = [1, 2, 5, 6, 7] // something else led to 3 and 4
+  await imports.bring(['1.png', '2.png', '3.png', '4.png', '5.png'])
+  expect(made).toEqual([['3개 가져오기', 3]])
 })
