@@ -236,32 +236,46 @@ export function part(
   return { ...timing, module, params, spot: { x, r, w, dx, y, b, h, dy }, ...(own && { own }) }
 }
 
+interface Beside extends Pick<TextLook, 'size' | 'plain' | 'weight' | 'color'> {
+  said: string
+  gap: number
+  under?: boolean // below the logo
+}
 // The brand's logo, or the first letter of its name. Logos are designed for the brand's background, so a piece of it is
-// added elsewhere. `most` is the width that a wide one may have; it grows away from the edge that places it.
+// added elsewhere. `w` is the width that a wide one may use, together with the words beside it.
 export function emblem(
   say: { logo: string; name: string },
   c: Palette,
   {
     size,
-    most = 0,
     on = 'background',
+    beside,
     ...place
-  }: Spot & Timing & { size: number; most?: number; on?: 'background' | 'accent' | 'other' },
+  }: Spot & Timing & { size: number; on?: 'background' | 'accent' | 'other'; beside?: Beside },
 ): Piece | undefined {
-  if (!say.logo && !say.name.trim()) return undefined
+  const { said = '', gap, under, ...look }: Partial<Beside> = beside ?? {},
+    spot = { w: size, h: size, ...place }
+  if (!say.logo && !say.name.trim()) return text(said, { size, align: 'left', ...look, ...spot })
   const bare = !!say.logo && on === 'background'
   const tile = say.logo || on === 'other' ? c.background : on === 'accent' ? c.onAccent : c.accent
   const params = {
     logo: say.logo,
-    name: say.name,
-    words: false,
+    letter: say.name,
+    name: look.plain ? '' : said,
+    call: look.plain ? said : '',
+    words: !!said.trim(),
+    form: under ? '가운데' : '한 줄',
+    ...(gap && { gap }),
+    ...(look.size && { nameSize: look.plain ? look.size / 0.46 : look.size }),
+    ...(look.weight && { weight: look.weight }),
+    ...(look.color && { textColor: look.color }),
     size,
-    most,
-    grows: place.x !== undefined ? '오른쪽' : place.r !== undefined ? '왼쪽' : '양쪽',
+    long: true,
+    side: place.x !== undefined ? '왼쪽' : place.r !== undefined ? '오른쪽' : '가운데',
     back: bare ? '없음' : '둥근 네모',
     accentColor: tile,
   }
-  return part('logo', params, { label: '로고', ...place })
+  return { ...part('logo', params, { label: '로고', ...spot, own: true }), room: true }
 }
 
 export const camera = (name: string, params: Record<string, unknown> = {}, timing: Timing = {}): Piece =>

@@ -5,20 +5,25 @@ import { templates } from './films'
 import type { Ratio, Slot, Template } from './form'
 import { readValues } from './values'
 
-const logo = (color: string) =>
-  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><path fill="${color}" d="M3 9C9 6 15 7 19 11V33C15 29 9 28 3 31ZM37 9C31 6 25 7 21 11V33C25 29 31 28 37 31Z"/></svg>`)}`
+const logo = (width: number, height: number, drawing: string) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" fill="#C4432B">${drawing}</svg>`)}`
+
+const book: Kit = {
+  ...newKit(),
+  name: '파도책방',
+  logo: logo(40, 40, '<path d="M3 9C9 6 15 7 19 11V33C15 29 9 28 3 31ZM37 9C31 6 25 7 21 11V33C25 29 31 28 37 31Z"/>'),
+  cta: '첫 장 읽기',
+  handle: '@padobooks',
+  font: 'Noto Serif KR',
+  colors: { background: '#F3EEE4', text: '#23201C', accent: '#C4432B', second: '#9DB7CF' },
+}
+const letters =
+  '<text y="196" textLength="1240" lengthAdjust="spacingAndGlyphs" font-family="sans-serif" font-weight="700" font-size="250">PADOBOOKS</text>'
 
 export const trialKits: Record<string, Kit> = {
   usual: { ...newKit(), name: '솔섬 여행', font: 'Noto Serif KR', cta: '첫 배 타기', handle: '@solseom' },
-  book: {
-    ...newKit(),
-    name: '파도책방',
-    logo: logo('#C4432B'),
-    cta: '첫 장 읽기',
-    handle: '@padobooks',
-    font: 'Noto Serif KR',
-    colors: { background: '#F3EEE4', text: '#23201C', accent: '#C4432B', second: '#9DB7CF' },
-  },
+  book,
+  wide: { ...book, logo: logo(1240, 220, letters) },
   win: {
     ...newKit(),
     name: '겨울 캠페인',

@@ -318,7 +318,7 @@ export const appStory = template({
               ],
             },
           ),
-          emblem(say, c, { size: 30, most: 54, y: middle - 15, w: 30, h: 30 }),
+          emblem(say, c, { size: 30, y: middle - 15, w: 54 }),
           text(say.name, { ...at({ b: 6, size: 13, h: 15 }, { p: { b: 38 } }), comes: fade(0.4), from: 0.35 }),
         ]
       },

@@ -294,7 +294,7 @@ export const compare = template({
           emblem(say, c, {
             ...mark,
             size: mark.w,
-            most: 70,
+            w: 70,
             from: 0.15,
             keys: moved({ y: 6 }, { y: 0 }, 0.5, 'out', 0.15),
           }),

@@ -186,21 +186,20 @@ export const launch = template({
       name: '맺음',
       seconds: 2,
       sounds: [sound('shimmer', 0, 'hits')],
-      pieces: ({ say, c, at, ratio }) => [
-        emblem(say, c, { ...iconAt(at), size: iconAt(at).w, most: ratio === '9:16' ? 82 : 0, from: -0.1 }),
-        text(say.name && `${say.name} 앱`, {
-          ...at(
-            { x: 9, b: 100, size: 7 },
-            {
-              f: { x: 38, y: 15, b: undefined },
-              s: { x: 38, y: 15, b: undefined },
-              w: { x: 46, y: 20, b: undefined },
-            },
-          ),
-          size: 7,
-          plain: true,
-          comes: fade(0.4),
-          from: 0.5,
+      pieces: ({ say, c, at, ratio, W }) => [
+        emblem(say, c, {
+          ...iconAt(at),
+          size: iconAt(at).w,
+          w: W - 15,
+          ...(ratio === '9:16' && { h: 64 }),
+          beside: {
+            said: say.name && `${say.name} 앱`,
+            size: 7,
+            ...(ratio === '9:16' ? { gap: 22.5, under: true } : { gap: 5 }),
+            plain: true,
+            weight: 500,
+          },
+          from: -0.1,
         }),
         text(ratio === '16:9' ? say.date : inLines(say.date), {
           ...at(

@@ -1,6 +1,6 @@
 // Three words on three beats, each as large as the screen. Then silence, and the reason.
 import { beats, ofBrand, rows, sound, template, upTo, words, type TemplateScene, type Slots } from '../form'
-import { emblem, fade, moreTime, part, text } from '../pieces'
+import { emblem, moreTime, part } from '../pieces'
 
 const b = beats(72),
   chord = 2.67 // how many seconds the last chord can be heard
@@ -63,22 +63,23 @@ export const notice = template({
       name: '까닭',
       seconds: say => b(quiet(say.words)) + chord + moreTime(say.reason, chord, b(1)),
       sounds: ({ say }) => [sound('ding', b(quiet(say.words)))],
-      pieces({ say, c, at }) {
+      pieces({ say, c, at, ratio }) {
         const from = b(quiet(say.words)),
-          mark = at({ r: 8, b: 9, w: 13, h: 13 }, { f: { b: 6 }, s: { b: 6 } })
+          { size, ...place } = at(
+            { r: 8, b: 9, h: 24, size: 5.8 },
+            { f: { b: 6, h: 18, size: 5 }, s: { b: 6, h: 16, size: 5 } },
+          )
         return [
-          text(say.reason, {
-            ...at(
-              { x: 8.7, r: 24, b: 8.7, size: 5.8, h: 24 },
-              { f: { b: 6, size: 5, h: 18 }, s: { b: 6, size: 5, h: 16 }, w: { x: 88 } },
-            ),
-            plain: true,
-            leading: 140,
-            color: c.onAccent,
-            comes: fade(0.4),
+          emblem(say, c, {
+            ...place,
+            w: ratio === '16:9' ? 82 : 83.3,
+            size: 13,
+            on: 'accent',
+            beside: { said: say.reason, size, gap: 3, plain: true, weight: 500, color: c.onAccent },
             from,
+            fadeIn: 0.4,
+            skip: 1.1,
           }),
-          emblem(say, c, { ...mark, size: 13, on: 'accent', from, fadeIn: 0.4, skip: 1 }),
         ]
       },
     },

@@ -15,7 +15,7 @@ import {
   type Stage,
   type Timing,
 } from '../form'
-import { ems, emblem, fade, ground, moved, part, rise, shape, sizeFor, stacked, text } from '../pieces'
+import { ems, emblem, ground, moved, part, rise, shape, sizeFor, stacked, text } from '../pieces'
 import { boxOf, type Spot } from '../place'
 
 const b = beats(104)
@@ -393,18 +393,16 @@ export const numbers = template({
                   }),
                 ]
           }),
-          emblem(say, c, { x: 9, b: foot, w: 13, h: 13, size: 13, on: 'other', from: b(2), fadeIn: 0.3, skip: 1 }),
-          text(say.name, {
-            x: 25,
-            r: 8,
-            b: foot + 2.5,
-            size: 6,
-            h: 8,
-            plain: true,
-            weight: 600,
-            color: c.background,
-            comes: fade(0.3),
+          emblem(say, c, {
+            x: 9,
+            b: foot,
+            w: W - 17,
+            size: 13,
+            on: 'other',
+            beside: { said: say.name, size: 6, gap: 3, plain: true, color: c.background },
             from: b(2),
+            fadeIn: 0.3,
+            skip: 1.1,
           }),
         ]
       },

@@ -401,25 +401,21 @@ export const pricing = template({
           { foot } = tableAt(stage),
           wide = ratio === '16:9'
         const size = at({ size: 22 }, { f: { size: 16 }, s: { size: 16 }, w: { size: 16 } }).size
-        const comes = { from: 0.25, fadeIn: 0.2 }
         return [
           ...(before ? [] : [ground(c.text), shape({ ...foot, color: c.accent })]),
           emblem(say, c, {
             size,
-            most: wide ? 54 : 0,
             on: 'accent',
-            ...(wide ? { x: 9, y: foot.y + 8 } : { x: 9, y: foot.y + (foot.h - size) / 2 }),
-            w: size,
-            h: size,
-            ...comes,
-          }),
-          text(say.call, {
-            ...(wide
-              ? { x: 8.6, w: 60, b: 6, size: 12, h: 17 }
-              : { x: 13 + size, r: 6, h: foot.h - 9, dy: foot.y + foot.h / 2 - H / 2, size: 14 }),
-            color: c.onAccent,
-            comes: rise(0.4, { by: 4 }),
+            x: 9,
+            ...(wide ? { y: foot.y + 7, w: 60, h: 38 } : { dy: foot.y + foot.h / 2 - H / 2, w: 87, h: foot.h - 9 }),
+            beside: {
+              said: say.call,
+              ...(wide ? { size: 12, gap: 5.6, under: true } : { size: 14, gap: 4 }),
+              color: c.onAccent,
+            },
             from: 0.25,
+            fadeIn: 0.2,
+            skip: 0.2,
           }),
         ]
       },

@@ -12,7 +12,7 @@ import {
   type TemplateScene,
   type Stage,
 } from '../form'
-import { drop, emblem, lines, moreTime, part, sizeFor, text } from '../pieces'
+import { drop, emblem, ems, lines, moreTime, part, sizeFor, text } from '../pieces'
 
 const b = beats(120),
   usual = b(4)
@@ -125,14 +125,15 @@ export const tips = template({
             : ratio === '9:16' && say.tips.length < 4
               ? { r: 6, y: 18, w: 15 }
               : { r: 6, b: 3, w: 9 }
+        // Low rows and long titles reach down to the logo.
+        const full = ratio === '1:1' && (say.tips.length > 3 || say.tips.some(tip => ems(tip.split('|')[0]!) > 8))
         return [
           chest(stage),
           emblem(say, c, {
             ...mark,
             above: 1,
-            h: mark.w,
             size: mark.w,
-            most: mark.w > 9 ? 55 : 0,
+            w: mark.w > 9 ? 55 : full ? 13 : 18,
             from: b(4),
             fadeIn: 0.2,
           }),

@@ -460,22 +460,11 @@ export const tutorial = template({
           emblem(say, c, {
             size: 15,
             x: 8,
-            w: 15,
-            h: 15,
-            ...at({ b: 10 }, { f: { b: 6 }, s: { b: 5 }, w: { b: 9 } }),
+            ...at({ b: 10, w: 86 }, { f: { b: 6 }, s: { b: 5 }, w: { b: 9 } }),
+            beside: { said: say.name, size: 7, gap: 4, plain: true },
             from: 0.5,
             fadeIn: 0.2,
-          }),
-          text(say.name, {
-            ...at(
-              { x: say.logo || say.name ? 27 : 8, r: 6, b: 13, size: 7 },
-              { f: { b: 9 }, s: { b: 8 }, w: { b: 12 } },
-            ),
-            rows: 1,
-            plain: true,
-            weight: 600,
-            comes: fade(0.3),
-            from: 0.6,
+            skip: 0.3,
           }),
         ]
       },

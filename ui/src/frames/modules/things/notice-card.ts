@@ -43,7 +43,7 @@ export const noticeCard = template({
 .box { position: absolute; inset: var(--pad); display: grid; grid-template: 100% / 100%; place-items: center; }
 .note { display: flex; align-items: center; gap: 0.7em; min-width: min(calc(var(--width) * var(--u)), 100%); max-width: 100%; min-height: calc(var(--height) * var(--u)); padding: 0.85em 1.5em 0.85em 0.85em; border-radius: 1.1em; background: var(--bgColor); color: var(--textColor); box-shadow: 0 0.5em 2em rgb(0 0 0 / 0.25); font-family: var(--smallFont); font-size: calc(var(--size) * var(--u)); }
 .tall .note, .square .note { flex-direction: column; align-items: flex-start; justify-content: center; padding: 1.1em 1em 1.2em; }
-.icon { flex: none; display: grid; place-items: center; width: 3em; height: 3em; overflow: hidden; border-radius: 0.75em; background: var(--accentColor); }
+.icon { flex: none; display: grid; grid-template: 100% / 100%; place-items: center; width: 3em; height: 3em; overflow: hidden; border-radius: 0.75em; background: var(--accentColor); }
 .icon img { width: 68%; height: 68%; object-fit: contain; }
 .icon b { font: 700 1.7em / 1 var(--font); }
 .small { margin-bottom: 0.3em; font-size: 0.5em; opacity: 0.65; }
@@ -52,6 +52,16 @@ export const noticeCard = template({
 const letter = $('.icon b');
 if (letter) letter.textContent = [...params.app.trim()][0] ?? '';
 const note = $('.note'), k = part(0, 0.55);
+const image = $$('.icon img')[0], form = image ? image.naturalWidth / image.naturalHeight : 1;
+// 긴 로고는 그림 칸을 넓히되, 글을 밀어내지 않는다
+if (form > 1.6 && keep.size !== params.size) {
+  keep.size = params.size;
+  const icon = $('.icon'), words = $('.words'), em = parseFloat(getComputedStyle(note).fontSize);
+  icon.style.width = '3em';
+  const free = note.clientWidth / em - (W > H * 1.1 ? 2.35 + (words.offsetLeft - icon.offsetLeft + words.offsetWidth) / em - 3 : 2);
+  icon.style.width = clamp(3 * Math.sqrt(form), 3, Math.max(3, free)) + 'em';
+  image.style.width = '88%';
+}
 note.style.transform = 'translateY(' + -(1 - back(k)) * 18 * u + 'px)';
 note.style.opacity = part(0, 0.15);
 $('.icon').style.transform = 'scale(' + back(part(0.2, 0.35)) + ')';

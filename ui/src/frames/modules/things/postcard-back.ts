@@ -44,7 +44,7 @@ export const postcardBack = template({
 </div></div>`,
   css: `.box { position: absolute; inset: 0; display: grid; place-items: center; perspective: calc(220 * var(--u)); }
 .back { position: relative; border-radius: 4em; background: var(--bgColor); color: var(--textColor); box-shadow: 0 2em 6em rgb(0 0 0 / 0.22); }
-.stamp { position: absolute; right: 7em; top: 7em; display: grid; place-items: center; width: 30em; height: 36em; background: var(--accentColor); }
+.stamp { position: absolute; right: 7em; top: 7em; display: grid; grid-template: 100% / 100%; place-items: center; width: 30em; height: 36em; background: var(--accentColor); }
 .stamp img { width: 83%; height: 86%; padding: 14%; object-fit: contain; background: var(--stampColor); }
 .stamp p { font: 700 18em / 1 var(--font); color: var(--letterColor); }
 svg { position: absolute; right: 14em; top: 12em; width: 54em; fill: none; stroke: var(--accentColor); stroke-width: 1.1; }
@@ -58,6 +58,13 @@ h3 span { display: block; font: 700 1em / 1.14 var(--font); letter-spacing: -0.0
 .low .to { bottom: 6em; gap: 2.6em; }
 .lying .to { right: 52em; }
 .lying svg { top: 9em; right: 10em; }
+.long .stamp { width: 46em; height: 30em; }
+.long .stamp img { width: 91%; padding: 4%; }
+.long svg { margin-right: 16em; }
+.low.long .stamp { width: 37em; height: 24em; }
+.lying.long svg { display: none; }
+.square .long .stamp { width: 23em; height: 28em; }
+.square .long .stamp img { width: 83%; }
 .square svg { display: none; }`,
   js: `${moves}
 const card = $('.back'), lying = W > H * 1.1, wide = lying ? 130 : 86, high = lying ? 84 : clamp(86 * (H - 14 * u) / (W - 14 * u), 84, 152);
@@ -66,6 +73,8 @@ card.style.width = wide + 'em';
 card.style.height = high + 'em';
 card.classList.toggle('lying', lying);
 card.classList.toggle('low', !lying && high < 125);
+// 긴 로고의 우표는 가로로 길다
+card.classList.toggle('long', $$('.stamp img').some(image => image.naturalWidth > 1.6 * image.naturalHeight));
 
 // 말은 주소 위에 서고, 우표와 소인을 비킬 때까지 작아진다
 const em = parseFloat(card.style.fontSize), title = $('h3'), to = $('.to').offsetHeight / em;

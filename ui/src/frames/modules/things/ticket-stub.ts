@@ -26,7 +26,7 @@ export const ticketStub = template({
 </div>`,
   css: `.stub { position: absolute; left: 50%; top: -20em; width: 66em; height: calc(20em + var(--hang) * var(--u)); margin-left: -33em; padding: 20em 0 18em; font-size: calc(var(--size) * 0.0151515 * var(--u)); border-radius: 0 0 4em 4em; background: var(--paperColor); color: var(--textColor); box-shadow: 0 2em 5em rgb(0 0 0 / 0.22); transform-origin: 50% 0; }
 .in { height: 100%; margin: 0 5em; display: flex; flex-direction: column; align-items: center; justify-content: flex-end; gap: 4em; text-align: center; }
-.logo { flex: none; display: grid; place-items: center; width: 26em; height: 26em; border-radius: 6em; background: var(--accentColor); }
+.logo { flex: none; display: grid; grid-template: 100% / 100%; place-items: center; width: 26em; height: 26em; border-radius: 6em; background: var(--accentColor); }
 img { width: 70%; height: 70%; object-fit: contain; }
 p { max-width: 100%; font: 700 calc(var(--size) * 0.18 * var(--u)) / 1.15 var(--font); letter-spacing: -0.045em; overflow-wrap: normal; text-wrap: balance; }
 .large { font-size: calc(var(--size) * 0.26 * var(--u)); margin-bottom: 0.25em; }
@@ -38,8 +38,12 @@ if (!keep.bars) {
   $('path').setAttribute('d', keep.bars = barcode(45, 20));
   for (const name of $$('p')) if (name.scrollWidth > name.clientWidth) name.style.fontSize = parseFloat(getComputedStyle(name).fontSize) * name.clientWidth / name.scrollWidth + 'px';
 }
-// 바탕이 종이와 같으면 로고만 보인다
-for (const logo of $$('img')) logo.style.scale = params.accentColor === params.paperColor ? 1.35 : 1;
+for (const image of $$('img')) {
+  // 바탕이 종이와 같으면 로고만 보인다
+  image.style.scale = params.accentColor === params.paperColor ? 1.35 : 1;
+  // 긴 로고는 정사각형 로고만큼 커 보이도록 표의 너비를 쓴다
+  if (image.naturalWidth > image.naturalHeight) $('.logo').style.width = Math.min(56, 26 * Math.sqrt(image.naturalWidth / image.naturalHeight)) + 'em';
+}
 const fall = out(part(0, 0.8)), swing = Math.cos(t * 5.2) * 6 * (1 - part(0, 2)) ** 2;
 $('.stub').style.transform = 'translateY(' + (fall - 1) * (params.hang + 8) * u + 'px) rotate(' + (params.turn + swing) + 'deg)';`,
 })
