@@ -5,6 +5,7 @@ import type { EditorAction } from './action'
 import { bringFiles, pasteLayers, withMembers } from '../edits/copy'
 import { interps, type InterpType } from '../keys/curves'
 import { isLayer, partsOf, pathOf, wordOf, type Layer, type Owner, type Project } from '../document/document'
+import { bringBoards } from '../edits/innerboard'
 import { removeLayers } from '../edits/parents'
 import { here } from './here'
 import { film } from '../film.svelte'
@@ -35,7 +36,8 @@ import { snap } from '../document/time'
 import { above, putMedia } from './putting'
 import { editor } from '../ui.svelte'
 
-let copied: { keys: CopiedKeys[] } | { layers: Layer[]; from: Project } | null = null
+// Ids only mean the same things in the film from which they come.
+let copied: { keys: CopiedKeys[] } | { layers: Layer[]; from: Project; film: number } | null = null
 
 const chosenLayers = () => {
   const layer = selection.layer
@@ -44,7 +46,7 @@ const chosenLayers = () => {
 }
 function copy() {
   if (keying.some) copied = { keys: copyKeys(keying.list) }
-  else if (selection.layer) copied = { layers: chosenLayers(), from: film.project }
+  else if (selection.layer) copied = { layers: chosenLayers(), from: film.project, film: film.first }
   else return
   // Replaces what was copied in other programs.
   const names = selection.layers.map(({ name }) => name).join('\n')
@@ -60,9 +62,11 @@ async function paste() {
   if ('layers' in copied) {
     const board = film.board(player.scene)
     if (!board) return
-    const files = bringFiles(copied.layers, copied.from, film.project, newId)
-    const { commands, ids } = pasteLayers(files.layers, board, newId, above(selection.layers).index)
-    await selection.expect(ids, film.change('레이어 붙이기', [...files.commands, ...commands], false))
+    const kept = copied.film === film.first ? film.project.artboards : []
+    const boards = bringBoards(copied.layers, copied.from, kept, newId)
+    const { commands, ids } = pasteLayers(boards.layers, board, newId, above(selection.layers).index)
+    const files = bringFiles([...boards.commands, ...commands], copied.from, film.project, newId)
+    await selection.expect(ids, film.change('레이어 붙이기', [...files.commands, ...files.users], false))
     return
   }
   const owners: Owner[] = selection.layers.filter(layer => !layer.locked).flatMap(layer => [layer, ...partsOf(layer)])

@@ -61,17 +61,25 @@ export const addParts = (
 const outside = <T>(record: Record<string, T> | undefined) =>
   record && Object.fromEntries(Object.entries(record).filter(([name]) => !isInSpace(name)))
 
-// All films share one folder for files, so another film only needs entries for the files that these layers use.
-export function bringFiles(
-  layers: Layer[],
+// What layers, or commands that add them, refer to by name or id, among other values.
+export function namedIn(users: (Layer | Command)[]): Set<unknown> {
+  const named = new Set<unknown>()
+  JSON.stringify(users, (_, value: unknown) => (named.add(value), value))
+  return named
+}
+export const renamed = <User>(users: User[], ids: Map<unknown, string>): User[] =>
+  ids.size ? JSON.parse(JSON.stringify(users), (_, value) => ids.get(value) ?? value) : users
+
+// All films share one folder for files, so another film only needs entries for the files that are used.
+export function bringFiles<User extends Layer | Command>(
+  users: User[],
   from: Project,
   into: Project,
   newId: (start: string) => string,
-): { commands: Command[]; layers: Layer[] } {
-  const named = new Set<unknown>()
-  JSON.stringify(layers, (_, value: unknown) => (named.add(value), value))
+): { commands: Command[]; users: User[] } {
+  const named = namedIn(users)
   const [fonts, media] = [into.fonts ?? [], into.media ?? []]
-  const writes = layers.some(({ kind }) => kind.type === 'text')
+  const writes = users.some(({ kind }) => (kind as Layer['kind'] | undefined)?.type === 'text')
   const ids = new Map<unknown, string>() // new ids of media that have another one there, or whose id is taken
   const files = (from.media ?? []).filter(({ id, path }) => {
     if (!named.has(id) || media.some(other => other.id === id && other.path === path)) return false
@@ -88,7 +96,7 @@ export function bringFiles(
         .map(font => asCommand({ op: 'add_font', ...font })),
       ...files.map(item => asCommand({ op: 'add_media', ...item, id: ids.get(item.id) ?? item.id })),
     ],
-    layers: ids.size ? JSON.parse(JSON.stringify(layers), (_, value) => ids.get(value) ?? value) : layers,
+    users: renamed(users, ids),
   }
 }
 

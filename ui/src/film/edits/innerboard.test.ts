@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Layer, Project } from '../document/document'
 import { layerWith } from '../document/fixtures'
-import { nestLayers } from './innerboard'
+import { bringBoards, nestLayers } from './innerboard'
 
 // Each layer is above the one before it.
 const film = (...layers: [id: string, more?: Partial<Layer>][]) => {
@@ -62,4 +62,22 @@ test.each<[string, ReturnType<typeof film>, string[], string | number]>([
   const made = nest(on, ...ids)
   if (typeof made === 'string') expect(made).toContain(expected)
   else expect(made.commands.findLast(({ op }) => op === 'add_layer')!.index).toBe(expected)
+})
+
+test('artboards come along to another film, the inner ones first', () => {
+  const board = (id: string, ...layers: Layer[]) => ({ id, name: id, width: 100, height: 50, layers })
+  const showing = (id: string, artboard: string) => layerWith(id, { kind: { type: 'artboard', artboard } })
+  const filled = layerWith('c', {
+    parts: { shapes: [{ id: 'p', kind: 'shape_image', enabled: true, props: { image: { text: 'inner' } } }] },
+  })
+  const from = { artboards: [board('main'), board('strap', filled), board('inner')] } as unknown as Project
+  const layers = [showing('a', 'strap'), showing('b', 'strap')]
+  let count = 0
+  const bring = (kept: Project['artboards']) => bringBoards(layers, from, kept, start => `${start}-${count++}`)
+  const { commands, layers: brought } = bring([])
+  const made = commands.filter(({ op }) => op === 'add_artboard')
+  expect(made.map(({ name }) => name)).toEqual(['inner', 'strap'])
+  expect(brought.map(({ kind }) => kind.artboard)).toEqual([made[1]!.id, made[1]!.id])
+  expect(JSON.stringify(commands.find(({ op }) => op === 'add_part'))).toContain(`"${made[0]!.id}"`)
+  expect(bring(from.artboards)).toEqual({ commands: [], layers })
 })

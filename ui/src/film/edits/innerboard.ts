@@ -2,7 +2,7 @@
 import { asCommand, type Command } from '../document/command'
 import { backdropEffects } from '../../native/commands'
 import { listOf, lookOf, type Artboard, type Layer, type Project } from '../document/document'
-import { neededBy, pasteLayers } from './copy'
+import { namedIn, neededBy, pasteLayers, renamed } from './copy'
 import { putTag, tagsOf } from './marks'
 
 // These layers, and those that belong to them: their children, and what they need. The lowest is first.
@@ -38,6 +38,28 @@ export function addBoard(
       }),
     ],
   }
+}
+
+// Copies the artboards that these layers show, and those inside them, unless the film still has them.
+export function bringBoards(
+  layers: Layer[],
+  from: Project,
+  kept: Artboard[],
+  newId: (start: string) => string,
+): { commands: Command[]; layers: Layer[] } {
+  const ids = new Map<unknown, string>()
+  const commands: Command[] = []
+  const bring = (layers: Layer[]): Layer[] => {
+    const named = namedIn(layers)
+    for (const board of from.artboards) {
+      if (!named.has(board.id) || ids.has(board.id) || kept.some(({ id }) => id === board.id)) continue
+      const made = addBoard(from, bring(board.layers), board, newId)
+      ids.set(board.id, made.id)
+      commands.push(...made.commands)
+    }
+    return renamed(layers, ids)
+  }
+  return { layers: bring(layers), commands }
 }
 
 const readsBelow = (layer: Layer) =>
