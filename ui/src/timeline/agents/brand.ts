@@ -74,6 +74,8 @@ async function apply({ brand, logo, logo_size, with_colors, with_fonts }: Args) 
     },
     true,
   )
+  if (logo && logo !== 'none' && !kit.logo)
+    notes.push('이 브랜드에는 로고가 없습니다. save 의 logo_path 로 넣을 수 있어요')
   const { changed, tracks, new_track_ids, removed_track_ids } = difference(before, reel.scene)
   const { background_color, accent_color } = reel.scene
   return {

@@ -1,19 +1,25 @@
 // Edits the film for an agent, and reports obstacles and what has changed.
+import { calledBy } from '../scene/called'
+import { isSound } from '../scene/clips'
 import { partedFrom } from '../scene/edits/transitions'
 import { lanesOf } from '../scene/lanes'
 import { reel } from '../scene/reel.svelte'
-import type { Clip, Edit, Scene } from '../scene/scene'
+import type { Clip, Edit, MediaParams, Scene } from '../scene/scene'
 
-export const clipRow = ({ id, label, module_id, start_frame, end_frame, link_id, muted, locked }: Clip) => ({
-  id,
-  label,
-  module_id,
-  start_frame,
-  end_frame,
-  ...(link_id && { link_id }),
-  ...(muted && { muted }),
-  ...(locked && { locked }),
-})
+// Tells what people see on the timeline: clips of text are called by their words there.
+export function clipRow(clip: Clip) {
+  const { id, label, module_id, start_frame, end_frame, link_id, muted, locked } = clip
+  const text = calledBy(clip, reel.moduleOf(clip))
+  const { volume = 1 } = clip.params as MediaParams
+  return {
+    ...{ id, label, module_id, start_frame, end_frame },
+    ...(text !== label && { text }),
+    ...(isSound(clip) && volume !== 1 && { volume: Math.round(volume * 100) / 100 }),
+    ...(link_id && { link_id }),
+    ...(muted && { muted }),
+    ...(locked && { locked }),
+  }
+}
 
 // Agents may name a clip twice, which nothing expects.
 export function knownClips(ids: readonly string[]) {
@@ -52,12 +58,7 @@ export function change(label: string, edit: Edit) {
 // Runs one of the editor's own buttons, which show obstacles to the user.
 export function pressed(press: () => unknown) {
   const before = reel.scene
-  reel.byAgent = true
-  try {
-    press()
-  } finally {
-    reel.byAgent = false
-  }
+  reel.as(true, press)
   return difference(before, reel.scene)
 }
 

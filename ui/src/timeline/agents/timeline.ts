@@ -232,7 +232,9 @@ export function editTimeline(args: Args) {
   const found = actionOf(edits, args.action)
   const answer = change(found[0], found[1](args))
   if (args.action === 'crop_to_range') playhead.seek(0)
-  if (answer.changed) return answer
+  const held = args.action === 'transition' && args.all ? cuts().filter(({ right }) => right.locked) : []
+  if (answer.changed)
+    return { ...answer, ...(held.length && { hint: `잠긴 클립이 시작하는 컷 ${held.length}개는 그대로예요` }) }
   const blocked = args.action === 'trim' && !args.ripple ? ' 옆 클립에 막혔다면 ripple=true 로 함께 밀 수 있어요' : ''
   return { ...answer, hint: `달라진 것이 없어요. action='lanes' 로 클립의 자리를 보세요.${blocked}` }
 }

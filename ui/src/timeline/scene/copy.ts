@@ -43,21 +43,29 @@ function put(clips: readonly Clip[]) {
   const came = copies(clips).map(clip => shifted(clip, at - first))
   if (reel.change('붙여넣기', placeClips(came))) selection.all(came.map(({ id }) => id))
 }
-async function pastePicture(picture: File) {
+async function kept(picture: File): Promise<string[]> {
   try {
-    const path = await upload<string>('design_cut_picture', await picture.arrayBuffer(), { name: '그림' })
-    placeMedia(await importMedia([path]))
+    return [await upload<string>('design_cut_picture', await picture.arrayBuffer(), { name: '그림' })]
   } catch (failure) {
     floating.complain(refusal(failure).message)
+    return []
   }
 }
-export async function paste() {
+// Returns what is left to do when everything that was copied is there.
+async function brought(): Promise<() => unknown> {
   const { files, picture } = await copiedElsewhere()
-  if (picture) return pastePicture(picture)
-  if (files.length) return placeMedia(await importMedia(files))
-  if (!copied) return void floating.say('붙일 클립이나 그림이 없습니다')
+  if (picture || files.length) {
+    const items = await importMedia(picture ? await kept(picture) : files)
+    return () => placeMedia(items)
+  }
+  if (!copied) return () => floating.say('붙일 클립이나 그림이 없습니다')
   const { id, scene } = reel
   const { tracks } = setRate(scene.fps)(copied.scene)
-  if (copied.from === id) put(tracks)
-  else return broughtAlong(tracks, copied.media).then(clips => reel.id === id && put(clips))
+  const clips = copied.from === id ? tracks : await broughtAlong(tracks, copied.media)
+  return () => reel.id === id && put(clips)
+}
+export async function paste() {
+  const { byAgent } = reel
+  const place = await brought()
+  reel.as(byAgent, place)
 }

@@ -240,6 +240,16 @@ class Reel {
     if (!this.failure && scene !== this.saving.newest) this.saving.changed(scene)
   }
   byAgent = false // true while an agent uses a button
+  // What a button does after a pause is still done by whoever pressed it.
+  as(agent: boolean, work: () => unknown) {
+    const before = this.byAgent
+    this.byAgent = agent
+    try {
+      work()
+    } finally {
+      this.byAgent = before
+    }
+  }
   // Returns false if nothing was changed.
   change(label: string, edit: Edit, ai = this.byAgent): boolean {
     if (!ai) this.preview(null)
