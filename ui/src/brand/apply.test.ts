@@ -136,6 +136,14 @@ test('a stored kit may lack anything', () => {
   })
 })
 
+test('a logo on the accent colour stands out in the brand’s own colours', () => {
+  const { background, text, accent } = kitOf('night').colors
+  const { scene: next, said } = applyBrand(scene(clip('big-letters', 1), clip('logo', 2)), kitOf('night'), { modules })
+  expect(next.tracks[0]!.params.accentColor).toBe(accent)
+  expect(next.tracks[1]!.params).toMatchObject({ accentColor: background, letterColor: text })
+  expect(said).toEqual([])
+})
+
 test('a film that shows a logo itself gets the new one there, and none in a corner', () => {
   const film = scene(clip('logo', 2, { logo: 'old' }))
   expect([usualCorner(film), usualCorner(scene())]).toEqual(['none', 'right-top'])

@@ -152,7 +152,9 @@ function cardOf({ background, text }: KitColors): string {
 // Returns suitable colours, the best first.
 function wantedFor(role: Role, old: string, behind: string, scene: Scene, kit: KitColors): string[] {
   const { background, text, accent, second } = kit
-  if (role === 'text') return [text, background].sort((a, b) => contrast(b, behind) - contrast(a, behind))
+  const letters = [text, background].sort((a, b) => contrast(b, behind) - contrast(a, behind))
+  // On its own colour, an accent is in that of letters, as in templates.
+  if (role === 'text' || (role === 'accent' && same(accent, behind))) return letters
   if (role === 'accent') return clearer(accent, behind)
   if (role === 'second') return clearer(second, behind)
   if (role === 'background') return [background]
