@@ -2,6 +2,7 @@
 import { lanesOf } from '../lanes'
 import type { Clip, Edit, MediaParams } from '../scene'
 import { rippleReach, trim } from './cut'
+import { musicReaches } from './music'
 import type { LengthOf } from './source'
 
 export interface Beats {
@@ -48,6 +49,7 @@ export const cutToBeats =
       const ends = beats.filter(beat => beat >= clip.end_frame + least && beat <= clip.end_frame + most)
       if (!ends.length) return scene
       const end = ends.reduce((best, beat) => (Math.abs(beat - wanted) < Math.abs(best - wanted) ? beat : best))
-      return trim(id, { edge: 'end', by: end - clip.end_frame, ripple: true }, lengthOf)(scene)
+      const cut = trim(id, { edge: 'end', by: end - clip.end_frame, ripple: true }, lengthOf)(scene)
+      return musicReaches(scene, cut, lengthOf) // a later cut gives back what this one takes from the music
     }, scene)
   }

@@ -391,6 +391,11 @@ test.each<[string, Edit]>([
     }
   }
 })
+test('clips change places beside a locked one, unless that would have to move', () => {
+  const held = scene(film('a', 0, 60), film('b', 60, 90), film('c', 90, 150, { locked: true }))
+  expect(seen(after(held, reorder(['b'], 0)))).toBe('V1 b 0-30, a 30-90, c 90-150')
+  expect(() => reorder(['b'], 2)(held)).toThrow('“c” 클립이 잠겨 있습니다')
+})
 test('a locked lane of sounds holds the pictures, and says so', () => {
   const pairs = scene(...three.tracks.map(clip => (/2$/.test(clip.label) ? { ...clip, locked: true } : clip)))
   const edits = [
@@ -499,6 +504,14 @@ test('cuts fall on beats as far as the sources reach', () => {
   expect(seen(after(cut, cutToBeats(frames, ten)))).toContain('V1 a 0-75, b 75-135, c 135-205')
   expect(seen(after(cut, cutToBeats(frames, short)))).toContain('V1 a 0-45, b 45-105, c 105-175')
   expect(seen(after(cut, cutToBeats(frames.slice(0, 3), ten)))).toContain('V1 a 0-75, b 75-135, c 135-205') // no beat near
+  const whole = scene(
+    film('a', 0, 70),
+    film('b', 70, 140),
+    film('c', 140, 200),
+    sound('song', 0, 200, { sound: { role: 'bgm' } }),
+  )
+  const regular = Array.from({ length: 8 }, (_, at) => at * 30)
+  expect(seen(after(whole, cutToBeats(regular, ten)))).toBe('V1 a 0-60, b 60-150, c 150-210 · A1 song 0-210')
 })
 
 test('music plays on in pieces too, and effects in pieces go with their picture', () => {

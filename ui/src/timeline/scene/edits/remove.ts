@@ -111,8 +111,6 @@ export const reorder =
   (ids: readonly string[], index: number): Edit =>
   scene => {
     const lane = lanesOf(scene).find(({ clips }) => clips.some(clip => ids.includes(clip.id)))
-    const held = lane?.clips.find(heldIn(scene))
-    if (held) throw lockFault(scene, held)
     if (!lane) return scene
     const wanted = new Set(linkedWith(scene, ids))
     const clips = lane.clips.filter(({ id }) => wanted.has(id))
@@ -145,6 +143,9 @@ export const reorder =
       ways.set(clip.id, at + gap - clip.start_frame)
       at += gap + clip.end_frame - clip.start_frame
     })
+    const isHeld = heldIn(scene)
+    const held = scene.tracks.find(clip => ways.get(clip.id) && isHeld(clip))
+    if (held) throw lockFault(scene, held)
     return rearranged(scene, ways)
   }
 
