@@ -21,6 +21,8 @@ class Keying {
   set(keys: readonly { value: Keyed; time: number }[], add = false) {
     this.#chosen = new Set([...(add ? this.chosen : []), ...keys.map(({ value, time }) => nameOf(value.id, time))])
     this.#clip = this.clip?.id ?? null
+    // The buttons beside the curves change the value whose keys are marked.
+    if (keys.length && !keys.some(({ value }) => value.id === this.curve)) this.curve = keys[0]!.value.id
   }
   toggle(value: Keyed, time: number) {
     const name = nameOf(value.id, time)
