@@ -8,18 +8,14 @@ import { reel } from '../scene/reel.svelte'
 import type { Clip } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
 import { said } from '../transcript/said.svelte'
-import { captionsOf } from './clips'
+import { captionsOf, isOwn } from './clips'
 import { clearCaptions, divide, divisionOf, putCaptions, restyle, type CaptionLook } from './edits'
 import { usualDivision, type Division } from './lines'
-
-const own = ['text', 'times'] // belongs to each caption, not to their common look
 
 class Captions {
   readonly all = $derived(captionsOf(reel.shown))
   readonly module = $derived(reel.modules.find(({ id }) => id === captionModule))
-  readonly fields: readonly Field[] = $derived(
-    (this.module?.params_schema ?? []).filter(({ key }) => !own.includes(key)),
-  )
+  readonly fields: readonly Field[] = $derived((this.module?.params_schema ?? []).filter(({ key }) => !isOwn(key)))
   // The user's last choices, used for new films.
   #look = new Pref<CaptionLook>('cut-caption-look', {})
   #division = new Pref<Division>('cut-caption-lines', usualDivision)

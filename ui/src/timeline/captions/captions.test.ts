@@ -11,7 +11,7 @@ import { blank } from '../scene/opening'
 import type { Clip, Edit, Scene } from '../scene/scene'
 import { cutOut } from '../transcript/cutting'
 import { heardWords } from '../transcript/words'
-import { captionsOf, spokenIn } from './clips'
+import { captionsOf, likeOthers, spokenIn } from './clips'
 import { correct, divide, putCaptions, restyle, rewrite } from './edits'
 import { captionLines, usualDivision } from './lines'
 
@@ -157,4 +157,12 @@ test('captions follow speech that is played faster, slipped or trimmed, and go w
   const left = after(remove([middle.id], { ripple: true }), cut)
   lie(left)
   expect(told(left)).toEqual(['하나 둘 셋.', '일곱 여덟.'])
+})
+
+test('a caption that is added by hand looks like the others, but says its own words', () => {
+  const { scene } = film('하나 둘 셋')
+  const fresh = { ...newClip('anim-plugin', 'caption', '새', 200, 230), params: { text: '새', times: '', size: 7.8 } }
+  const { layer, params } = likeOthers(fresh, scene, { size: 5 })
+  expect([layer, params]).toEqual([captionsOf(scene)[0]!.layer, { text: '새', times: '', size: 9 }])
+  expect(likeOthers(fresh, blank(''), { size: 5 }).params.size).toBe(5)
 })

@@ -5,6 +5,7 @@ import type { Clip, Scene } from '../scene/scene'
 import type { Stretch } from '../transcript/words'
 import { widthOf, type Spoken } from './lines'
 
+export const isOwn = (param: string) => param === 'text' || param === 'times' // as opposed to the captions' common look
 export const captionsOf = ({ tracks }: Scene) => tracks.filter(isCaption).sort((a, b) => a.start_frame - b.start_frame)
 
 // Splits a text into words. A line break becomes part of the word that follows it.
@@ -61,6 +62,15 @@ export function telling(clip: Clip, words: readonly Spoken[], fps: number): Clip
   const { source_offset: _, source_span: __, ...rest } = clip
   const speech = words[0]?.speech
   return { ...rest, label: text, params: { ...clip.params, text, times, ...(speech && { speech }) } }
+}
+
+// Gives a caption that is added by hand the look and lane of the one before it, or of the first one.
+export function likeOthers(clip: Clip, scene: Scene, usual: Clip['params']): Clip {
+  const all = captionsOf(scene)
+  const like = all.findLast(({ start_frame }) => start_frame <= clip.start_frame) ?? all[0]
+  const look = like?.params ?? usual
+  const params = Object.entries(clip.params).map(([key, value]) => [key, isOwn(key) ? value : (look[key] ?? value)])
+  return { ...clip, layer: like?.layer ?? clip.layer, params: Object.fromEntries(params) }
 }
 
 const soon = 0.7 // seconds: a caption stays until the next one if the gap is shorter than this

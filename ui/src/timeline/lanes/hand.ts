@@ -7,7 +7,7 @@ import { moveAmong } from '../scene/edits/remove'
 import { filmLane } from '../scene/edits/story'
 import { heldSpeed, setSpeed } from '../scene/edits/speed'
 import { hasSource, slipped, spanOf } from '../scene/edits/source'
-import { isFilm, laneKey } from '../scene/lanes'
+import { isFilm, laneKey, laneKind } from '../scene/lanes'
 import type { LengthOf } from '../scene/edits/source'
 import type { Clip, Edit, Scene } from '../scene/scene'
 import { frameClock } from '../scene/time'
@@ -108,9 +108,7 @@ export function takeClip(
   const rowOf = (clip: Clip) =>
     rows.findIndex(row => row.kind === 'lane' && row.lane.clips.some(({ id }) => id === clip.id))
   // Only clips in lanes of the same kind move up and down with it.
-  const along = free.filter(
-    other => (other.kind === 'audio') === (clip.kind === 'audio') && other.module_id !== 'caption',
-  )
+  const along = free.filter(other => laneKind(other) === laneKind(clip))
   // Films and pictures that are dropped on others of the film's main lane change places with them, if they lie side by
   // side. In lanes above, pictures stay over what they belong to.
   const main = filmLane(scene)

@@ -7,9 +7,12 @@ import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { library } from '../../sound/library.svelte'
 import { heardLength, musicKey, type Sound } from '../../sound/sounds'
+import { captions } from '../captions/captions.svelte'
+import { likeOthers } from '../captions/clips'
 import { soundClip } from '../direction/laying'
 import { usedSound } from '../direction/recent'
 import type { Spot } from '../scene/carrying.svelte'
+import { isCaption } from '../scene/clips'
 import { newClip } from '../scene/edits/media'
 import { seenIn } from '../scene/edits/ontop'
 import { placeClips, type How } from '../scene/edits/place'
@@ -37,9 +40,12 @@ export function placeModule(module: TimelineModule, { at = here(), layer, how = 
   if (module.id === 'basic-text')
     if (reel.scene.tracks.some(isUnder)) Object.assign(params, { textColor: '#FFFFFF', shadow: 40 })
     else params.textColor = readableOn(reel.scene.background_color, [`${params.textColor}`])
-  const clip = {
+  const fresh = {
     ...newClip(module.kind as ClipKind, module.id, module.title, at, at + moduleFrames()),
     params,
+  }
+  const clip = {
+    ...(isCaption(fresh) ? likeOthers(fresh, reel.scene, captions.usual) : fresh),
     ...(layer !== undefined && module.kind !== 'camera' && { layer }),
   }
   const seen =
