@@ -38,6 +38,8 @@ test('liked, recent, own, then by topic; words look everywhere', () => {
   expect(seen({ words: ' 사람 ' })).toEqual(['찾은 모듈: 이름표'])
   expect(seen({ words: '한 덩이 글' })).toEqual(['찾은 모듈: 글'])
   expect(seen({ words: '없는 말' })).toEqual([])
+  const caption = shelvesOf(modules as TimelineModule[], { ...wish, words: '자막' })
+  expect(caption[0]!.modules[0]!.id).toBe('caption')
   const shaky = shelvesOf(modules as TimelineModule[], { ...wish, words: 'Camera shake' })
   expect(shaky[0]!.modules.map(({ id }) => id)).toEqual(['cam-handheld'])
   expect(first(all, wish).map(({ id }) => id)).toEqual(['손에 들기', '이름표', '글', '내 것'])

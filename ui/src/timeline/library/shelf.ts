@@ -50,7 +50,13 @@ export function shelvesOf(all: readonly TimelineModule[], { words, topic, liked,
       (!topic || topicOf(module) === topic) &&
       fits(module.title, module.description, module.visual_trigger, module.id, ...(module.tags ?? [])),
   )
-  if (words.trim()) return [{ title: '찾은 모듈', modules, counted: true }].filter(({ modules }) => modules.length)
+  if (words.trim()) {
+    // Modules of that name come before those that only mention it.
+    const isNamed = fitting(words)
+    const rank = ({ title }: TimelineModule) => (plain(title) === plain(words.trim()) ? 0 : isNamed(title) ? 1 : 2)
+    const found = [...modules].sort((a, b) => rank(a) - rank(b))
+    return found.length ? [{ title: '찾은 모듈', modules: found, counted: true }] : []
+  }
   const byId = new Map(modules.map(module => [module.id, module]))
   const some = (ids: readonly string[]) => ids.flatMap(id => byId.get(id) ?? [])
   return [
