@@ -1,6 +1,6 @@
 // Adds sound to the open film: voices, music, effects, or everything in a single step that can be undone.
 import { refusal } from '../../native/errors'
-import type { SoundRecipe } from '../../native/commands'
+import type { EditorMediaEntry, SoundRecipe } from '../../native/commands'
 import { call } from '../../native/native'
 import { library } from '../../sound/library.svelte'
 import { voices } from '../../sound/voices.svelte'
@@ -19,7 +19,7 @@ import { scriptLines, starts, type Line } from './lines'
 import { moodOf, toneOf } from './mood'
 import { learn, remember } from './learning'
 import { effectsOf } from './pairs'
-import { noteSpeech, unknownSounds } from './speech'
+import { betweenPauses, noteSpeech, saidIn, unknownSounds } from './speech'
 
 export interface SoundWish extends Music {
   density?: Density
@@ -141,6 +141,10 @@ async function voice(scene: Scene, wish: SoundWish, alone: boolean): Promise<Par
 
 // ---- Speech in the film's own sounds
 
+function saidBy(media: EditorMediaEntry) {
+  const heard = speech.of(media)
+  return !heard ? [] : speech.hasWords(media) ? saidIn(heard) : betweenPauses(heard)
+}
 async function listen(scene: Scene): Promise<Part> {
   const media = new Set(unknownSounds(scene).flatMap(clip => reel.mediaOf(clip) ?? []))
   const faults = new Set<string>()
@@ -150,8 +154,10 @@ async function listen(scene: Scene): Promise<Part> {
     // If all files fail for the same reason, it is reported once.
     if (!speech.hasWords(item) && speech.fault) faults.add(speech.fault.replace(`${item.name}: `, ''))
   }
+  // Then the other sounds aren't missed, since nobody speaks there.
+  if ([...media].some(item => !speech.hasWords(item) && saidBy(item).length)) faults.clear()
   return {
-    edit: noteSpeech(reel.mediaOf, speech.of),
+    edit: noteSpeech(reel.mediaOf, saidBy),
     faults: [...faults].map(fault => `영상의 말소리에 맞춰 음악을 낮추지 못했습니다. ${fault}`),
   }
 }

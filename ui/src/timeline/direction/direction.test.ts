@@ -19,7 +19,7 @@ import { starts } from './lines'
 import { montage } from './montage'
 import { moodOf, toneOf } from './mood'
 import { effectsOf, lessons } from './pairs'
-import { saidIn } from './speech'
+import { betweenPauses, saidIn } from './speech'
 
 const found = (key: string, duration: number, hit = 0): Found => ({
   media: { id: key, duration, has_audio: true } as EditorMediaEntry,
@@ -170,6 +170,12 @@ test('music that begins or ends within speech is low from its first moment', () 
   expect([50, 70, 94].map(frame => volumeAt(film, frame))).toEqual([0.2, 0.2, 0.2])
 })
 
+test('volume keys stay if nobody is known to speak', () => {
+  const keyframes = [{ frame: 10, prop: 'volume' as const, value: 0.5 }]
+  const film = scene([clip('song', 'audio', 'audio', 0, 95, { sound: { role: 'bgm' }, keyframes })])
+  expect(after(film, duckMusic(['song'], usualDuck)).tracks[0]!.keyframes).toEqual(keyframes)
+})
+
 test('words near to each other are one stretch of speech', () => {
   const words = [
     [0, 0.5],
@@ -180,6 +186,17 @@ test('words near to each other are one stretch of speech', () => {
     [0, 1],
     [2, 2.5],
   ])
+})
+test('without words, speech is what lies between pauses, but not noise that plays on', () => {
+  const pauses: [number, number][] = [
+    [0, 1.5],
+    [8, 14],
+  ]
+  expect(betweenPauses({ pauses, seconds: 20 })).toEqual([
+    [1.5, 8],
+    [14, 20],
+  ])
+  expect(betweenPauses({ pauses: [[0, 1]], seconds: 20 })).toEqual([])
 })
 test('lines are read one after the other, within the film where there is room', () => {
   const lines = [

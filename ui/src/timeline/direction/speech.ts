@@ -2,12 +2,14 @@
 import type { EditorMediaEntry, SpeechTranscript } from '../../native/commands'
 import { mapClips } from '../scene/clips'
 import type { Clip, Edit, Scene } from '../scene/scene'
+import { playsOn } from '../transcript/words'
 
 const breath = 0.4 // seconds between two words of the same sentence
 const round = (seconds: number) => Math.round(seconds * 100) / 100
 
-export function saidIn({ words }: Pick<SpeechTranscript, 'words'>): [number, number][] {
-  const all: [number, number][] = []
+type Said = [start: number, end: number][] // seconds of the file
+export function saidIn({ words }: Pick<SpeechTranscript, 'words'>): Said {
+  const all: Said = []
   for (const { start, end } of words) {
     const last = all.at(-1)
     if (last && start - last[1] < breath) last[1] = Math.max(last[1], round(end))
@@ -16,21 +18,25 @@ export function saidIn({ words }: Pick<SpeechTranscript, 'words'>): [number, num
   return all
 }
 
+// Without a speech model only pauses are known. The user has them found where somebody speaks, so that everything
+// between them is speech.
+export function betweenPauses(heard: Pick<SpeechTranscript, 'pauses' | 'seconds'>): Said {
+  if (playsOn(heard)) return []
+  const edges = [0, ...heard.pauses.flat(), heard.seconds].map(round)
+  return edges.flatMap((from, at): Said => (at % 2 || from >= edges[at + 1]! ? [] : [[from, edges[at + 1]!]]))
+}
+
 // Returns sounds that nobody has classified yet.
 export const unknownSounds = ({ tracks }: Scene): Clip[] =>
   tracks.filter(({ kind, muted, sound }) => kind === 'audio' && !muted && (!sound || !!sound.said))
 
 export const noteSpeech =
-  (
-    mediaOf: (clip: Clip) => EditorMediaEntry | undefined,
-    heard: (media: EditorMediaEntry) => SpeechTranscript | undefined,
-  ): Edit =>
+  (mediaOf: (clip: Clip) => EditorMediaEntry | undefined, saidBy: (media: EditorMediaEntry) => Said): Edit =>
   scene => {
     const unknown = new Set(unknownSounds(scene))
     return mapClips(scene, clip => {
       const media = unknown.has(clip) && !clip.locked ? mediaOf(clip) : undefined
-      const words = media && heard(media)
-      const said = words ? saidIn(words) : []
+      const said = media ? saidBy(media) : []
       if (!said.length || JSON.stringify(said) === JSON.stringify(clip.sound?.said)) return clip
       return { ...clip, sound: { role: 'voice', said } }
     })

@@ -94,7 +94,7 @@ const maySpeak = ({ kind, muted, sound }: Clip) =>
   kind === 'audio' && !muted && sound?.role !== 'bgm' && sound?.role !== 'sfx'
 
 // Music and noise are silent only before they begin and after they end. They hide whether somebody speaks.
-const playsOn = ({ pauses, seconds }: SpeechTranscript) =>
+export const playsOn = ({ pauses, seconds }: Pick<SpeechTranscript, 'pauses' | 'seconds'>) =>
   seconds >= 15 && pauses.every(([start, end]) => start < 0.1 || end > seconds - 0.1)
 
 export const passagesOf = (

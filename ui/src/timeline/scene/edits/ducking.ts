@@ -76,7 +76,9 @@ export const duckMusic =
   (ids: readonly string[], duck: Duck = usualDuck): Edit =>
   scene => {
     const speech = speechIn(scene)
-    return editClips(scene, ids, clip => ducked(clip, speech, duck, scene.fps))
+    // Where nobody is known to speak, the user's own volume keys aren't taken for nothing.
+    const mayDuck = (clip: Clip) => speech.length > 0 || !volumes(clip).length
+    return editClips(scene, ids, clip => (mayDuck(clip) ? ducked(clip, speech, duck, scene.fps) : clip))
   }
 
 // Runs after every edit. Keys that the user has changed are left alone.
