@@ -779,6 +779,9 @@ test('titles get closer together when there is no room for all on a clip', () =>
     title('3', 180, 240),
   )
   expect(seen(after(names, setSpeed(['a'], { speed: 2 })))).toBe('V2 1 0-50, 2 55-85, 3 90-120 · V1 a 0-120, b 120-180')
+  // If the end is cut off instead, what lay over it goes too, and the rest stays where it was.
+  const short = trim('a', { edge: 'end', by: -140, ripple: true }, ten)
+  expect(seen(after(names, short))).toBe('V2 1 0-100 · V1 a 0-100, b 100-160')
 })
 
 test('music that loses its end fades out', () => {

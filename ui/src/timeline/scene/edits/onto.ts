@@ -14,11 +14,12 @@ interface Over {
   over: readonly Group[] // everything that was over the picture
   late: readonly Group[] // what has lost its place
   onto: Stretch // what is left of the picture
+  faster?: boolean // the picture is still whole
   at: (frame: number) => number // returns where a frame is after the edit
 }
 // In each lane, a clip that has lost its place moves onto the rest of the picture as a whole, if there is room. Otherwise
-// everything over the picture in that lane gets closer together.
-export function broughtOnto(scene: Scene, { before, over, late, onto: [from, to], at }: Over): Scene {
+// everything over a faster picture gets closer together in that lane, and goes with the part that another one has lost.
+export function broughtOnto(scene: Scene, { before, over, late, onto: [from, to], faster, at }: Over): Scene {
   const { fps } = scene
   const old = new Map(before.tracks.map(clip => [clip.id, clip]))
   const next = new Map<string, Clip | null>()
@@ -47,6 +48,8 @@ export function broughtOnto(scene: Scene, { before, over, late, onto: [from, to]
     if (lost.length === 1 && size >= (all.length > 1 && to < Infinity ? Math.min(length / 3, fps) : 1)) {
       const start = Math.max(low, Math.min(at(first), high - size))
       put(lost[0]!, start, start + size)
+    } else if (to < Infinity && !faster) {
+      for (const { id } of lost.flat()) next.set(id, null)
     } else if (to < Infinity) {
       const [least, most] = roomFor(all)
       const whole = Math.max(...all.map(lastOf)) - least

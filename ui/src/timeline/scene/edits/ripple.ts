@@ -184,6 +184,7 @@ export function openUp(scene: Scene, time: Time, from: number, by: number, own?:
 export interface Closing extends Pick<Change, 'own' | 'gone'> {
   // Where titles go of which too little would be left. Without it, they go with the time.
   onto?: Stretch
+  faster?: boolean // nothing of the picture is lost, it only plays faster
 }
 const leastRest = 0.25 // seconds: a shorter rest of something isn't worth keeping
 
@@ -192,7 +193,7 @@ export function closeUp(
   scene: Scene,
   time: Time,
   wanted: readonly Stretch[],
-  { own, gone, onto }: Closing = {},
+  { own, gone, onto, faster }: Closing = {},
 ): Scene {
   if (time !== 'film') {
     const at = closing(wanted)
@@ -231,7 +232,11 @@ export function closeUp(
       return clips.map(clip => shifted(clip, at(first) - first))
     },
   })
-  return musicFollows(scene, late.length ? broughtOnto(next, { before: scene, over, late, onto: onto!, at }) : next, at)
+  return musicFollows(
+    scene,
+    late.length ? broughtOnto(next, { before: scene, over, late, onto: onto!, faster, at }) : next,
+    at,
+  )
 }
 // Music that ended with the film still does.
 export function musicFollows(before: Scene, after: Scene, at: (frame: number) => number): Scene {

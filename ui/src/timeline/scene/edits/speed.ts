@@ -163,7 +163,11 @@ export const setSpeed =
           by > 0
             ? openUp(scene, time, cut, by, known)
             : isTouched && end < lead.end_frame
-              ? pulled(scene, time, [cut + end - lead.end_frame, cut], { own: known, onto: [lead.start_frame, end] })
+              ? pulled(scene, time, [cut + end - lead.end_frame, cut], {
+                  own: known,
+                  onto: [lead.start_frame, end],
+                  faster: true,
+                })
               : scene
         return mapClips(after, clip => next.get(clip.id) ?? clip)
       }, scene)
