@@ -24,7 +24,7 @@ import { calledBy } from './called'
 import { isSound, linkedWith, together } from './clips'
 import { isFilm, lanesOf } from './lanes'
 import { bringIn, lengthOf } from './media'
-import { playhead } from './playhead.svelte'
+import { here, playhead } from './playhead.svelte'
 import { reel } from './reel.svelte'
 import type { Clip } from './scene'
 import { selection } from './selection.svelte'
@@ -73,7 +73,7 @@ const leaves = (edge: 'start' | 'end') => () => {
 }
 const trimHere = (edge: 'start' | 'end') => {
   const clip = selection.clip!
-  const by = playhead.frame - (edge === 'start' ? clip.start_frame : clip.end_frame)
+  const by = edge === 'start' ? playhead.frame - clip.start_frame : here() - clip.end_frame
   reel.change('클립 다듬기', selection.meant(trim(clip.id, { edge, by }, lengthOf)))
 }
 const save = () =>
