@@ -23,6 +23,7 @@ export interface Wishes {
   colors?: boolean
   letters?: boolean // whether to apply its fonts
   made?: Fitting // values that already fit the brand
+  before?: Kit // the brand that the scene wears
 }
 export interface Applied {
   scene: Scene
@@ -30,12 +31,12 @@ export interface Applied {
 }
 
 export function applyBrand(scene: Scene, kit: Kit, wishes: Wishes): Applied {
-  const { modules, fonts, logo, corner, size, colors = true, letters = true, made } = wishes
+  const { modules, fonts, logo, corner, size, colors = true, letters = true, made, before } = wishes
   const known = new Map(modules.map(module => [module.id, module]))
   const said: string[] = []
   let next: Scene = { ...scene, ...(kit.id && { brand_id: kit.id }) }
   if (colors) next = coloured(next, kit.colors, known, said, made)
-  if (letters) next = lettered(next, kit, known, fonts, said, made)
+  if (letters) next = lettered(next, kit, known, fonts, said, made, before)
   if (kit.logo && kit.logo_missing && corner !== 'none') said.push('로고 파일을 찾을 수 없습니다')
   // The logo of another brand is always removed.
   const strange = !logo && corner !== 'none' && scene.brand_id !== kit.id && scene.tracks.some(isLogo)
@@ -174,6 +175,7 @@ function lettered(
   installed: readonly string[] | undefined,
   said: string[],
   made?: Fitting,
+  before?: Kit,
 ): Scene {
   for (const font of lackingFonts(kit, installed))
     said.push(`${font} 글꼴이 이 컴퓨터에 없어 전 글꼴을 그대로 두었습니다`)
@@ -185,7 +187,8 @@ function lettered(
     const fields = modules.get(clip.module_id)?.params_schema.filter(field => field.field_type === 'font') ?? []
     const fonts = fields.flatMap(({ key }) => {
       if (made?.get(clip.id)?.has(key)) return []
-      const wanted = key === 'smallFont' || smallWords.has(clip.module_id) ? body : title
+      const small = clip.params[key] === before?.body_font && before?.body_font !== before?.font
+      const wanted = small || key === 'smallFont' || smallWords.has(clip.module_id) ? body : title
       // A text without a font of its own uses the film's, which is about to change.
       const stays = body && body !== usual && (clip.params[key] ?? '시스템') === '시스템'
       const font = wanted ?? (stays ? usual : null)

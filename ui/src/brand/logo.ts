@@ -19,8 +19,10 @@ export const logoSizeIn = ({ tracks }: Scene): number =>
   (tracks.find(isLogo)?.params.logo_size as number | undefined) ?? usualSize
 
 // Films that show a logo themselves, such as those from templates, have no room for another one in a corner.
+const endings = new Set(['logo', 'ticket-stub', 'postcard-back'])
+export const showsLogo = ({ tracks }: Scene) => tracks.some(({ module_id }) => endings.has(module_id))
 export const usualCorner = (scene: Scene): Corner | 'none' =>
-  logoCorner(scene) ?? (scene.tracks.some(({ module_id }) => module_id === 'logo') ? 'none' : 'right-top')
+  logoCorner(scene) ?? (showsLogo(scene) ? 'none' : 'right-top')
 
 // Sizes wide and tall logos so that they look as large as square ones.
 export function logoSize(logo: Pick<Logo, 'width' | 'height'>, size: number): [wide: number, high: number] {

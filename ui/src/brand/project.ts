@@ -6,7 +6,8 @@ import { call } from '../native/native'
 import { reel } from '../timeline/scene/reel.svelte'
 import { applyBrand, type Wishes } from './apply'
 import type { Kit } from './kit'
-import { isLogo, type Logo } from './logo'
+import { kits } from './kits.svelte'
+import { isLogo, showsLogo, type Logo } from './logo'
 
 // Returns null if the kit has no logo or its file is missing.
 async function logoIn(projectId: string, { logo, logo_missing }: Kit): Promise<Logo | null> {
@@ -22,10 +23,9 @@ export type Chosen = Pick<Wishes, 'corner' | 'size' | 'colors' | 'letters'>
 export async function applyToOpen(kit: Kit, chosen: Chosen, ai = false): Promise<string[]> {
   if (reel.failure || !reel.id) throw new Error(reel.failure ?? '열린 프로젝트가 없어요')
   const { id } = reel
-  const shows =
-    (chosen.corner && chosen.corner !== 'none') ||
-    reel.scene.tracks.some(clip => isLogo(clip) || clip.module_id === 'logo')
-  const [logo, fonts, { rebranded }] = await Promise.all([
+  const shows = (chosen.corner && chosen.corner !== 'none') || reel.scene.tracks.some(isLogo) || showsLogo(reel.scene)
+  const [list, logo, fonts, { rebranded }] = await Promise.all([
+    kits.load(),
     shows ? logoIn(id, kit) : null,
     call('editor_fonts').catch(() => undefined),
     import('./remade'),
@@ -33,7 +33,8 @@ export async function applyToOpen(kit: Kit, chosen: Chosen, ai = false): Promise
   if (logo) await reel.readMedia()
   await reel.saving.now(true).catch(() => {}) // a version to return to when nothing can be undone any more
   if (reel.id !== id) throw new Error('다른 프로젝트가 열렸어요')
-  const wishes = { ...chosen, modules: reel.modules, logo, ...(fonts && { fonts }) }
+  const before = list.find(({ id }) => id === reel.scene.brand_id)
+  const wishes = { ...chosen, modules: reel.modules, logo, ...(fonts && { fonts }), ...(before && { before }) }
   let said: string[] = []
   reel.change(
     `${kit.name} 입히기`,

@@ -10,7 +10,10 @@ import { newKit, type Kit } from './kit'
 import { rebranded } from './remade'
 
 const kitOf = (id: string, font: string, ...[background, text, accent, second]: string[]) =>
-  ({ ...newKit(), id, logo: `/${id}.svg`, font, colors: { background, text, accent, second } }) as Kit
+  ({
+    ...{ ...newKit(), id, logo: `/${id}.svg`, font, colors: { background, text, accent, second } },
+    ...{ name: `${id} 여행`, cta: `${id}, 떠나요`, handle: `@${id}` },
+  }) as Kit
 const light = kitOf('light', 'Nanum Myeongjo', '#FFF6E6', '#4A2A14', '#D9731A', '#8FA65A')
 const dark = kitOf('dark', 'Black Han Sans', '#16120F', '#F7EBD8', '#F0C060', '#B5523A')
 const files: Record<string, string> = { '/light.svg': 'm1_1', '/dark.svg': 'm2_1' }
@@ -25,7 +28,8 @@ function film(template: (typeof templates)[number], kit: Kit): Scene {
   return { ...scene, tracks, brand_id: kit.id, made_from: originOf(template.id, choice, scene) }
 }
 function worn(scene: Scene, kit: Kit): Scene {
-  const wishes = { modules, logo: { media_id: files[kit.logo]!, width: 100, height: 100 }, corner: 'none' as const }
+  const logo = { media_id: files[kit.logo]!, width: 100, height: 100 }
+  const wishes = { modules, logo, corner: 'none' as const, before: kit === dark ? light : dark }
   const remade = rebranded(scene, kit, wishes)!
   return applyBrand(remade.scene, kit, { ...wishes, made: remade.made }).scene
 }
@@ -42,10 +46,12 @@ test.each(templates)('with another brand, $name looks as if it had been made wit
   const copies = scene.tracks.map(clip => ({ ...clip, id: `copy of ${clip.id}` }))
   const tracks = worn({ ...scene, tracks: [...scene.tracks, ...copies] }, dark).tracks.slice(copies.length)
   expect(look({ ...next, tracks })).toEqual(look(wanted))
-  expect(look(worn(next, light))).toEqual(look(film(template, light)))
+  const pasted = worn({ ...scene, tracks: copies }, dark) // after all was cut out
+  expect(look(pasted)).toEqual(look(wanted))
+  for (const once of [next, pasted]) expect(look(worn(once, light))).toEqual(look(film(template, light)))
 })
 
-test('colours that were chosen since, and clips that were added, get suitable ones', () => {
+test('colours that were chosen since, and clips that were added, get suitable ones, small words the small font', () => {
   const scene = film(
     templates.find(({ id }) => id === 'pricing')!,
     light,
@@ -57,6 +63,6 @@ test('colours that were chosen since, and clips that were added, get suitable on
   // Both lie on the accent colour.
   expect([next.tracks[at], next.tracks.at(-1)]).toMatchObject([
     { params: { textColor: dark.colors.background } },
-    { params: { textColor: dark.colors.background, font: 'Black Han Sans' } },
+    { params: { textColor: dark.colors.background, font: dark.body_font } },
   ])
 })

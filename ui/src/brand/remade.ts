@@ -3,6 +3,7 @@
 import { asMade, filesIn, stampOf, withIds } from '../timeline/format/remade'
 import type { Choice } from '../templates/build'
 import type { Words } from '../templates/form'
+import { usual } from '../templates/values'
 import type { Clip, Params, Scene } from '../timeline/scene/scene'
 import { hasFont } from './fonts'
 import type { Kit } from './kit'
@@ -18,7 +19,7 @@ const isSame = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON
 export function rebranded(scene: Scene, kit: Kit, wishes: Omit<Wishes, 'modules'>): Remade | undefined {
   const before = asMade(scene)
   if (!before) return undefined
-  const { fonts, logo, colors = true, letters = true } = wishes
+  const { fonts, logo, colors = true, letters = true, before: last } = wishes
   const { origin, template, old, build } = before
   const worn = origin.kit as Choice['kit']
   const fontOf = (name: 'font' | 'body_font') =>
@@ -28,8 +29,11 @@ export function rebranded(scene: Scene, kit: Kit, wishes: Omit<Wishes, 'modules'
     font: fontOf('font'),
     body_font: fontOf('body_font'),
   }
-  const logos = Object.keys(template.slots).filter(slot => logo && template.slots[slot]!.brand === 'logo')
-  const said = { ...origin.said, ...Object.fromEntries(logos.map(slot => [slot, kit.logo])) }
+  // The logo, and the last brand's name, account and closing words, unless others were written in their place.
+  const own = Object.entries(template.slots).filter(([key, slot]) =>
+    slot.brand === 'logo' ? logo : slot.brand && usual(slot, kit) && origin.said[key] === usual(slot, last),
+  )
+  const said = { ...origin.said, ...Object.fromEntries(own.map(([key, slot]) => [key, usual(slot, kit)])) }
   const next = withIds(build({ kit: look, said: said as Words }), origin.ids)
   if (next.tracks.length !== old.tracks.length) return undefined
 
@@ -52,13 +56,14 @@ export function rebranded(scene: Scene, kit: Kit, wishes: Omit<Wishes, 'modules'
   const made = new Map<string, ReadonlySet<string>>()
   const tracks = scene.tracks.map(clip => {
     const at = originalOf(clip)
-    const [was, will] = [old.tracks[at]?.params, next.tracks[at]?.params]
+    const [was, will] = [old.tracks[at], next.tracks[at]]
     if (!was || !will || clip.locked) return clip
-    const keys = unchanged(clip, was)
+    const keys = unchanged(clip, was.params)
     made.set(clip.id, new Set(keys))
     return {
       ...clip,
-      params: { ...clip.params, ...Object.fromEntries(keys.map(key => [key, named(will[key])])) } as Params,
+      label: clip.label === was.label ? will.label : clip.label,
+      params: { ...clip.params, ...Object.fromEntries(keys.map(key => [key, named(will.params[key])])) } as Params,
     }
   })
   const made_from = { ...origin, said, kit: look, stamp: stampOf(next) }

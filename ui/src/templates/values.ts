@@ -8,7 +8,8 @@ export const samplePicture = (name: string) => name && `sample-${name}`
 export const sampleOf = (value: string) => (value.startsWith('sample-') ? value.slice(7) : '')
 
 type Speaks = Pick<Kit, 'name' | 'cta' | 'handle' | 'logo' | 'logo_missing'>
-function usual({ kind, sample, brand }: Slot, kit?: Speaks): string | string[] {
+// What a field says before anybody writes into it.
+export function usual({ kind, sample, brand }: Slot, kit?: Speaks): string | string[] {
   const own = kit && { name: kit.name, call: kit.cta, handle: kit.handle, logo: kit.logo_missing ? '' : kit.logo }
   if (own && brand) return own[brand]
   return kind === 'picture' ? samplePicture(sample as string) : sample

@@ -43,14 +43,16 @@ function named(clips: readonly Clip[]): Map<string, Clip> {
   )
 }
 
-// Templates name pictures by their paths or samples. Returns the project's files that stand for them.
+// Templates name pictures by their paths or samples. Returns the project's files that stand for them. If a clip is gone,
+// such as one that was cut out and pasted, one like it knows them too.
 export function filesIn(scene: Scene, built: Scene, { said }: Origin): Map<unknown, unknown> {
   const words = new Set<unknown>(Object.values(said).filter(value => typeof value === 'string' && value))
   const now = new Map(scene.tracks.map(clip => [clip.id, clip]))
   return new Map(
-    built.tracks.flatMap(({ id, params }) =>
+    built.tracks.flatMap(({ id, module_id, label, params }) =>
       Object.entries(params).flatMap(([key, value]) => {
-        const file = words.has(value) ? now.get(id)?.params[key] : undefined
+        const like = () => scene.tracks.find(clip => clip.module_id === module_id && clip.label === label)
+        const file = words.has(value) ? (now.get(id) ?? like())?.params[key] : undefined
         return isFileId(file) ? [[value, file] as const] : []
       }),
     ),
