@@ -2,6 +2,7 @@
 // are frames of the scene.
 import { bezierAt } from '../../frames/player/transform'
 import type { Field } from '../../frames/player/protocol'
+import { numberText } from '../../kit/fields/expression'
 import type { Model } from '../../kit/timeline/graph'
 import { editClips } from './clips'
 import type { Bezier, Clip, KeyCurve, CurvePoint, Edit, Key, Motion } from './scene'
@@ -18,7 +19,7 @@ export interface Keyed {
   id: string // "place x", "module lineLength"
   name: string
   prop: string
-  unit: 'px' | 'ratio' | 'deg' | 'number' | 'color' | 'other'
+  unit: 'px' | 'ratio' | 'gain' | 'deg' | 'number' | 'color' | 'other'
   keys: ValueKey[]
 }
 
@@ -30,7 +31,7 @@ const placeNames: Record<Key['prop'], [name: string, unit: Keyed['unit']]> = {
   scaleY: ['세로 크기', 'ratio'],
   rotation: ['회전', 'deg'],
   opacity: ['불투명도', 'ratio'],
-  volume: ['음량', 'ratio'],
+  volume: ['음량', 'gain'],
 }
 const usual: Bezier = [0.16, 1, 0.3, 1]
 
@@ -132,10 +133,12 @@ function between(keys: ValueKey[], time: number, way: (a: ValueKey, b: ValueKey,
 export const valueOf = (keyed: Keyed, frame: number): number =>
   (keyed.id.startsWith('place ') ? placeModel : moduleModel).valueAt(keyed.keys, frame)
 
+export const decibels = (value: number) => (value > 0 ? numberText(20 * Math.log10(value), 1) : '−∞')
 export const textOf = ({ unit }: Pick<Keyed, 'unit'>, value: number): string => {
   const round = (value: number, by: number) => `${Math.round(value * by) / by}`
   if (unit === 'ratio') return `${round(value * 100, 1)}%`
-  if (unit === 'px') return round(value, 1)
+  if (unit === 'gain') return `${decibels(value)} dB`
+  if (unit === 'px') return round(value, 10)
   if (unit === 'deg') return `${round(value, 10)}°`
   if (unit === 'color') return `#${value.toString(16).padStart(6, '0').toUpperCase()}`
   return round(value, 100)
