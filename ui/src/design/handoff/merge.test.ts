@@ -149,6 +149,27 @@ describe('a design sent to a film', () => {
     expect(both.layer('title').name).toBe('새벽')
   })
 
+  it('leaves a text where it is if the film keeps its place, however wide the design made it', () => {
+    const both = sent()
+    const left = () => {
+      const props = both.layer('title').props as Record<string, number>
+      return props['position.x']! - props['anchor.x']!
+    }
+    const path = { target: 'title', prop: 'position.x' }
+    both.cut({ op: 'set_prop', path, value: 500 } as FilmCommand)
+    const place = left()
+    both.draw({ op: 'set', ids: ['title'], props: { w: 560 } })
+    expect(both.send().conflicts.map(({ key }) => key)).toEqual(['title/position.x'])
+    expect(left()).toBe(place)
+    const film = both.film
+    both.send({ 'title/position.x': 'stage' })
+    expect(both.send()).toMatchObject(nothing)
+    expect(left()).toBe(place)
+    both.film = film
+    both.send({ 'title/position.x': 'design' })
+    expect(left()).toBe(32)
+  })
+
   it('agrees without asking where both have made the same change', () => {
     const both = sent()
     both.cut(colored('#ff0000ff'))

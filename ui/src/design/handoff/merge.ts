@@ -304,9 +304,15 @@ class Merge implements Merged {
     const parts = this.updateParts(layer, known, now, sent)
     const names = new Set([...Object.keys(fields), ...sent.keys()])
     const ofLetters = ['styles', 'letters'].filter(name => names.delete(name)) // set after the text
+    const answers = new Map<string, 'yes' | 'no' | 'open'>()
+    // A text's anchor is half its width, which its words change. So it only comes along with the place it belongs to, or
+    // the text that the film keeps would jump.
+    const anchors = layer.kind.type === 'text' ? ['anchor.x', 'anchor.y'].filter(name => names.delete(name)) : []
+    const leaderOf = (field: string) =>
+      anchors.includes(field) ? (answers.get(field.replace('anchor', 'position')) ?? answers.get('text')) : undefined
     let letters = (now.letters ?? []) as LetterKeys[]
     let isTextNew = false
-    for (const field of [...names, ...ofLetters]) {
+    for (const field of [...names, ...anchors, ...ofLetters]) {
       const part = wholeOf(field)
       if (field === 'range' || field.endsWith('/') || (part && !parts.has(part))) continue
       const value = ofLetters.includes(field) ? upTo(isTextNew ? fields.text : now.text, fields[field]) : fields[field]
@@ -315,8 +321,14 @@ class Merge implements Merged {
       const isLost = field === 'mask' ? this.bare.delete(known.id) : field === 'styles' && isTextNew
       if (isLost && wanted === current) this.commands.push(...setting(known.id, field, value, undefined, this.layerOf))
       if (wanted === old) continue
+      const led = leaderOf(field) ?? 'yes'
       const answer =
-        wanted === current ? 'no' : this.takes(layer, field, { design: value, stage: now[field] }, current !== old)
+        wanted === current
+          ? 'no'
+          : led === 'yes'
+            ? this.takes(layer, field, { design: value, stage: now[field] }, current !== old)
+            : led
+      answers.set(field, wanted === current ? 'yes' : answer)
       if (answer === 'open') continue
       if (answer === 'yes' && field === 'text') {
         isTextNew = true
