@@ -38,11 +38,11 @@ export async function sentBefore({ id }: Design, nodeIds: readonly string[], fil
   const scene = await sceneOf(film)
   return scene ? nodeIds.filter(node => clipsFrom(scene, id, node).length) : []
 }
-// Whether the film has a picture of any part of the design.
-export const hasDesign = ({ id }: Design, film: string): Promise<boolean> =>
+// Returns all nodes of the design that the film has pictures of.
+export const allSentBefore = ({ id }: Design, film: string): Promise<string[]> =>
   sceneOf(film).then(
-    scene => !!scene?.tracks.some(({ origin }) => origin?.doc === id),
-    () => false,
+    scene => scene?.tracks.flatMap(({ origin }) => (origin?.doc === id ? origin.node : [])) ?? [],
+    () => [],
   )
 
 // Returns how many pictures are new in the film, and how many have changed there.

@@ -21,6 +21,7 @@ export type File =
 export interface Gathered {
   files: File[]
   commands: Command[] // commands that register them in the film
+  change: { key: string; title: string }[] // nodes whose pictures in the film change
   pictures: Map<string, Picture>
   reasons: Map<string, Reason>
   pictureOf: PictureOf
@@ -40,12 +41,14 @@ const contentIn = (path: string) => path.slice(path.lastIndexOf('-'))
 class Media {
   files: File[] = []
   commands: Command[] = []
+  change: Gathered['change'] = []
   constructor(private film: Project) {}
   // The film shows the new picture wherever it uses the same ID.
-  put(id: string, file: File) {
+  put(id: string, node: Node, file: File) {
     const known = this.film.media?.find(media => media.id === id)
     if (known && contentIn(known.path) === contentIn(file.path)) return
     this.files.push(file)
+    if (known) this.change.push({ key: node.id, title: titleOf(node) })
     this.commands.push(
       known
         ? { op: 'set_media_path', media: id, path: file.path }
@@ -53,7 +56,7 @@ class Media {
     )
   }
   async putPicture(id: string, node: Node, bytes: ArrayBuffer) {
-    this.put(id, { path: pathOf(node, await hashOf(bytes), 'png'), bytes })
+    this.put(id, node, { path: pathOf(node, await hashOf(bytes), 'png'), bytes })
   }
 }
 
@@ -146,7 +149,7 @@ async function storedPicture(hash: string, node: Node, media: Media) {
   const name = `design-${hash.slice(0, 16)}`
   const bytes = new Uint8Array(await (await fetch(image.src)).arrayBuffer())
   const kind = kinds.find(([, at, magic]) => magic.every((byte, i) => bytes[at + i] === byte))
-  if (kind) media.put(name, { path: pathOf(node, hash, kind[0]), designAsset: hash })
+  if (kind) media.put(name, node, { path: pathOf(node, hash, kind[0]), designAsset: hash })
   else {
     // Here, films read neither SVG drawings nor animated pictures.
     const canvas = new OffscreenCanvas(...size)
@@ -249,6 +252,7 @@ export async function gather(
       ...media.commands,
       ...added.map(({ alias, path }) => asCommand({ op: 'add_font', family: alias, path })),
     ],
+    change: media.change,
     pictures,
     reasons,
     pictureOf: paint => found.get(keyOf(paint)) ?? null,

@@ -17,8 +17,9 @@ const nodes: NewNode[] = [
 
 test('what a film can’t do is known before a design is sent', () => {
   const { design } = edit(emptyDesign(), [{ op: 'add', node: { id: 'f', kind: 'frame', nodes } }])
-  const lost = (working_space: string) =>
-    lossesIn(design, ['f'], new Set(['deep']), { working_space }).map(({ node, loss }) => `${node} ${loss}`)
+  const lost = (working_space: string, length = 4) =>
+    lossesIn(design, ['f'], new Set(['deep']), { working_space, length }).map(({ node, loss }) => `${node} ${loss}`)
   expect(lost('gamma')).toEqual(['lined letters', 'coloured letters', 'deep inside'])
+  expect(lost('gamma', 0.4)).toContain('plain end')
   expect(lost('linear')).toEqual(['lined letters', 'coloured letters', 'fading mixing', 'deep inside'])
 })

@@ -67,10 +67,14 @@ async function sendOnce(design: Design, sending: Sending): Promise<Sent> {
     sent: !dryRun && (all.length > 0 || !merged.conflicts.length), // not if somebody has to choose first
     scenes: places.map(({ id, name, at }) => ({ id, name, isNew: at !== undefined })),
     ...merged,
+    change: [...gathered.change, ...merged.change],
     pictures: [...gathered.reasons].map(([node, reason]) => ({ node, title: titleOf(nodeOf(design, node)!), reason })),
-    lost: lossesIn(design, nodeIds, new Set(gathered.reasons.keys()), {
-      working_space: before.some(command => command.working_space === 'gamma') ? 'gamma' : film.working_space,
-    }),
+    lost: places.flatMap(({ nodes, range }) =>
+      lossesIn(design, nodes, new Set(gathered.reasons.keys()), {
+        working_space: before.some(command => command.working_space === 'gamma') ? 'gamma' : film.working_space,
+        length: range.end - range.start,
+      }),
+    ),
   }
 }
 
