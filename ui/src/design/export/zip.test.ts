@@ -19,7 +19,11 @@ test('other programs unpack what was packed', () => {
     writeFileSync(join(folder, 'all.zip'), new Uint8Array(zip(files)))
     execFileSync('python3', [
       '-c',
-      'import sys, zipfile; z = zipfile.ZipFile(sys.argv[1]); assert z.testzip() is None; z.extractall(sys.argv[2])',
+      `import sys, zipfile
+z = zipfile.ZipFile(sys.argv[1])
+assert z.testzip() is None
+assert all(file.create_system == 3 for file in z.infolist()) # or unzip garbles their names
+z.extractall(sys.argv[2])`,
       join(folder, 'all.zip'),
       folder,
     ])

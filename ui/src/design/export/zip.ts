@@ -24,6 +24,10 @@ function record(...numbers: readonly (readonly [value: number, size: 2 | 4])[]):
   return bytes
 }
 const utf8_names = 0x800
+// `unzip` reads names in a code page of DOS, whatever they are marked as, unless they come from Unix. Files from there
+// have rights too.
+const made_by = (3 << 8) | 20
+const plain_file = 0o100644 * 2 ** 16
 const first_day = 33 // 1 January 1980, so that the same pictures always give the same file
 
 export function zip(files: readonly { name: string; bytes: ArrayBuffer }[]): ArrayBuffer {
@@ -45,7 +49,10 @@ export function zip(files: readonly { name: string; bytes: ArrayBuffer }[]): Arr
     ] as const
     const head = record([0x04034b50, 4], ...facts)
     parts.push(head, name, bytes)
-    entries.push(record([0x02014b50, 4], [20, 2], ...facts, [0, 2], [0, 2], [0, 2], [0, 4], [at, 4]), name)
+    entries.push(
+      record([0x02014b50, 4], [made_by, 2], ...facts, [0, 2], [0, 2], [0, 2], [plain_file, 4], [at, 4]),
+      name,
+    )
     at += head.length + name.length + bytes.length
   }
   const size = entries.reduce((sum, entry) => sum + entry.length, 0)
