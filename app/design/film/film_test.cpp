@@ -46,7 +46,7 @@ TEST_F(PushedFilms, ReplaceTheOldOneWhenTheyAreWhole) {
     EXPECT_EQ(*read_file(folder / "a.mp4"), "old");
     ASSERT_TRUE((*film)->finish());
     const std::string told = probed(folder / "a.mp4");
-    EXPECT_THAT(told, testing::HasSubstr("322x320"));
+    EXPECT_THAT(told, testing::HasSubstr("yuv420p(tv, bt709, progressive), 322x320"));
     EXPECT_THAT(told, testing::HasSubstr("00:00:01.00"));
     EXPECT_EQ(files(), 1);
 }
@@ -70,7 +70,7 @@ TEST_F(PushedFilms, LeaveNothingWhenTheyFail) {
 
 TEST(PushedFilmArguments, StayWithinWhatPlayersTake) {
     EXPECT_THAT(pushed_film_arguments({"", 0, 0, 1081, {}}, "x"),
-                IsSupersetOf({"12", "scale=320:1080:flags=lanczos", "-an", "x"}));
+                testing::AllOf(IsSupersetOf({"12", "-an", "x"}), Contains(StartsWith("scale=320:1080:"))));
     EXPECT_THAT(pushed_film_arguments({"", 240, 0, 0, "a.wav"}, "x"),
                 IsSupersetOf({"120", "a.wav", "apad", "aac"}));
 }

@@ -5,6 +5,7 @@
 #include "base/message.h"
 #include "base/text/unicode.h"
 #include "files/tool_error.h"
+#include "media/pictures.h"
 #include "system/run_tool.h"
 #include "system/tools.h"
 
@@ -22,8 +23,13 @@ std::vector<std::string> pushed_film_arguments(const PushedFilmSettings& setting
     command.add({"-y", "-f", "image2pipe", "-vcodec", "mjpeg"});
     command.add({"-framerate", std::to_string(std::clamp(settings.fps, min_fps, max_fps)), "-i", "-"});
     if (settings.sound) command.add({"-i", settings.sound->native()});
-    command.add({"-vf", fill("scale={}:{}:flags=lanczos", width, height)});
-    command.add({"-c:v", "libx264", "-preset", "fast", "-crf", "18", "-pix_fmt", "yuv420p"});
+    // JPEGs come in the colours of old television, which players don't expect of a film. Without exact
+    // rounding, white gets darker.
+    command.add({"-vf", fill("scale={}:{}:flags=lanczos+accurate_rnd+full_chroma_int:out_color_matrix=bt709:"
+                             "out_range=tv,format=yuv420p{}",
+                             width, height, film_colors)});
+    command.add({"-color_primaries", "bt709", "-color_trc", "bt709", "-colorspace", "bt709"});
+    command.add({"-color_range", "tv", "-c:v", "libx264", "-preset", "fast", "-crf", "18"});
     command.add({"-movflags", "+faststart"});
     if (settings.sound)
         command.add({"-af", "apad", "-c:a", "aac", "-b:a", "192k", "-shortest"});
