@@ -18,7 +18,7 @@ import { desk } from './desk.svelte'
 import { boxOnCanvas, stepBeside, union } from './document/boxes'
 import type { Command } from './document/commands'
 import { childrenOf, isMask, titleOf, type Node } from './document/schema'
-import { nodeOf, parentOf, positionIn, placesOf } from './document/tree'
+import { nodeOf, nodesIn, parentOf, placesOf, positionIn, repeatedBy } from './document/tree'
 import { choosePictures, putPictures } from './pictures'
 import { free, tops } from './selection'
 import { ui, type Tool } from './ui.svelte'
@@ -71,8 +71,11 @@ function remove() {
   if (!ids.length) return
   const [first] = desk.nodes
   const text = ids.length > 1 ? `${ids.length}개를 지웠습니다` : `${quoted(titleOf(first!))} 지웠습니다`
+  const removed = ids.map(id => nodeOf(desk.history.design, id)!)
+  const gone = new Set(removed.flatMap(node => [node, ...nodesIn(node)]).map(node => node.id))
   if (!desk.change('지우기', [{ op: 'remove', ids }])) return
-  offer(text, () => desk.history.revision, desk.undo)
+  const empty = [...nodesIn(desk.design)].filter(node => repeatedBy(node).some(id => gone.has(id))).length
+  offer(empty ? `${text}. 이를 되풀이하던 무늬 ${empty}개가 비었습니다` : text, () => desk.history.revision, desk.undo)
 }
 // Copies frames to the next free place on their right, and everything else to where it is. If the last copy was moved,
 // the next one is moved by the same step.

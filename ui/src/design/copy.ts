@@ -16,17 +16,32 @@ import {
 import type { Command, NewNode } from './document/commands'
 import { rehomed, unnamed } from './document/edit'
 import { childrenOf, valueOf, type Design, type Node } from './document/schema'
-import { nodeOf, nodesIn, parentOf, wayTo } from './document/tree'
+import { nodeOf, nodesIn, parentOf, repeatedBy, wayTo } from './document/tree'
 import { tops } from './selection'
 
-let copied = ''
+let copied = '' // the nodes, and under their own IDs what patterns in them repeat
 let home = '' // the parent they were copied from
+
+// Returns what the nodes' patterns repeat, hidden: a design that has it already doesn't need it, and any other would show
+// no pattern without it.
+function patternsFor(design: Design, nodes: readonly Node[]): NewNode[] {
+  const found = new Map<string, Node>()
+  const look = (node: Node): void =>
+    repeatedBy(node).forEach(id => {
+      const repeated = found.has(id) ? undefined : nodeOf(design, id)
+      if (!repeated) return
+      found.set(id, repeated)
+      ;[repeated, ...nodesIn(repeated)].forEach(look)
+    })
+  nodes.flatMap(node => [node, ...nodesIn(node)]).forEach(look)
+  return [...found.values()].map(node => ({ ...unnamed(node), id: node.id, hidden: true }) as NewNode)
+}
 
 export function copy() {
   const { design } = desk.history
   home = parentOf(design, tops()[0]!)?.id ?? ''
   const nodes = tops().map(id => nodeOf(design, id)!)
-  copied = JSON.stringify(nodes.map(unnamed))
+  copied = JSON.stringify([...patternsFor(design, nodes), ...nodes.map(unnamed)])
   if (!navigator.clipboard) return // the page itself remembers them anyway
   const carrier = document.createElement('span')
   carrier.style.whiteSpace = 'pre-wrap'
@@ -69,13 +84,15 @@ function wayInto(design: Design, into: Node | undefined, { x, y, w, h }: Box): M
 // Pastes beside the selection, or into it if it is a frame. With nothing selected, nodes go back to where they were
 // copied. Frames go to the next free place on the canvas.
 export function paste(text = copied) {
-  let nodes: NewNode[]
+  let all: NewNode[]
   try {
-    nodes = JSON.parse(text)
+    all = JSON.parse(text)
   } catch {
     return
   }
   const { design } = desk.history
+  const nodes = all.filter(node => !node.id)
+  const patterns = all.filter(node => node.id && !nodeOf(design, node.id))
   const isFrames = nodes.some(node => node.kind === 'frame')
   const last = nodeOf(design, desk.selection.at(-1) ?? '')
   const beside = !last ? nodeOf(design, home) : last.kind === 'frame' ? last : parentOf(design, last.id)
@@ -84,13 +101,14 @@ export function paste(text = copied) {
   const way = wayInto(design, into, boxOf(nodes))
   const placed = nodes.map(node => rehomed(node as Node, way))
   const right = isFrames ? stepBeside(childrenOf(design).map(boxInParent), boxOf(placed)) : 0
-  const made = desk.add(
-    '붙이기',
-    placed.map((node): Command => ({
+  const made = desk.add('붙이기', [
+    ...patterns.map((node): Command => ({ op: 'add', node, index: 0 })),
+    ...placed.map((node): Command => ({
       op: 'add',
       node: right ? { ...node, x: (node.x ?? 0) + right } : node,
       parent: into?.id ?? null,
     })),
-  )
+  ])
+  if (made) desk.select(desk.selection.filter(id => !patterns.some(node => node.id === id)))
   if (made) view.reveal(union(desk.selection.map(id => boxOnCanvas(made.design, id)))!)
 }

@@ -3,7 +3,6 @@ import { floating } from '../kit/floating/floating.svelte'
 import { store } from '../kit/prefs.svelte'
 import { refusal } from '../native/errors'
 import { beforeQuitting } from '../native/requests'
-import { boxInParent, union } from './document/boxes'
 import type { Command } from './document/commands'
 import { edit, type Edit } from './document/edit'
 import { done, isSameContent, opened, redone, undone, type History } from './document/history'
@@ -110,10 +109,13 @@ class OpenDesign {
     if (this.#copied?.to !== this.#ids) return [0, 0]
     const parents = [this.#copied.from, this.#ids].map(([id]) => parentOf(this.design, id!))
     if (parents[0] !== parents[1]) return [0, 0]
-    const [from, to] = [this.#copied.from, this.#ids].map(ids =>
-      union(ids.flatMap(id => nodeOf(this.design, id) ?? []).map(boxInParent)),
-    )
-    return from && to ? [to.x - from.x, to.y - from.y] : [0, 0]
+    // Places without rotation: a copy that was only turned stays where it is, but its box doesn't.
+    const [from, to] = [this.#copied.from, this.#ids].map((ids): Pair => {
+      const nodes = ids.flatMap(id => nodeOf(this.design, id) ?? [])
+      return [Math.min(...nodes.map(({ x = 0 }) => x)), Math.min(...nodes.map(({ y = 0 }) => y))]
+    }) as [Pair, Pair]
+    const step: Pair = [to[0] - from[0], to[1] - from[1]]
+    return step.every(Number.isFinite) ? step : [0, 0]
   }
   // Shows the result of commands until `change` keeps it or it is dropped. If they are refused, the last result stays.
   show = (commands: readonly Command[], typing = false): Edit | null => {

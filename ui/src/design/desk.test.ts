@@ -43,6 +43,8 @@ test('a copy that was moved is copied with the same step', () => {
   desk.change('', [{ op: 'set', ids: [desk.selection[0]!], props: { y: 50 } }])
   desk.change('', [{ op: 'set', ids: [desk.selection[1]!], props: { y: 50 } }])
   expect(desk.copyStep).toEqual([0, 50])
+  desk.change('', [{ op: 'set', ids: desk.selection, props: { rotation: 60 } }])
+  expect(desk.copyStep).toEqual([0, 50])
   desk.select([...desk.selection])
   expect(desk.copyStep).toEqual([0, 0])
 })
@@ -87,4 +89,19 @@ test('what is pasted into a frame can be seen there', () => {
     [10, 20],
     [40, 20],
   ])
+})
+
+test('a pattern comes along into a design that lacks what it repeats', () => {
+  desk.create()
+  const add = (fills: readonly object[], id?: string) =>
+    desk.add('', [{ op: 'add', node: { kind: 'shape', w: 20, h: 20, fills, ...(id && { id }) } as never }])
+  add([], 'flake')
+  add([{ kind: 'pattern', node: 'flake' }])
+  copy()
+  paste()
+  expect(desk.design.nodes).toHaveLength(3)
+  desk.create()
+  paste()
+  expect(desk.design.nodes).toMatchObject([{ id: 'flake', hidden: true }, { fills: [{ node: 'flake' }] }])
+  expect(desk.selection).toEqual([desk.design.nodes![1]!.id])
 })

@@ -40,8 +40,18 @@ export function inkIn(design: Design, parent: string | null) {
   const frame = parent === null ? undefined : nodeOf(design, parent)
   if (frame?.kind !== 'frame') return { kind, color: '#808080ff' }
   const ground = frame.fills?.findLast(fill => !fill.off)
-  const [r, g, b] = colorOf((ground?.kind === 'solid' && ground.color) || '#ffffffff')
-  return { kind, color: 0.3 * r + 0.59 * g + 0.11 * b < 0.45 ? '#ffffffff' : '#000000ff' }
+  const colors =
+    ground?.kind === 'solid'
+      ? [ground.color]
+      : ground && 'stops' in ground
+        ? ground.stops?.map(([, color]) => color)
+        : []
+  const shades = (colors?.length ? colors : [undefined]).map(color => {
+    const [r, g, b] = colorOf(color ?? '#ffffffff')
+    return 0.3 * r + 0.59 * g + 0.11 * b
+  })
+  const shade = shades.reduce((sum, one) => sum + one) / shades.length
+  return { kind, color: shade < 0.45 ? '#ffffffff' : '#000000ff' }
 }
 const groundOf = (node: Node | undefined) =>
   node?.kind === 'shape' || node?.kind === 'frame' ? node.fills?.findLast(fill => !fill.off) : undefined

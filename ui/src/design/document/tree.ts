@@ -119,3 +119,9 @@ export function* nodesIn(from: Design | Node): Generator<Node> {
     yield* nodesIn(node)
   }
 }
+
+// Returns the nodes that the patterns of a node repeat.
+export const repeatedBy = (node: Node): string[] =>
+  node.kind === 'group'
+    ? []
+    : [...(node.fills ?? []), ...(node.strokes ?? [])].flatMap(paint => (paint.kind === 'pattern' ? paint.node : []))
