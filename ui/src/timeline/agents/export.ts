@@ -41,8 +41,8 @@ export async function writeHtml(path: string, scene = film()) {
 }
 export const exportHtml = ({ output_path }: Asked) => writeHtml(output_path)
 
-// Slightly shorter than the time for which the agent waits.
-const patience = 280000 // in ms
+// Many agents give up after a minute. The film goes on then, but they wouldn't learn of it.
+const patience = 45000 // in ms
 
 export async function exportFilm({ output_path: path }: Asked) {
   const scene = film()
@@ -55,9 +55,8 @@ export async function exportFilm({ output_path: path }: Asked) {
     job = now
   }
   if (job.state === 'error') throw new Error(job.error)
-  const ok = job.state === 'done'
   return {
-    ok,
+    ok: job.state === 'done' || isActive(job),
     ...jobRow(job),
     ...lacking(scene),
     ...(isActive(job) && { hint: "아직 만들고 있어요. render_video(action='list') 로 보세요" }),
