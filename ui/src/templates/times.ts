@@ -1,4 +1,4 @@
-// Reads durations as people write them: "2시간 30분", "45 min".
+// Reads durations as people write them: "2시간 30분", "45 min", "한 시간", "이틀".
 const units: [RegExp, number][] = [
   [/^(초|s)/i, 1],
   [/^(분|m(?!o))/i, 60],
@@ -9,9 +9,17 @@ const units: [RegExp, number][] = [
   [/^(년|해|y)/i, 365 * 86400],
 ]
 
+const counts = ['한', '두', '세', '네', '다섯', '여섯', '일곱', '여덟', '아홉', '열']
+const counted = new RegExp(`(${counts.join('|')})(?=\\s*(초|분|시간|주|달|해))`, 'g')
+const days = ['하루', '이틀', '사흘', '나흘', '닷새', '엿새', '이레', '여드레', '아흐레', '열흘']
+const withDigits = (said: string) =>
+  days.includes(said.trim())
+    ? `${days.indexOf(said.trim()) + 1}일`
+    : said.replace(counted, count => `${counts.indexOf(count) + 1}`)
+
 // Returns NaN if the text isn't a duration.
 export function secondsIn(said: string): number {
-  const parts = [...said.matchAll(/(\d[\d,.]*)\s*([^\d\s]+)/g)]
+  const parts = [...withDigits(said).matchAll(/(\d[\d,.]*)\s*([^\d\s]+)/g)]
   if (!parts.length) return NaN
   return parts.reduce((sum, [, count = '', unit = '']) => {
     const seconds = units.find(([name]) => name.test(unit))?.[1] ?? NaN

@@ -5,6 +5,7 @@ import { usualKit } from '../usual'
 import { leftOut, readValues } from '../values'
 import { secondsIn } from '../times'
 import { compare } from './compare'
+import { focusPass } from './focus-pass'
 import { notice } from './notice'
 import { numbers } from './numbers'
 import { pricing } from './pricing'
@@ -30,6 +31,8 @@ test('films are as long as their words ask, and their music with them', () => {
   expect(made(tips, { tips: ['짧은 말', `책상 짚고 플랭크 | ${long}`] }).slice(1)).toEqual([14, 'bgm:bright:14'])
   expect(made(notice, { reason: `${long}. ${long}` })[1]).toBeCloseTo(6 + 10 / 3, 1)
   for (const count of [1, 2, 3]) expect(made(numbers, { facts: many(count) })[1]).toBe(10)
+  expect(made(numbers, { facts: ['3 | 곳', '5 | 곳', `12 | ${long}`] })[1]).toBeGreaterThan(10)
+  expect(made(focusPass, { asks: long })[1]).toBeGreaterThan(11)
 })
 
 test('a price list has eight rows, and tells that a ninth has no place', () => {
@@ -53,6 +56,8 @@ test.each([
   ['3 months', 7776000],
   ['1,000초', 1000],
   ['0초', 0],
+  ['한 시간', 3600],
+  ['이틀', 2 * 86400],
   ['하루 종일', NaN],
   ['3번', NaN],
 ])('%s takes %d seconds', (said, seconds) => expect(secondsIn(said)).toBe(seconds))

@@ -2,7 +2,21 @@
 // logo.
 import { beats, ofBrand, picture, rows, sound, template, upTo, words, type Keyed, type Slot, type Stage } from '../form'
 import { contrast } from '../../brand/contrast'
-import { ems, fade, ground, linesIn, part, partOf, photo, shape, sizeFor, text, together, wipe } from '../pieces'
+import {
+  ems,
+  fade,
+  ground,
+  linesIn,
+  moreTime,
+  part,
+  partOf,
+  photo,
+  shape,
+  sizeFor,
+  text,
+  together,
+  wipe,
+} from '../pieces'
 
 const b = beats(120)
 const paper = '#FBF4E6',
@@ -37,7 +51,7 @@ export const focusPass = template({
   scenes: [
     {
       name: '질문',
-      seconds: b(3),
+      seconds: ({ asks }) => read(asks),
       needs: ['asks'],
       sounds: [sound('typing', 0, 'begins')],
       pieces(stage) {
@@ -97,7 +111,7 @@ export const focusPass = template({
     },
     {
       name: '출항',
-      seconds: b(3),
+      seconds: ({ leaves }) => read(leaves),
       needs: ['leaves'],
       sounds: [sound('whoosh-heavy')],
       pieces(stage) {
@@ -127,7 +141,7 @@ export const focusPass = template({
     },
     {
       name: '지도',
-      seconds: b(3),
+      seconds: ({ place }) => read(place),
       needs: ['place'],
       sounds: [sound('pop', b(1), 'hits')],
       pieces: ({ say, at, before, seconds, until }) => [
@@ -154,7 +168,7 @@ export const focusPass = template({
     },
     {
       name: '준비물',
-      seconds: b(3),
+      seconds: ({ things }) => read(things.slice(0, 5).join(' ')),
       needs: ['things'],
       sounds: ({ say, seconds }) =>
         say.things.slice(0, 5).map((_, at) => sound('tick', at * pace(say.things, seconds))),
@@ -230,6 +244,7 @@ export const focusPass = template({
 })
 
 const torn = 0.4
+const read = (said: string) => b(3) + moreTime(said, b(3), b(1))
 
 // The cursor that types the text turns into the button. It is shown until the button has folded away.
 function button({ say, ratio, seconds }: Stage<{ button: Slot<string> }>, asks: string, turns: number, folds: number) {

@@ -15,7 +15,7 @@ import {
   type Stage,
   type Timing,
 } from '../form'
-import { ems, emblem, ground, moved, part, rise, shape, sizeFor, stacked, text } from '../pieces'
+import { ems, emblem, ground, moreTime, moved, part, rise, shape, sizeFor, stacked, text } from '../pieces'
 import { boxOf, type Spot } from '../place'
 
 const b = beats(104)
@@ -237,7 +237,8 @@ const fact = (name: string, index: number): TemplateScene<typeof slots> => ({
   name,
   seconds({ facts }) {
     const count = Math.min(3, facts.length)
-    return index < count ? b(12) / count : 0
+    if (index >= count) return 0
+    return b(12) / count + moreTime(facts[index]!, b(12) / count, b(1))
   },
   sounds: ({ say }) => soundsOf(factsOf(say)[index]!, numbersIn(say.values).length, index),
   pieces(stage) {

@@ -225,12 +225,12 @@ function pictureOf(stage: Here, index: number): (Piece | undefined)[] {
       ]
     }
     case '표': {
-      const high = Math.min(27, area.h - 43)
+      const high = Math.min(27, area.h - 43),
+        inner = { x: area.x + 7, w: area.w - 14 }
       return [
         card,
         text(first, {
-          x: area.x,
-          w: area.w,
+          ...inner,
           y: area.y + 6,
           size: 15,
           rows: 1,
@@ -240,8 +240,7 @@ function pictureOf(stage: Here, index: number): (Piece | undefined)[] {
           from: 0.05,
         }),
         text(second, {
-          x: area.x,
-          w: area.w,
+          ...inner,
           y: area.y + 24,
           size: 6,
           rows: 1,
@@ -254,7 +253,7 @@ function pictureOf(stage: Here, index: number): (Piece | undefined)[] {
         }),
         part(
           'barcode',
-          { width: area.w - 14, height: high, color: ink, lightColor: c.accent, light: touch },
+          { width: inner.w, height: high, color: ink, lightColor: c.accent, light: touch },
           { dx: middle.dx, dy: area.y + area.h - 8 - high / 2 - H / 2, from: 0.1 },
         ),
       ]
