@@ -8,6 +8,7 @@ class Router {
   query = $derived(this.address.searchParams)
   // The section of the page named in the address. Navigating to the same one again also triggers an update.
   section = $derived({ id: this.address.hash.slice(1) })
+  editor = $state('/editor') // where the user last worked on a film: the open one, or a cut film that "?" names
 
   constructor() {
     addEventListener('popstate', () => this.#show(new URL(location.href)))
@@ -22,6 +23,7 @@ class Router {
     if (address.pathname + address.search !== this.address.pathname + this.address.search) enterTyped()
     if (address.pathname !== this.address.pathname) floating.toasts = floating.toasts.filter(toast => !toast.bad)
     this.address = address
+    if (this.path === '/editor') this.editor = address.pathname + address.search
   }
 }
 export const router = new Router()

@@ -211,6 +211,7 @@ class Reel {
     try {
       await work(null)
       await call('editor_project_delete', { id })
+      router.editor = '/editor' // nothing leads back to it
     } catch (failure) {
       this.id = id
       await work(id)
