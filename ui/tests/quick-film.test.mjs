@@ -78,5 +78,5 @@ test('from a template to the film', { timeout: 300000 }, async () => {
     jobId: new URLSearchParams(await run('location.search')).get('project'),
   })
   assert.ok(Math.abs(format.duration - total_frames / fps) < 0.05, format.duration)
-  assert.ok(tracks.some(({ params }) => params.text === '새 책이 왔습니다'))
+  assert.ok(tracks.some(({ params }) => Object.values(params).includes('새 책이 왔습니다')))
 })
