@@ -188,7 +188,7 @@ class Hand {
         const commands =
           ids.length === 1
             ? resized(design, ids[0]!, handle, to, event.shiftKey, event.altKey)
-            : scaled(design, ids, from, pulled(from, handle, to, event.shiftKey, event.altKey))
+            : scaled(design, ids, from, pulled(from, handle, to, event.shiftKey, event.altKey), event.shiftKey)
         const size = commands.find(command => command.op === 'resize')
         if (size?.op === 'resize') {
           const { w, h } = { ...boxOnCanvas(design, size.id), ...size }

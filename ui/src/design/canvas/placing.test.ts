@@ -79,6 +79,39 @@ test('several things grow together', () => {
   expect(boxOnCanvas(next, 'page')).toEqual({ ...from, w: 1200, h: 800 })
 })
 
+test('letters grow with a picture that is scaled evenly, and only then', () => {
+  const text = { kind: 'text', text: 'a', w: 40, h: 20, style: { 'font.size': 10 } } as const
+  const signs: Design = {
+    ...design,
+    nodes: [
+      { ...text, id: 'sign', x: 80 },
+      {
+        id: 'house',
+        kind: 'group',
+        nodes: [
+          { id: 'wall', kind: 'shape' },
+          { ...text, id: 'name', x: 60 },
+        ],
+      },
+    ],
+  }
+  const after = (commands: Parameters<typeof edit>[1]) => {
+    const next = edit(signs, commands).design
+    return ['name', 'sign'].map(id => {
+      const { x, w, style } = wayTo(next, id).at(-1) as Extract<Node, { kind: 'text' }>
+      return [x, w, style!['font.size']]
+    })
+  }
+  const from = { x: 0, y: 0, w: 120, h: 100 }
+  const to = { ...from, w: 240, h: 200 }
+  expect(after(scaled(signs, ['sign', 'house'], from, to, true))).toEqual([
+    [120, 80, 20],
+    [160, 80, 20],
+  ])
+  expect(after(scaled(signs, ['sign', 'house'], from, to)).map(([, , size]) => size)).toEqual([10, 10])
+  expect(after(resized(signs, 'house', [1, 1], [200, 200], true, false))[0]).toEqual([120, 80, 20])
+})
+
 test('the other end of a line stays', () => {
   const next = edit(design, stretched(design, 'line', -1, [110, 110], false)).design
   const way = wayTo(next, 'line')

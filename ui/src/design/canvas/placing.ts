@@ -4,7 +4,7 @@ import { handlePoint } from '../../kit/picture/handles'
 import { boxOf, boxOnCanvas, centerOf, cornersOf, identity, placeOf, placeOfWay, type Box } from '../document/boxes'
 import type { Command } from '../document/commands'
 import { edit } from '../document/edit'
-import type { Design, Field, Key, Node } from '../document/schema'
+import { childrenOf, text_style, type Design, type Field, type Key, type Node } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'
 import { posed, trackAt } from '../motion/sample'
 import { withKey } from '../motion/tracks'
@@ -114,6 +114,44 @@ export function turned(
 const least = (length: number, before: number) => (before ? Math.max(1, length) : length)
 const cornerFrame = (box: Box) => ({ corners: cornersOf(box) })
 
+const letter_sizes = [
+  'font.size',
+  'text.letter_spacing',
+  'text.line_height_px',
+  'paragraph.space_after',
+  'paragraph.indent',
+] as const
+// Texts keep their letters when they get another box. In a picture that is scaled evenly they belong to it, and follow.
+function lettersToo(design: Design, ids: readonly string[], by: number): Command[] {
+  const scaled = (style: Partial<Record<(typeof letter_sizes)[number], number>>) =>
+    Object.fromEntries(
+      letter_sizes.flatMap(name => {
+        const { min, max } = text_style[name]!.form as { min: number; max: number }
+        return style[name] === undefined ? [] : [[name, Math.min(max, Math.max(min, round(style[name] * by)))]]
+      }),
+    )
+  const follow = (node: Node): Command[] => {
+    if (node.locked) return []
+    if (node.kind === 'group') return childrenOf(node).flatMap(follow)
+    if (node.kind !== 'text') return []
+    const { style = {}, ranges } = node
+    const [{ w, h }, { x = 0, y = 0 }] = [boxOf(node), node]
+    const props = {
+      style: scaled({ 'font.size': 64, ...style }),
+      ...(ranges && { ranges: ranges.map(range => ({ ...range, style: { ...range.style, ...scaled(range.style) } })) }),
+      // Its box follows the letters, around the same centre.
+      ...((style['text.box'] ?? 'auto') === 'auto' && {
+        x: round(x + (w - w * by) / 2),
+        y: round(y + (h - h * by) / 2),
+        w: round(w * by),
+        h: round(h * by),
+      }),
+    }
+    return [{ op: 'set', ids: [node.id], props }]
+  }
+  return Math.abs(by - 1) < 1e-6 ? [] : ids.flatMap(id => follow(nodeOf(design, id)!))
+}
+
 // Drags a handle of a node's box to a point of the canvas. The opposite side stays in place, or the centre.
 export function resized(
   design: Design,
@@ -146,18 +184,22 @@ export function resized(
     ...((hx || even) && { w: round(fit(w, box.w, hx)) }),
     ...((hy || even) && { h: round(fit(h, box.h, hy)) }),
   }
+  const letters =
+    even && node.kind === 'group' && box.w
+      ? lettersToo(edit(design, [size]).design, [id], (size.w ?? box.w) / box.w)
+      : []
   // The command resizes from the top left, so the node is then moved back to its fixed point.
-  const after = nodeOf(edit(design, [size]).design, id)!
+  const after = nodeOf(edit(design, [size, ...letters]).design, id)!
   const [before, now] = [
     apply(placeOf(node), from),
     apply(placeOf(after), handlePoint(cornerFrame(boxOf(after)), fixed)),
   ]
   const [x, y] = [(after.x ?? 0) + before[0] - now[0], (after.y ?? 0) + before[1] - now[1]]
-  return [size, { op: 'set', ids: [id], props: { x: round(x), y: round(y) } }]
+  return [size, ...letters, { op: 'set', ids: [id], props: { x: round(x), y: round(y) } }]
 }
 
 // Scales several nodes together, from one box of the canvas to another.
-export function scaled(design: Design, ids: readonly string[], from: Box, to: Box): Command[] {
+export function scaled(design: Design, ids: readonly string[], from: Box, to: Box, even = false): Command[] {
   const [sx, sy] = [from.w ? to.w / from.w : 1, from.h ? to.h / from.h : 1]
   const sizes = ids.flatMap((id): Command[] => {
     const node = nodeOf(design, id)!
@@ -176,6 +218,8 @@ export function scaled(design: Design, ids: readonly string[], from: Box, to: Bo
           },
         ]
   })
+  if (even && Math.abs(sx - sy) < 0.01)
+    sizes.push(...lettersToo(sizes.length ? edit(design, sizes).design : design, ids, sx))
   const grown = sizes.length ? edit(design, sizes).design : design
   const middle = ({ x, y, w, h }: Box): Point => [x + w / 2, y + h / 2]
   return [
