@@ -28,8 +28,8 @@ function film(template: (typeof templates)[number], kit: Kit): Scene {
   return { ...scene, tracks, brand_id: kit.id, made_from: originOf(template.id, choice, scene) }
 }
 function worn(scene: Scene, kit: Kit): Scene {
-  const logo = { media_id: files[kit.logo]!, width: 100, height: 100 }
-  const wishes = { modules, logo, corner: 'none' as const, before: kit === dark ? light : dark }
+  const logo = kit.logo ? { media_id: files[kit.logo]!, width: 100, height: 100 } : null
+  const wishes = { modules, logo, corner: 'none' as const, before: kit === light ? dark : light }
   const remade = rebranded(scene, kit, wishes)!
   return applyBrand(remade.scene, kit, { ...wishes, made: remade.made }).scene
 }
@@ -49,6 +49,12 @@ test.each(templates)('with another brand, $name looks as if it had been made wit
   const pasted = worn({ ...scene, tracks: copies }, dark) // after all was cut out
   expect(look(pasted)).toEqual(look(wanted))
   for (const once of [next, pasted]) expect(look(worn(once, light))).toEqual(look(film(template, light)))
+})
+
+test('nothing of the last brand stays where the next one has no logo and no account', () => {
+  const plain = { ...dark, logo: '', handle: '' }
+  const template = templates.find(({ id }) => id === 'reviews')!
+  expect(look(worn(film(template, light), plain))).toEqual(look(film(template, plain)))
 })
 
 test('colours that were chosen since, and clips that were added, get suitable ones, small words the small font', () => {

@@ -2,7 +2,7 @@
 // left to `applyBrand`.
 import { asMade, filesIn, stampOf, withIds } from '../timeline/format/remade'
 import type { Choice } from '../templates/build'
-import type { Words } from '../templates/form'
+import type { Slot, Words } from '../templates/form'
 import { usual } from '../templates/values'
 import type { Clip, Params, Scene } from '../timeline/scene/scene'
 import { hasFont } from './fonts'
@@ -29,13 +29,19 @@ export function rebranded(scene: Scene, kit: Kit, wishes: Omit<Wishes, 'modules'
     font: fontOf('font'),
     body_font: fontOf('body_font'),
   }
-  // The logo, and the last brand's name, account and closing words, unless others were written in their place.
-  const own = Object.entries(template.slots).filter(([key, slot]) =>
-    slot.brand === 'logo' ? logo : slot.brand && usual(slot, kit) && origin.said[key] === usual(slot, last),
-  )
-  const said = { ...origin.said, ...Object.fromEntries(own.map(([key, slot]) => [key, usual(slot, kit)])) }
-  const next = withIds(build({ kit: look, said: said as Words }), origin.ids)
+  // The logo, and the last brand's name, account and closing words, unless others were written in their place. What the
+  // brand doesn't have leaves its place empty, but no clip may be lost.
+  const isLast = (key: string, slot: Slot) => origin.said[key] === usual(slot, last)
+  let said = origin.said as Words
+  let next = build({ kit: look, said })
+  for (const [key, slot] of Object.entries(template.slots)) {
+    if (!slot.brand || !(slot.brand === 'logo' && kit.logo ? logo : isLast(key, slot))) continue
+    const wanted = { ...said, [key]: usual(slot, kit) } as Words
+    const film = build({ kit: look, said: wanted })
+    if (film.tracks.length === old.tracks.length) [said, next] = [wanted, film]
+  }
   if (next.tracks.length !== old.tracks.length) return undefined
+  next = withIds(next, origin.ids)
 
   const files = filesIn(scene, old, origin)
   const named = (value: unknown) => (logo && value === kit.logo ? logo.media_id : (files.get(value) ?? value))
