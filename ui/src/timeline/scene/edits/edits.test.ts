@@ -427,6 +427,11 @@ test('clips are called after their words and files, unless they have a name of t
   )
   expect(renamed.tracks.map(({ label }) => label)).toEqual(['내일 봐요', '쉬는 날', 'b.jpg', '바다'])
 })
+test('a shorter song ends where it is over, and films keep their cuts', () => {
+  const before = scene(film('a', 0, 300), sound('song', 0, 300, { fade_out: 30 }))
+  const short = after(before, replaceFile({ id: 'm', name: 'song' }, { id: 'n', name: 'short', duration: 3 }))
+  expect(seen(short)).toBe('V1 a 0-300 · A1 short 0-120')
+})
 test('a file goes with its own clips only', () => {
   const other = film('b', 60, 120, { link_id: 'x', params: { media_id: 'n' } })
   const linked = scene(film('a', 0, 60, { link_id: 'x' }), other, film('c', 120, 180, { locked: true }))

@@ -1,7 +1,9 @@
 // Makes clips from files. A film becomes two clips, picture and sound, which are linked.
+import { playingTime } from '../../../frames/player/source'
 import type { EditorMediaEntry } from '../../../native/commands'
-import { mapClips, newId, usualLayer } from '../clips'
-import type { Clip, ClipKind, Edit } from '../scene'
+import { isSound, mapClips, newId, usualLayer } from '../clips'
+import type { Clip, ClipKind, Edit, MediaParams } from '../scene'
+import { spanOf, withEnds } from './source'
 
 const stillLength = 5 // seconds that a picture is shown
 
@@ -51,13 +53,20 @@ export const withFile = (clip: Clip, old: string, media_id: string): Clip => {
     ? { ...clip, params: Object.fromEntries(values.map(([key, value]) => [key, value === old ? media_id : value])) }
     : clip
 }
-// Shows another file wherever one is used, also in values of modules. Cuts stay as they are. Clips that are called after
-// the file get its new name.
+// Shows another file wherever one is used, also in values of modules. Cuts stay as they are, but a song that is shorter
+// ends earlier, or nobody would see the silence behind it. Clips that are called after the file get its new name.
 type File = Pick<EditorMediaEntry, 'id' | 'name'>
 export const replaceFile =
-  (old: File, { id, name }: File): Edit =>
+  (old: File, { id, name, duration = 0 }: File & { duration?: number }): Edit =>
   scene =>
     mapClips(scene, clip => {
       const next = withFile(clip, old.id, id)
-      return next !== clip && clip.label === old.name ? { ...next, label: name } : next
+      if (next === clip) return clip
+      const named = clip.label === old.name ? { ...next, label: name } : next
+      const left = duration - (clip.source_offset ?? 0)
+      if (!isSound(clip) || clip.link_id || left <= 0 || left >= spanOf(clip, scene.fps)) return named
+      const frames = Math.floor(
+        playingTime(spanOf(clip, scene.fps), clip.params as MediaParams, left) * scene.fps + 1e-3,
+      )
+      return withEnds(named, clip.start_frame, clip.start_frame + Math.max(1, frames), scene.fps)
     })
