@@ -1,4 +1,5 @@
 // Copies of the open project. The original doesn't change.
+import { freeName } from '../../kit/names'
 import { call } from '../../native/native'
 import { sizeFor, type Filling } from '../scene/edits/ratio'
 import { hookOf, withOpening, type Opening } from '../scene/edits/hook'
@@ -15,7 +16,9 @@ export interface Copy {
 }
 
 // Files belong to one project, so the copy gets its own entries for them and its clips use those.
-export async function copyOf(scene: Scene, title: string): Promise<Copy> {
+export async function copyOf(scene: Scene, name: string): Promise<Copy> {
+  const titles = (await call('editor_project_list')).map(({ title }) => title)
+  const title = freeName(name, titles)
   const text = JSON.stringify(scene.tracks)
   const used = [...reel.known.values()].filter(({ id }) => text.includes(id))
   const id = await call('editor_project_create', { spec: { ...scene, title, tracks: [] } })
