@@ -259,6 +259,21 @@ TEST_F(Upsert, PatchesWhatIsGiven) {
     EXPECT_THAT(text(warned, "warning"), HasSubstr(R"("valid_params":["a","size","b"])"));
 }
 
+// Otherwise agents report a value that the film never shows.
+TEST_F(Upsert, TellsThatKeysHideAValue) {
+    open = scene(
+        R"([{"id":"a","module_id":"m","start_frame":0,"end_frame":9,"keyframes":[{"frame":1,"prop":"y","value":5}]}])");
+    const std::string keys =
+        R"("motion_channels":[{"key":"size","group":"g","points":[{"time":0,"value":1,"ease":"hold"}]}])";
+    EXPECT_FALSE(put(fill(R"({"track_id":"a","params":{"size":2},{}})", keys))->get("warning"));
+    EXPECT_THAT(text(put(R"({"track_id":"a","params":{"a":1,"size":3}})"), "warning"),
+                HasSubstr(R"("hidden":"params 의 size:)"));
+    EXPECT_THAT(text(put(R"({"track_id":"a","transform":{"x":1,"y":2}})"), "warning"),
+                HasSubstr(R"("hidden":"transform 의 y:)"));
+    put(R"({"track_id":"a","motion_channels":[{"key":"size","group":"g","points":[]}]})");
+    EXPECT_FALSE(put(R"({"track_id":"a","params":{"size":4}})")->get("warning"));
+}
+
 TEST(Upserting, ValuesFitTheirFields) {
     EditorScene open = scene(R"([{"id":"a","module_id":"m","params":{"size":9}}])");
     const JsonValue modules = json(

@@ -176,6 +176,19 @@ SceneAnswer<void> normalize_node_motion_channels(JsonValue& params, const JsonVa
     return {};
 }
 
+bool has_value_keys(const JsonValue& params, const JsonValue& module, std::string_view key) {
+    const JsonValue* moving = json_at(params, {module_curves}).get<Object>()
+                                  ? &json_at(params, {module_curves})
+                                  : &json_at(module, {"default_params", module_curves});
+    for (const JsonValue* set : {&json_at(params, {clip_curves}), moving}) {
+        for (const JsonValue& curve : list_at(*set, {"curves"})) {
+            if (text_at(curve, {"kind"}) == "param" && text_at(curve, {"id"}) == key)
+                return !list_at(curve, {"points"}).empty();
+        }
+    }
+    return false;
+}
+
 void reset_node_override_params(JsonValue& params, const JsonValue* module) {
     Object kept;
     for (auto& [name, value] : made<Object>(params)) {

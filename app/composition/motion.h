@@ -18,6 +18,10 @@ SceneAnswer<void> validate_motion_channels(stage::JsonValue::Object& module,
 SceneAnswer<void> normalize_node_motion_channels(stage::JsonValue& params, const stage::JsonValue& channels,
                                                  const stage::JsonValue* module);
 
+// Returns whether a value follows keys, of the clip or else of its module. Then a single value for the whole
+// clip is never seen.
+bool has_value_keys(const stage::JsonValue& params, const stage::JsonValue& module, std::string_view key);
+
 // Besides the values of its module, the `params` of a clip hold values of single elements ("el_d3__color"),
 // curves, and marks of the editor. Returns whether the name is that of an element's value.
 bool is_element_value(std::string_view name);

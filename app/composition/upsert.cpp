@@ -5,6 +5,7 @@
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/sha256.h"
+#include "base/text/text.h"
 #include "base/text/unicode.h"
 #include "composition/clips.h"
 #include "composition/locks.h"
@@ -226,10 +227,56 @@ std::optional<Object> ignored_values(const JsonValue& module, const JsonValue& o
          "보내세요"}};
 }
 
+// Finds values that keys hide, unless the keys are new too: then they were meant to.
+std::optional<std::string> hidden_by_keys(const JsonValue& clip, const JsonValue& old,
+                                          const JsonValue* module, const JsonValue& args) {
+    const JsonValue none;
+    const auto are_new = [&](const std::string& name) {
+        return has_value_keys(json_at(args, {"params"}), none, name) &&
+               !has_value_keys(json_at(old, {"params"}), none, name);
+    };
+    const auto is_channel = [&](const std::string& name) {
+        return std::ranges::any_of(list_at(args, {"motion_channels"}), [&](const JsonValue& channel) {
+            return text_at(channel, {"key"}) == name;
+        });
+    };
+    std::vector<std::string> values, places, told;
+    const auto* params = json_at<Object>(args, {"params"});
+    for (const auto& [name, value] : params ? *params : Object()) {
+        if (value == json_at(old, {"params", name}) || is_channel(name) || are_new(name)) continue;
+        if (has_value_keys(json_at(clip, {"params"}), module ? *module : none, name)) values.push_back(name);
+    }
+    const JsonValue* keys = args.find("keyframes");
+    const auto* transform = json_at<Object>(args, {"transform"});
+    const bool is_place_free = !transform || (keys && *keys != json_at(old, {"keyframes"}));
+    for (const auto& [name, value] : is_place_free ? Object() : *transform) {
+        const bool is_keyed = std::ranges::any_of(list_at(clip, {"keyframes"}), [&](const JsonValue& key) {
+            const std::string_view prop = text_at(key, {"prop"});
+            return prop == name || (prop == "scale" && name.starts_with(prop));
+        });
+        if (is_keyed && value != json_at(old, {"transform", name})) places.push_back(name);
+    }
+    if (!values.empty()) {
+        told.push_back(fill(
+            "params 의 {}: 키가 있어서 이 값은 보이지 않아요. motion_channels 로 새 points 를 보내세요. 빈 "
+            "points 는 키를 지워요",
+            join(values)));
+    }
+    if (!places.empty()) {
+        told.push_back(fill("transform 의 {}: 키가 있어서 이 값은 보이지 않아요. set_keyframes 로 고치세요",
+                            join(places)));
+    }
+    return told.empty() ? std::nullopt : std::optional(join(told, "\n"));
+}
+
 // Finds what the edit has stored although nobody will see it.
 std::optional<Object> find_ignored(const JsonValue& clip, const JsonValue& old, const JsonValue* module,
                                    const JsonValue& args) {
     auto found = module ? ignored_values(*module, old, args) : std::nullopt;
+    if (auto hidden = hidden_by_keys(clip, old, module, args)) {
+        if (!found) found.emplace();
+        found->insert_or_assign("hidden", *std::move(hidden));
+    }
     const JsonValue& keys = json_at(args, {"keyframes"});
     if (keys == json_at(old, {"keyframes"})) return found;  // they move along with the clip
     if (auto unseen = unseen_keys(clip, list_at(args, {"keyframes"}))) {

@@ -7,7 +7,7 @@ import { setLength } from '../scene/edits/length'
 import { duplicate, move, type How } from '../scene/edits/place'
 import { closeGaps, remove, reorder } from '../scene/edits/remove'
 import { freeze, ramps, setSpeed, type Speed } from '../scene/edits/speed'
-import { cutsOf, putTransition, transitions } from '../scene/edits/transitions'
+import { cutsOf, nearestCut, putTransition, transitions } from '../scene/edits/transitions'
 import { nameLane, putMarker, removeMarker, setLane, setRange } from '../scene/edits/values'
 import { lanesOf } from '../scene/lanes'
 import { lengthOf } from '../scene/media'
@@ -17,7 +17,7 @@ import type { Clip, Edit, Transition } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
 import { actionOf } from './actions'
 import { change, clipRow, knownClips } from './change'
-import { setValues, type Values } from './values'
+import { keyedValues, setValues, type Values } from './values'
 
 interface Args extends Values {
   action: string
@@ -156,13 +156,11 @@ const cuts = (lane?: string) =>
 function joined(args: Args): Edit {
   const { track_ids, all, lane, kind, frames, dir } = args
   const there = cuts(lane === undefined ? undefined : laneOf(lane))
-  const at = frameOf(args)
-  const way = ({ right }: { right: Clip }) => Math.abs(right.start_frame - at)
   const wanted = all
     ? there
     : track_ids?.length
       ? there.filter(({ right }) => right.id === track_ids.at(-1))
-      : there.sort((a, b) => way(a) - way(b)).slice(0, 1)
+      : [nearestCut(there, frameOf(args)) ?? []].flat()
   if (!wanted.length)
     throw new Error('맞닿은 두 클립 사이에만 전환을 넣을 수 있어요. action=transitions 로 컷을 보세요')
   if (kind !== undefined && !Object.hasOwn(transitions, kind)) throw new Error(`없는 전환이에요: ${kind}`)
@@ -229,12 +227,16 @@ export function editTimeline(args: Args) {
     if (args[name] !== undefined && !Number.isFinite(args[name])) throw new Error(`${name} 은(는) 숫자여야 해요`)
   if (args.action === 'lanes') return lanes()
   if (args.action === 'transitions') return listTransitions()
-  const found = actionOf(edits, args.action)
-  const answer = change(found[0], found[1](args))
+  const [label, edit] = actionOf(edits, args.action)
+  const keyed = args.action === 'set' ? keyedValues(reel.scene, idsOf(args), args) : []
+  const answer = change(args.action === 'speed' && args.freeze ? '정지 화면' : label, edit(args))
   if (args.action === 'crop_to_range') playhead.seek(0)
   const held = args.action === 'transition' && args.all ? cuts().filter(({ right }) => right.locked) : []
-  if (answer.changed)
-    return { ...answer, ...(held.length && { hint: `잠긴 클립이 시작하는 컷 ${held.length}개는 그대로예요` }) }
+  const hint = held.length
+    ? `잠긴 클립이 시작하는 컷 ${held.length}개는 그대로예요`
+    : keyed.length &&
+      `${keyed.join(', ')}: 키가 있어서 재생 헤드(${playhead.frame} 프레임)에만 키로 넣었어요. 다른 때의 값은 set_keyframes 로 고치세요`
+  if (answer.changed) return { ...answer, ...(hint && { hint }) }
   const blocked = args.action === 'trim' && !args.ripple ? ' 옆 클립에 막혔다면 ripple=true 로 함께 밀 수 있어요' : ''
   return { ...answer, hint: `달라진 것이 없어요. action='lanes' 로 클립의 자리를 보세요.${blocked}` }
 }

@@ -5,7 +5,7 @@ import { setPlace, type Place } from '../scene/edits/transform'
 import { link, lockClips, setClips, setLook, setTransform } from '../scene/edits/values'
 import { placeOf, setPlaceValue } from '../scene/fields'
 import { refuseLocked } from '../scene/locks'
-import type { Edit, Look, Transform } from '../scene/scene'
+import type { Edit, Look, Scene, Transform } from '../scene/scene'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
 
@@ -33,6 +33,19 @@ const loudness =
     const at = playhead.frame
     return inTurn(sounds.map(clip => setPlaceValue(clip, placeOf(clip, 'volume', at), at, volume)))(scene)
   }
+
+// Returns which of the given values have keys. As in the inspector, those only change at the playhead, which agents
+// don't see.
+export function keyedValues(scene: Scene, ids: readonly string[], { transform = {}, volume }: Values): string[] {
+  const heard = linkedWith(scene, ids)
+  const isKeyed = (name: string) =>
+    scene.tracks.some(
+      ({ id, keyframes }) =>
+        (name === 'volume' ? heard : ids).includes(id) &&
+        keyframes.some(({ prop }) => prop === name || (prop === 'scale' && name.startsWith(prop))),
+    )
+  return [...Object.keys(transform), ...(volume === undefined ? [] : ['volume'])].filter(isKeyed)
+}
 
 // Most edits skip locked clips. If nothing is left, agents have to hear why.
 const needLoose =

@@ -17,7 +17,7 @@ import { duplicate } from './edits/place'
 import { closeGaps, remove as removeClips } from './edits/remove'
 import { inSameSection } from './edits/sections'
 import { freeze } from './edits/speed'
-import { cutsOf, putTransition } from './edits/transitions'
+import { cutsOf, nearestCut, putTransition } from './edits/transitions'
 import { link, lockClips, putMarker, setClips, setRange } from './edits/values'
 import { keying } from './keying.svelte'
 import { calledBy } from './called'
@@ -120,10 +120,11 @@ function sectionClips(): Clip[] {
 const hasClips = () => reel.scene.tracks.length > 0
 
 // Returns the cut nearest to the playhead, which gets the transition.
-const nearestCut = () =>
-  lanesOf(reel.scene)
-    .flatMap(({ clips }) => cutsOf(clips))
-    .sort((a, b) => Math.abs(a.right.start_frame - playhead.frame) - Math.abs(b.right.start_frame - playhead.frame))[0]
+const cutHere = () =>
+  nearestCut(
+    lanesOf(reel.scene).flatMap(({ clips }) => cutsOf(clips)),
+    playhead.frame,
+  )
 const markRange = (edge: 0 | 1) => {
   const { range, total_frames } = reel.scene
   const next: [number, number] = range ? [...range] : [0, total_frames]
@@ -363,8 +364,8 @@ export const actions = {
     name: '컷 전환 넣기',
     icon: 'blend',
     keys: 'Ctrl+T',
-    run: () => reel.change('컷 전환', putTransition([nearestCut()!.right.id], {})),
-    enabled: () => !!nearestCut(),
+    run: () => reel.change('컷 전환', putTransition([cutHere()!.right.id], {})),
+    enabled: () => !!cutHere(),
   },
   clear: { name: '고르기 풀기', keys: 'Esc', run: selection.clear },
 } satisfies Record<string, Action>

@@ -16,7 +16,7 @@ import { closeGaps, gapAt, moveAmong, remove, removeFile, removeGap, reorder } f
 import { retimed } from './retimed'
 import { inSameSection } from './sections'
 import { freeze, ramps, setSpeed } from './speed'
-import { putTransition } from './transitions'
+import { nearestCut, putTransition } from './transitions'
 import { link, setParams, setRange, setRate } from './values'
 
 // Describes the lanes as a person sees them: "V1 a 0-60, b 60-90 · A1 …".
@@ -548,6 +548,12 @@ test('clips that a model has put on top of each other keep their order', () => {
   expect(seen(after(scene(), () => made))).toBe('V4 above 0-30 · V3 3 20-60 · V2 2 0-100 · V1 1 40-90')
   expect(after(made, scene => ({ ...scene, title: 'new' })).tracks).toBe(made.tracks)
 })
+test('the nearest cut is that of the films, not of the titles above', () => {
+  const title = { ...newClip('ui-component', 'words', 'title', 60, 90), id: 'title' }
+  const cuts = [title, film('b', 60, 90), film('c', 90, 150)].map(right => ({ left: film('a', 0, 60), right }))
+  expect([50, 80].map(frame => nearestCut(cuts, frame)!.right.id)).toEqual(['b', 'c'])
+})
+
 test('a transition belongs to its two clips', () => {
   const cut = after(three, putTransition(['b', 'c'], { kind: 'push' }))
   const left = (edit: Edit) =>

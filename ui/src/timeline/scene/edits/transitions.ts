@@ -1,6 +1,6 @@
 // Transitions between clips that touch.
 import { isCaption, isSound } from '../clips'
-import { laneKey, lanesOf } from '../lanes'
+import { isFilm, laneKey, lanesOf } from '../lanes'
 import { refuseLocked } from '../locks'
 import type { Clip, Edit, Scene, Transition } from '../scene'
 
@@ -32,6 +32,13 @@ export const cutsOf = (clips: readonly Clip[]): Cut[] =>
       ? [{ left, right }]
       : []
   })
+
+// If films and the titles above them change at the same frame, the cut of the films counts.
+export function nearestCut<Some extends Cut>(cuts: readonly Some[], frame: number): Some | undefined {
+  const way = ({ right }: Cut) => Math.abs(right.start_frame - frame) + (isFilm(right) ? 0 : 0.5)
+  return [...cuts].sort((a, b) => way(a) - way(b))[0]
+}
+
 const allCuts = (scene: Scene) => lanesOf(scene).flatMap(({ clips }) => cutsOf(clips))
 
 // Transitions can't be longer than half of each clip on both sides.
