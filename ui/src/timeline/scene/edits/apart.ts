@@ -81,12 +81,13 @@ function flies(clip: Clip): boolean {
   return Math.abs(now! - later!) > 0.15 * Math.abs(later!)
 }
 
-// Groups clips that overlapped before, since that was intended, such as text on a card.
+// Groups clips that overlapped before, since that was intended, such as text on a card. Locked clips take part too, since
+// the new format has already moved them.
 function groupsOf(before: Scene, old: Places, after: Scene, now: Places): Group[] {
   const groups: Group[] = []
   for (const clip of after.tracks) {
     const [was, is] = [old.get(clip.id), now.get(clip.id)]
-    if (!was || !is || clip.locked || flies(clip) || isGround(clip, was, before) || fills(is, after)) continue
+    if (!was || !is || flies(clip) || isGround(clip, was, before) || fills(is, after)) continue
     const mine = groups.filter(group =>
       group.clips.some(other => together(other, clip) && over(old.get(other.id)!, was, 0.8)),
     )

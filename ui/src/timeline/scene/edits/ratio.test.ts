@@ -67,7 +67,7 @@ const wide = withLogo(
       media('film', { layer: 1 }),
       clip('title', { size: [120, 14], at: [0, 0.12] }),
       clip('story', { size: [60, 30], at: [0, 0.6] }),
-      media('portrait', { transform: { x: 440, y: 80, scaleX: 0.5, scaleY: 0.5 } }),
+      media('portrait', { locked: true, transform: { x: 440, y: 80, scaleX: 0.5, scaleY: 0.5 } }),
       clip('card', { size: [50, 16], at: [0, 1] }),
       clip('on card', { size: [40, 8], at: [0.04, 0.95] }),
       clip('later', { size: [160, 40], at: [0.5, 0.5] }, { start_frame: 90, end_frame: 180 }),
