@@ -16,6 +16,7 @@
 #include "editor_projects/commands.h"
 #include "editor_projects/projects.h"
 #include "files/test_folder.h"
+#include "stage_session/session.h"
 #include "system/tools.h"
 
 namespace app {
@@ -292,6 +293,12 @@ TEST_F(Timeline, ThePageDoesWhatItsButtonsDo) {
     }
     EXPECT_THAT(call("export_project", fill(R"({"format":"html","output_path":"{}"})", taken)),
                 HasSubstr("path 는 .html"));
+
+    // Exports of layered films are named like this by their tools.
+    app.state.manage(*StageSession::create(folder / "stage-projects"));
+    call("manage_media", R"({"action":"import","paths":["exports/a.mp4","/b.mp4"]})");
+    EXPECT_THAT(asked.back(), HasSubstr(fill(R"("paths":["{}","/b.mp4"])",
+                                             (folder / "stage-projects/exports/a.mp4").string())));
 
     // Many films go into one folder, so the page must know which names are taken.
     const std::filesystem::path films = folder / "films";

@@ -10,6 +10,7 @@
 #include "editor_mcp/tools/output.h"
 #include "editor_mcp/tools/tools.h"
 #include "files/chosen_files.h"
+#include "stage_session/session.h"
 
 namespace app {
 
@@ -85,6 +86,19 @@ EditorToolAnswer<void> settle_folder(JsonValue& args) {
     return {};
 }
 
+// The tools for layered films name files from their folder on, such as "exports/intro.mp4".
+void settle_media(App& app, JsonValue& args) {
+    const auto session = app.state.find<StageSession>();
+    const auto settle = [&](JsonValue& path) {
+        const auto* text = path.get<std::string>();
+        if (session && text && !text->empty()) path = (session->projects() / *text).string();
+    };
+    JsonValue::Object& members = *args.get<JsonValue::Object>();
+    if (JsonValue* path = members.get("path")) settle(*path);
+    if (JsonValue* paths = members.get("paths"); paths && paths->get<JsonValue::Array>())
+        for (JsonValue& path : *paths->get<JsonValue::Array>()) settle(path);
+}
+
 }  // namespace
 
 std::vector<std::string_view> forwarded_tool_names() {
@@ -100,6 +114,7 @@ EditorToolReply forward_editor_tool(App& app, std::string_view name, JsonValue a
     if (name == "render_video" && (action == "start" || action == "still"))
         TRY(settle_output(app, args, action));
     if (name == "make_versions" && action == "export") TRY(settle_folder(args));
+    if (name == "manage_media") settle_media(app, args);
     // For this tool the command counts, not the action.
     const std::string_view versioned =
         name == "run_command" ? text_at(args, {"command"}) : std::string_view(action);

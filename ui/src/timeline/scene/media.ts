@@ -21,7 +21,8 @@ import { selection } from './selection.svelte'
 import { ui } from './ui.svelte'
 
 // Returns the files as part of the project, and why others couldn't be imported.
-export async function broughtIn(paths: readonly string[]): Promise<ImportedMedia> {
+export async function broughtIn(wanted: readonly string[]): Promise<ImportedMedia> {
+  const paths = [...new Set(wanted)]
   const { id } = reel
   const none = { items: [], failed: [] }
   if (!paths.length || !id) return none
