@@ -391,6 +391,12 @@ test.each<[string, Edit]>([
     }
   }
 })
+test('a score over a film in pieces goes along with all of them', () => {
+  const score = { ...newClip('ui-component', 'words', 'score', 60, 120), id: 'score' }
+  const pieces = scene(film('a', 0, 60), film('b', 60, 90), film('b2', 90, 120), film('c', 120, 180), score)
+  expect(seen(after(pieces, reorder(['c'], 1)))).toContain('score 120-180')
+})
+
 test('clips change places beside a locked one, unless that would have to move', () => {
   const held = scene(film('a', 0, 60), film('b', 60, 90), film('c', 90, 150, { locked: true }))
   expect(seen(after(held, reorder(['b'], 0)))).toBe('V1 b 0-30, a 30-90, c 90-150')

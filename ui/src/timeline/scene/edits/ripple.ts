@@ -265,8 +265,11 @@ export function rearranged(scene: Scene, ways: ReadonlyMap<string, number>): Sce
   for (const clips of [...together(seen), ...voices]) {
     const [start, end] = [startOf(clips), lastOf(clips)]
     const under = pictures.findLast(picture => picture.start_frame <= start)
-    const by = under && start + end < 2 * under.end_frame ? moves.get(under.id) : undefined
-    if (by !== undefined) for (const { id } of clips) moves.set(id, by)
+    const by = under && moves.get(under.id)
+    // A freeze or a split leaves a film in pieces. A title over several of them stays there if they stay together.
+    const all = pictures.filter(picture => picture.start_frame < end && picture.end_frame > start)
+    const last = all.every(({ id }) => moves.get(id) === by) ? all.at(-1) : under
+    if (by !== undefined && last && start + end < 2 * last.end_frame) for (const { id } of clips) moves.set(id, by)
   }
   const free = new Set(voices.flat())
   const now = (clip: Clip) => shifted(clip, moves.get(clip.id) ?? 0)
