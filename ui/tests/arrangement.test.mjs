@@ -302,3 +302,20 @@ test('a camera that moves fast shows no ground at the edges', async () => {
   const seen = await colorsOf({ drawn, frames: [0, 1, 2, 3, 4, 5] }, upToEdges)
   assert.ok(Math.max(...seen.flat().map(([, green]) => green)) < 50)
 })
+
+test('a camera leaves captions where they are', async () => {
+  const camera = {
+    ...{ id: 'camera', kind: 'camera', params_schema: [], default_params: {} },
+    code_js: 'return { seek() {}, updateParams() {}, dispose() {}, camera: () => ({ x: 400 }) }',
+  }
+  const clip = { label: '', start_frame: 0, end_frame: 9, muted: false, keyframes: [], transform: null }
+  const params = { is: { color: [40, 40, 200], alpha: 1 } }
+  const tracks = [
+    { ...clip, id: 'words', layer: 1, kind: 'ui-component', module_id: 'caption', params },
+    { ...clip, id: 'camera', layer: 90, kind: 'camera', module_id: 'camera', params: {} },
+  ]
+  const composition = { width, height, fps: 30, total_frames: 9, background_color: '#00ff00', half_open: true, tracks }
+  const drawn = { composition, modules: [camera, { ...plate, id: 'caption' }], media: {} }
+  const [colors] = await colorsOf({ drawn, frames: [3] })
+  assert.ok(Math.max(...colors.map(([, green]) => green)) < 60)
+})

@@ -35,6 +35,8 @@ export interface Seen {
 
 // Transition modules cover the whole picture. Below them, lanes lie as the timeline shows them.
 export const isOverAll = ({ kind }: Clip) => kind === 'transition'
+// Cameras don't move these, so that captions can be read wherever the camera looks.
+export const isFixed = (clip: Clip) => isOverAll(clip) || isCaption(clip)
 const fromBottom = (a: Clip, b: Clip) =>
   +isOverAll(a) - +isOverAll(b) || +isCaption(a) - +isCaption(b) || (a.layer ?? 1) - (b.layer ?? 1)
 

@@ -11,7 +11,7 @@ import { blurWithin, closeLayer, lie, openLayer, place, sizeBox, threeOf, tint, 
 import { Films, type Shown } from './films'
 import { patient, MediaPicture } from './media'
 import { momentOf } from './moment'
-import { halfOpen, isOverAll, seenAt, type Seen } from './order'
+import { halfOpen, isFixed, seenAt, type Seen } from './order'
 import type { Change, Draw, Drawn, Media, Module, Mount, Problem, Shading, Start } from './protocol'
 import { shade } from './shading'
 import { isolate } from './solo'
@@ -44,7 +44,7 @@ export class Picture {
   readonly #under = make() // hidden
   readonly #ground = make()
   readonly #moved = make() // moved by cameras
-  readonly #over = make() // transition modules, which cover the whole picture
+  readonly #over = make() // captions and transition modules
   readonly #films = new Films()
 
   constructor({ scene, modules, media, shading, patience }: Omit<Mount, 'fonts' | 'question'>) {
@@ -223,7 +223,7 @@ export class Picture {
     return { problems, frame: film?.frame ?? frame }
   }
 
-  #planeOf = (clip: Clip) => (isOverAll(clip) ? this.#over : this.#moved)
+  #planeOf = (clip: Clip) => (isFixed(clip) ? this.#over : this.#moved)
 
   // Whether a clip in a transition can't be seen where the other one is, because that hides everything below it.
   #isHidden({ height, cut }: Seen, frame: number): boolean {
@@ -238,7 +238,7 @@ export class Picture {
       other = cut?.other,
       blend = ({ transform }: Clip) => transform?.blendMode ?? 'normal'
     if (!other || other.cut?.other !== seen || Math.abs(other.height - height) > 1) return
-    if (isOverAll(clip) !== isOverAll(other.clip) || blend(clip) !== blend(other.clip)) return
+    if (isFixed(clip) !== isFixed(other.clip) || blend(clip) !== blend(other.clip)) return
     if (!isMixed(cut) || this.#isHidden(seen, frame) || this.#isHidden(other, frame)) return
     const arrives = cut.arrives ? clip : other.clip
     let mix = this.#mixes.get(arrives)
@@ -298,7 +298,7 @@ export class Picture {
     const { clip, height, fade, cut } = seen,
       { frame, speed, size = 1 } = asked,
       { scene } = this,
-      depth = clip.kind === 'transition' ? '' : parallax(pose, clip.layer ?? 1),
+      depth = isFixed(clip) ? '' : parallax(pose, clip.layer ?? 1),
       lies = transformAt(clip, frame),
       scale = size * Math.max(Math.abs(lies.scaleX), Math.abs(lies.scaleY)), // display pixels per pixel of the clip
       isHidden = this.#isHidden(seen, frame),
