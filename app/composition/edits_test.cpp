@@ -277,7 +277,7 @@ TEST_F(Upsert, TellsThatKeysHideAValue) {
 TEST(Upserting, ValuesFitTheirFields) {
     EditorScene open = scene(R"([{"id":"a","module_id":"m","params":{"size":9}}])");
     const JsonValue modules = json(
-        R"([{"id":"m","params_schema":[{"key":"size","field_type":"number","min":0,"max":5},{"key":"on","field_type":"boolean"}]}])");
+        R"([{"id":"m","params_schema":[{"key":"size","field_type":"number","min":0,"max":5},{"key":"on","field_type":"boolean"},{"key":"logo","field_type":"image"}]}])");
     const auto put = [&](std::string_view params) {
         const JsonValue args = JsonValue::Object{{"track_id", "a"}, {"params", json(params)}};
         const auto answer = upsert_clip(open, {args, *modules.get<JsonValue::Array>()});
@@ -286,6 +286,9 @@ TEST(Upserting, ValuesFitTheirFields) {
     EXPECT_EQ(put(R"({"size":9,"on":"true"})"),
               R"({"on":true,"size":9})");  // it has been beyond the range already
     EXPECT_EQ(put(R"({"size":8})"), "params.size 은(는) 단위 없는 숫자 0 ~ 5 로 적어 주세요 (지금: 8)");
+    EXPECT_THAT(put(R"({"logo":"m17_0"})"), HasSubstr(R"("logo":"m17_0")"));
+    EXPECT_EQ(put(R"({"logo":"/a/logo.png"})"),
+              "params.logo 은(는) manage_media 가 알려 준 그림의 id 로 적어 주세요 (지금: \"/a/logo.png\")");
 }
 
 TEST_F(Upsert, ValuesOfElementsAreThePagesBusiness) {

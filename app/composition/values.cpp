@@ -74,6 +74,16 @@ std::optional<JsonValue> to_boolean(const JsonValue& value) {
 
 namespace {
 
+// Modules only show the film's own pictures, by their ids ("m1798977635074_5"), and pictures that come as an
+// address. For anything else, such as the name of a file, they would stay empty.
+bool is_picture(std::string_view text) {
+    const bool is_address =
+        text.starts_with("data:image/") || text.starts_with("blob:") || text.starts_with("http://127.0.0.1:");
+    const bool is_id =
+        text.starts_with('m') && text.contains('_') && text.find_first_not_of("0123456789_", 1) == text.npos;
+    return text.empty() || is_address || is_id;
+}
+
 // Describes the values that the field takes.
 std::string field_form(const JsonValue& field) {
     const std::string_view type = text_at(field, {"field_type"});
@@ -82,6 +92,7 @@ std::string field_form(const JsonValue& field) {
         return least && most ? fill("단위 없는 숫자 {} ~ {}", *least, *most) : "단위 없는 숫자";
     if (type == "boolean") return "true · false";
     if (type == "color") return "#RRGGBB";
+    if (type == "image") return "manage_media 가 알려 준 그림의 id";
     const std::vector<std::string> options = texts_at(field, {"options"});
     return type == "select" && !options.empty() ? join(options, " · ") : "글";
 }
@@ -99,7 +110,7 @@ std::optional<JsonValue> to_field_value(const JsonValue& field, const JsonValue&
     }
     auto text = text_of(value);
     if (!text && type == "textarea") text = joined_lines(value);
-    if (!text || (type == "color" && !is_color(*text))) return {};
+    if (!text || (type == "color" && !is_color(*text)) || (type == "image" && !is_picture(*text))) return {};
     const std::vector<std::string> options = texts_at(field, {"options"});
     if (type == "select" && !options.empty() && std::ranges::find(options, *text) == options.end()) return {};
     return JsonValue(*std::move(text));
