@@ -1,6 +1,7 @@
 // Edits the film for an agent, and reports obstacles and what has changed.
 import { calledBy } from '../scene/called'
 import { isSound } from '../scene/clips'
+import { gapsIn } from '../scene/edits/remove'
 import { partedFrom } from '../scene/edits/transitions'
 import { lanesOf } from '../scene/lanes'
 import { reel } from '../scene/reel.svelte'
@@ -36,6 +37,8 @@ export function difference(before: Scene, after: Scene) {
   const tracks = lanesOf(after).flatMap(({ id: lane, clips }) =>
     clips.filter(clip => !old.has(clip)).map(clip => ({ ...clipRow(clip), lane })),
   )
+  const were = new Set(gapsIn(before, 'film').map(String))
+  const empty = gapsIn(after, 'film').filter(gap => gap[0] < gap[1] && !were.has(String(gap)))
   const parted = partedFrom(before, after).map(({ id }) => id)
   return {
     changed: before !== after,
@@ -43,6 +46,7 @@ export function difference(before: Scene, after: Scene) {
     new_track_ids: tracks.flatMap(({ id }) => (known.has(id) ? [] : [id])),
     removed_track_ids: [...known].filter(id => !left.has(id)),
     ...(parted.length && { lost_transition_ids: parted }), // their clip doesn't touch the one before any more
+    ...(empty.length && { empty_frames: empty }), // where the film shows nothing since this edit
     total_frames: after.total_frames,
   }
 }

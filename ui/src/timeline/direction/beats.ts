@@ -22,5 +22,9 @@ export async function rhythm(ids?: readonly string[]): Promise<Rhythm> {
   if (!music.of(clip)) await music.find(clip)
   const found = music.of(clip)
   if (!found) throw new Error('이 음악에서는 박자를 찾지 못했어요')
-  return { ...found, clip, beats: music.beats(clip) }
+  // Music that was split still plays as one.
+  const isSame = (one: Clip) => one.params.media_id === clip.params.media_id && !one.muted && !one.link_id
+  const parts = reel.scene.tracks.filter(one => one === clip || (!ids?.length && one.kind === 'audio' && isSame(one)))
+  const beats = new Map(parts.flatMap(music.beats).map(beat => [beat.frame, beat]))
+  return { ...found, clip, beats: [...beats.values()].sort((a, b) => a.frame - b.frame) }
 }

@@ -245,6 +245,15 @@ test('a montage changes pictures on the beat, with their sounds and titles', () 
   expect(new Set(made.tracks.filter(({ kind }) => kind === 'media').map(({ layer }) => layer)).size).toBe(1)
 })
 
+test('a score stays over all parts of its goal in a montage', () => {
+  const films = [0, 90, 120, 180].map((at, index) =>
+    clip(`${index}`, 'media', 'media', at, [90, 120, 180, 240][index]!, { layer: 1 }),
+  )
+  const score = clip('score', 'text', 'ui-component', 90, 180)
+  const made = montage(['0', '1', '2', '3'], [0, 15, 30, 45, 60], 1, () => 0)(scene([...films, score]))
+  expect(made.tracks.find(({ id }) => id === 'score')).toMatchObject({ start_frame: 15, end_frame: 45 })
+})
+
 test('the music ends with the last picture of a montage', () => {
   const song = clip('song', 'audio', 'audio', 0, 600, { sound: { role: 'bgm', laid: true } })
   const pictures = [0, 300].map(at => clip(`${at}`, 'media', 'media', at, at + 300, { layer: 1 }))

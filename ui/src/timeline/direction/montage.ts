@@ -8,13 +8,27 @@ import { withEnds, type LengthOf } from '../scene/edits/source'
 import { seenEnd } from '../scene/edits/story'
 import type { Clip, Edit, Scene } from '../scene/scene'
 
+type Span = Pick<Clip, 'start_frame' | 'end_frame'>
+
 // Titles stay over the pictures that they belong to, and as long as there is room.
-function above(title: Clip, was: Clip, is: Clip, fps: number): Clip {
+function above(title: Clip, was: Span, is: Span, fps: number): Clip {
   const [length, room] = [title.end_frame - title.start_frame, is.end_frame - is.start_frame]
   const offset = Math.max(0, Math.min(title.start_frame - was.start_frame, room - length))
   const next = shifted(title, is.start_frame + offset - title.start_frame)
   const end = title.end_frame === was.end_frame ? is.end_frame : Math.min(is.end_frame, next.end_frame)
   return withEnds(next, next.start_frame, end, fps)
+}
+
+// Returns the first and last picture that a title belongs to: the one that it is mostly over, or several that follow each
+// other, such as the parts of a film with a freeze.
+function under(title: Clip, pictures: readonly Clip[]): [Clip, Clip] | [] {
+  const middle = (title.start_frame + title.end_frame) / 2
+  const one = pictures.find(clip => clip.start_frame <= title.start_frame && middle < clip.end_frame)
+  if (one) return [one, one]
+  const all = pictures.filter(clip => clip.start_frame < title.end_frame && title.start_frame < clip.end_frame)
+  const [first, last] = [all[0], all.at(-1)]
+  if (!first || !last || first.start_frame > title.start_frame || last.end_frame < title.end_frame) return []
+  return pictures.indexOf(last) - pictures.indexOf(first) === all.length - 1 ? [first, last] : []
 }
 
 // A film that is too short gets fewer beats, but at least one.
@@ -54,10 +68,11 @@ export const montage =
     const clips = [...moved.values()].map(clip => (clip.kind === 'media' ? { ...clip, layer: lowest } : clip))
     const titles = scene.tracks.flatMap(title => {
       if (moved.has(title.id) || title.locked || title.link_id || isSound(title)) return []
-      const middle = (title.start_frame + title.end_frame) / 2
-      const was = chosen.find(clip => clip.start_frame <= title.start_frame && middle < clip.end_frame)
-      const is = was && moved.get(was.id)
-      return is ? above(title, was, is, scene.fps) : []
+      const [first, last] = under(title, chosen)
+      const [from, to] = [moved.get(first?.id ?? ''), moved.get(last?.id ?? '')]
+      if (!first || !last || !from || !to) return []
+      const span = (a: Clip, b: Clip): Span => ({ start_frame: a.start_frame, end_frame: b.end_frame })
+      return above(title, span(first, last), span(from, to), scene.fps)
     })
     const gone = new Set([...moved.keys(), ...titles.map(({ id }) => id)])
     const rest = { ...scene, tracks: scene.tracks.filter(({ id }) => !gone.has(id)) }

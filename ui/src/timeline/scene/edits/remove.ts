@@ -72,7 +72,7 @@ function timeIn(scene: Scene, lane: string): Time {
   return 2 * own.filter(clip => story.has(clip)).length > own.length ? 'film' : lane
 }
 // Returns the gaps, including the time before the first clip.
-function gapsIn(scene: Scene, time: Time): Stretch[] {
+export function gapsIn(scene: Scene, time: Time): Stretch[] {
   const filled =
     time === 'film'
       ? storyOf(scene).map(({ start, end }): Stretch => [start, end])
