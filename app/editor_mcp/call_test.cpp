@@ -214,6 +214,12 @@ TEST_F(Timeline, WhatIsLockedStaysUntilItIsUnlocked) {
     EXPECT_THAT(call("delete_node", R"({"track_id":"a"})"), HasSubstr(R"("ok": true)"));
 }
 
+TEST_F(Timeline, ANewSizeAloneLeavesTheClipsWhereTheyWere) {
+    push("p", scene("film", clip("a")));
+    EXPECT_THAT(call("control_viewport", R"({"aspect_ratio":"9:16"})"), Not(HasSubstr("hint")));
+    EXPECT_THAT(call("control_viewport", R"({"aspect_ratio":"1:1"})"), HasSubstr("make_versions"));
+}
+
 TEST_F(Timeline, WhatTheUserDoesMeanwhileStays) {
     push("p", scene("film", clip("a")));
     int runs = 0;

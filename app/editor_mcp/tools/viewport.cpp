@@ -76,17 +76,28 @@ EditorToolReply control_viewport(App& app, const JsonValue& args) {
                              .seeks = whole_member(args, "frame").has_value(),
                              .selects = json_at<std::string>(args, {"selected_track_id"}) != nullptr};
     const auto answer = TRY(commit_editor_composition(app, step, [&](EditorScene& scene) -> EditAnswer {
+        const auto size = [&] {
+            return std::pair(json_at(scene.composition, {"width"}), json_at(scene.composition, {"height"}));
+        };
+        const auto before = size();
         set_scene(scene.composition, args);
         TRY(set_view(scene, args));
         const EditorView& view = scene.view;
-        return Object{{"ok", true},
-                      {"current_frame", view.current_frame},
-                      {"playing", view.playing},
-                      {"view_mode", view.view_mode},
-                      {"selected_track_id", text_or_null(view.selected_track_id)},
-                      {"active_screen_id", text_or_null(view.active_screen_id)},
-                      {"aspect_ratio", json_at(scene.composition, {"aspect_ratio"})},
-                      {"total_frames", json_at(scene.composition, {"total_frames"})}};
+        Object answer = {{"ok", true},
+                         {"current_frame", view.current_frame},
+                         {"playing", view.playing},
+                         {"view_mode", view.view_mode},
+                         {"selected_track_id", text_or_null(view.selected_track_id)},
+                         {"active_screen_id", text_or_null(view.active_screen_id)},
+                         {"aspect_ratio", json_at(scene.composition, {"aspect_ratio"})},
+                         {"total_frames", json_at(scene.composition, {"total_frames"})}};
+        if (size() != before && !list_at(scene.composition, {"tracks"}).empty()) {
+            answer["hint"] =
+                "화면 크기만 바뀌고 글과 그림은 그대로라 잘리거나 빌 수 있어요. 함께 다시 놓으려면 "
+                "edit_history 로 "
+                "되돌리고 make_versions(action='resize')를 쓰세요";
+        }
+        return answer;
     }));
     return editor_tool_text_result(answer, "뷰포트/타임라인 제어");
 }

@@ -93,10 +93,14 @@ function settings(args: Args): Edit {
     ...(guides ? [(scene: Scene) => setScene({ guides: { ...scene.guides, ...guides } })(scene)] : []),
   ])
 }
+const onlySize =
+  "화면 크기만 바뀌고 글과 그림은 그대로라 잘리거나 빌 수 있어요. 함께 다시 놓으려면 edit_history 로 되돌리고 make_versions(action='resize')를 쓰세요"
 function set(args: Args) {
+  const { width, height } = reel.scene
   const { changed } = change('프로젝트 설정', settings(args))
-  const { tracks: _, screens: __, ...project } = reel.scene
-  return { changed, project }
+  const { tracks, screens: _, ...project } = reel.scene
+  const isResized = tracks.length > 0 && (project.width !== width || project.height !== height)
+  return { changed, project, ...(isResized && { hint: onlySize }) }
 }
 
 // ---- Saving and deleting
