@@ -506,6 +506,7 @@ TEST_F(Tools, ImportFiles) {
     const JsonValue registered = change("stage_import", R"({"path":"fonts/a.ttf","family":"A"})");
     EXPECT_EQ(json_text(*registered.find("asset")),
               R"({"copied":false,"kind":"font","path":"fonts/a.ttf","registered":true})");
+    EXPECT_EQ(*registered.find("label"), JsonValue("글꼴 더하기"));  // people read it in the history
 
     const std::string pick = R"({"pick":true,"family":"B","name":"b.TTF"})";
     platform->answer_next_question({outside / "Own.TTF"});

@@ -11,6 +11,7 @@
 #include "files/project_files.h"
 #include "platform/platform.h"
 #include "stage-doc/command/read.h"
+#include "stage_mcp/step_names.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_mcp/tools/arguments.h"
 #include "stage_mcp/tools/check_edit.h"
@@ -190,8 +191,9 @@ ToolResult<Request> registering(const ImportInput& input, const Source& source) 
     }
     if (!is_font) command["kind"] = asset_kind_names[size_t(source.kind)];
     if (input.id) command["id"] = *input.id;
+    const JsonValue::Array commands = {std::move(command)};
     auto request = parse_command_request(
-        json_text(JsonValue::Object{{"commands", JsonValue::Array{std::move(command)}}}));
+        json_text(JsonValue::Object{{"label", step_name(commands)}, {"commands", commands}}));
     if (!request) return fail(stage_doc_error_reply(request.error(), false));
     return *std::move(request);
 }
