@@ -1,5 +1,5 @@
 // Typing Korean with ibus, as installed by Debian. It receives every key, and those that it sends back must reach the
-// page. APP_DRIVER names the program.
+// page. It also replaces words by their Hanja. APP_DRIVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync, spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
@@ -71,6 +71,13 @@ test(
         press(keys)
         await until(typed, text)
       }
+
+    // A whole word becomes Hanja, though only its last syllable is unfinished. ibus must have heard of the others.
+    for (const key of 'ctrl+a r k d m f d m a d k r g h l F9 Return'.split(' ')) {
+      press(key)
+      await sleep(100)
+    }
+    await until(typed, '가을音樂會')
 
     // Undo takes back the letters in code, and leaves its lines.
     const clip = { id: 'a', label: '이름표', module_id: 'name-strap', kind: 'ui-component', layer: 1 }

@@ -14,6 +14,7 @@
 #include "base/message.h"
 #include "platform/gtk/clipboard.h"
 #include "platform/gtk/page_memory.h"
+#include "platform/gtk/replaced_text.h"
 #include "platform/gtk/returned_keys.h"
 #include "platform/gtk/secrets.h"
 #include "platform/gtk/session.h"
@@ -74,6 +75,7 @@ std::shared_ptr<Platform> create_gtk_platform() {
     GTK_WINDOW_CLASS(g_type_class_ref(GTK_TYPE_WINDOW))->enable_debugging =
         [](GtkWindow*, gboolean) -> gboolean { return false; };
     take_returned_keys();
+    let_text_be_replaced();
     GdkDisplay* display = gdk_display_get_default();
     G_GNUC_BEGIN_IGNORE_DEPRECATIONS
     if (GDK_IS_X11_DISPLAY(display)) gdk_x11_display_set_program_class(display, name.c_str());
