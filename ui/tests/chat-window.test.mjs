@@ -35,12 +35,15 @@ const press = (name, window) =>
     `(button => button && !button.disabled && (button.click(), true))([...document.querySelectorAll('button')].find(button => (button.ariaLabel ?? button.textContent.trim()) === ${JSON.stringify(name)}))`,
     window,
   )
-async function write(text, window) {
+async function fill(text, window) {
   await until(`!!document.querySelector('textarea')`, window)
   await run(
     `(field => { field.value = ${JSON.stringify(text)}; field.dispatchEvent(new Event('input', { bubbles: true })) })(document.querySelector('textarea'))`,
     window,
   )
+}
+async function write(text, window) {
+  await fill(text, window)
   await press('보내기', window)
 }
 
@@ -59,10 +62,12 @@ test('a conversation goes into a window of its own and comes back', { timeout: 1
   play([says('하나, '), { pause: 2500 }, says('둘, 셋'), end])
   await write('세어 주세요', 'agent-chat')
   await until(reads('하나,'), 'agent-chat')
+  await fill('그다음은', 'agent-chat')
   await press('여기로 되돌리기')
   await until(reads('하나,'))
   await until(reads('하나, 둘, 셋'))
   await until(reads('창에서도요'))
+  await until(`document.querySelector('textarea').value === '그다음은'`)
   assert.ok(!(await program.ask({ do: 'info' })).windows.includes('agent-chat'))
 })
 

@@ -54,7 +54,7 @@ export class Conversation {
   readOnly = $state(false)
   live = $state(false) // the agent draws with a cursor, if the page allows it
   #written: Written
-  pictures = $state.raw<Attachment[]>([]) // of the unfinished message
+  #attached: Written
   // Not a $derived, because that would end with the panel that first asked for the conversation.
   get last() {
     return this.messages.at(-1)
@@ -83,9 +83,17 @@ export class Conversation {
   set draft(text: string) {
     this.#written.value = text
   }
+  // Of the unfinished message.
+  get pictures(): Attachment[] {
+    return JSON.parse(this.#attached.value || '[]')
+  }
+  set pictures(pictures: Attachment[]) {
+    this.#attached.value = pictures.length ? JSON.stringify(pictures) : ''
+  }
 
   constructor(readonly surface: ChatSurface) {
-    this.#written = new Written(`message ${surface}`)
+    this.#written = new Written(`message ${surface}`).follow()
+    this.#attached = new Written(`pictures ${surface}`).follow()
     on('agent-chat://event', (event: ChatEvent) =>
       this.#waiting ? void this.#waiting.push(event) : this.#hear(event, Date.now()),
     )

@@ -89,13 +89,19 @@ function dropOldTexts() {
 export class Written {
   #value = $state('')
   constructor(readonly name: string) {
-    this.#value = readWritten<string>(name) ?? ''
+    this.#read()
   }
+  #read = () => (this.#value = readWritten<string>(this.name) ?? '')
   get value(): string {
     return this.#value
   }
   set value(value: string) {
     this.#value = value
     keepWritten(this.name, value)
+  }
+  // Also takes over what other windows write, for as long as the page lasts.
+  follow(): this {
+    addEventListener('storage', ({ key }) => key === mark + this.name && this.#read())
+    return this
   }
 }
