@@ -824,6 +824,47 @@ test('a section of a film of cards goes with its time, also where it shows nothi
     ['2', 200],
   ])
 })
+test('a section of a template goes with its time, also if it is tied to others', () => {
+  const own = (label: string, start: number, end: number, id: string, layer: number) =>
+    film(label, start, end, { screen_id: id, layer, source_span: undefined })
+  const effect = (label: string, start: number) => sound(label, start, start + 10, { sound: { role: 'sfx' } })
+  const said = (label: string, start: number) => sound(label, start, start + 50, { layer: 1, sound: { role: 'voice' } })
+  // Each picture comes in over the one before it.
+  const tracks = [
+    film('ground', 0, 180, { layer: 1, source_span: undefined }),
+    own('1', 0, 60, '1', 2),
+    own('2', 50, 120, '2', 3),
+    title('on 2', 70, 100, { screen_id: '2', layer: 5 }),
+    own('3', 110, 180, '3', 4),
+    ...[effect('pop 1', 0), effect('pop 2', 60), effect('pop 3', 120)],
+    ...[said('one', 5), said('two', 65), said('three', 125)],
+  ]
+  const screens = [0, 60, 120].map(
+    (at, index) => ({ id: `${index + 1}`, start_frame: at, end_frame: at + 60 }) as Screen,
+  )
+  const film3 = { ...scene(...tracks), screens }
+  const without = (label: string) => {
+    const ids = inSameSection(
+      film3,
+      film3.tracks.find(clip => clip.label === label)!,
+    ).map(({ id }) => id)
+    return after(film3, remove(ids, { ripple: true }))
+  }
+  expect(seen(without('2'))).toBe(
+    'V3 3 50-120 · V2 1 0-60 · V1 ground 0-120 · A1 pop 1 0-10, pop 3 60-70 · A2 one 5-55, three 65-115',
+  )
+  expect(without('2').screens.map(({ id, end_frame }) => [id, end_frame])).toEqual([
+    ['1', 60],
+    ['3', 120],
+  ])
+  expect(seen(without('1'))).toBe(
+    'V4 on 2 10-40 · V3 3 50-120 · V2 2 0-60 · V1 ground 0-120 · A1 pop 2 0-10, pop 3 60-70 · A2 two 5-55, three 65-115',
+  )
+  const locked = { ...film3, tracks: film3.tracks.map(clip => ({ ...clip, locked: clip.id === '3' })) }
+  expect(() => remove(['2', 'on 2', 'pop 2'], { ripple: true })(locked)).toThrow('잠겨')
+  // Where only a part of it goes, sounds stay with their pictures.
+  expect(seen(after(film3, remove(['2', 'pop 2'], { ripple: true })))).toContain('A1 pop 1 0-10, pop 3 120-130')
+})
 test('what is put between the sections of a template has a time of its own', () => {
   const screens = [0, 200].map((start, at) => ({ id: `${at}`, start_frame: start, end_frame: start + 200 }) as Screen)
   const cards = ['0', '1'].flatMap(id => {

@@ -1,15 +1,15 @@
 // Removes clips and closes gaps.
-import { isCaption, isSound, linkedWith, mapClips, together } from '../clips'
+import { isCaption, isSound, linkedWith, mapClips, startOf, together } from '../clips'
 import { laneKey, lanesOf, type Lane } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
 import type { Stretch } from '../../transcript/words'
-import type { Clip, Edit, Scene } from '../scene'
-import { joined } from './closing'
+import type { Clip, Edit, Scene, Screen } from '../scene'
+import { closing, joined, marksMoved } from './closing'
 import { withFile } from './media'
 import { move } from './place'
 import { closeUp, rearranged, timeOf, type Time } from './ripple'
 import { clipsIn } from './sections'
-import { filmLane, speakers, storyOf, type Part } from './story'
+import { filmLane, seenEnd, speakers, storyOf, type Part } from './story'
 
 export const remove =
   (ids: readonly string[], { ripple: follows = false } = {}): Edit =>
@@ -20,10 +20,14 @@ export const remove =
     if (!follows) return { ...scene, tracks: scene.tracks.filter(({ id }) => !gone.has(id)) }
     const story = storyOf(scene)
     const isGone = ({ clips }: Pick<Part, 'clips'>) => clips.length > 0 && clips.every(({ id }) => gone.has(id))
+    const whole = scene.screens.filter(screen => isGone({ clips: clipsIn(scene, screen) }))
+    const isTied = (screen: Screen) =>
+      clipsIn(scene, screen).some(clip => story.some(part => part.clips.includes(clip) && !isGone(part)))
+    if (whole.some(isTied)) return withoutSections(scene, whole, gone)
     if (!story.some(isGone)) return closed(scene, clips, gone)
     const left = story.filter(part => !isGone(part))
     // In a film of cards, the time of a section goes with all that is in it, also where nothing is seen.
-    const sections = filmLane(scene) ? [] : scene.screens.filter(screen => isGone({ clips: clipsIn(scene, screen) }))
+    const sections = filmLane(scene) ? [] : whole
     const lost = [
       ...story.filter(isGone),
       ...sections.map(({ start_frame: start, end_frame: end }) => ({ start, end })),
@@ -45,6 +49,33 @@ export const removeFile =
     const next = left.length === scene.tracks.length ? scene : { ...scene, tracks: left }
     return mapClips(next, clip => (isHeld(clip) ? clip : withFile(clip, media_id, '')))
   }
+// Removes sections of a template that are tied to others by a common ground or by their transitions. What comes next begins
+// where they began, so that it also comes in over what was before them.
+function withoutSections(scene: Scene, sections: readonly Screen[], gone: ReadonlySet<string>): Scene {
+  const startOfSection = (screen: Screen) => {
+    const seen = clipsIn(scene, screen).filter(clip => !isSound(clip))
+    return seen.length ? startOf(seen) : screen.start_frame
+  }
+  const stretches = sections.map((screen): Stretch => {
+    const start = startOfSection(screen)
+    const next = scene.screens.find(({ start_frame }) => start_frame >= screen.end_frame)
+    // At the beginning of the film, there is nothing to come in over.
+    const end = !next ? seenEnd(scene) : screen.start_frame ? startOfSection(next) : next.start_frame
+    return [start, Math.max(start, end)]
+  })
+  const at = closing(joined(stretches))
+  // What the next section comes in over keeps its end. Only what goes on below both becomes shorter.
+  const isWhole = (clip: Clip) =>
+    !isSound(clip) &&
+    !isCaption(clip) &&
+    !stretches.some(([from, to]) => clip.start_frame < to && clip.end_frame >= (clip.start_frame < from ? to : from))
+  const own = new Map<string, number>()
+  for (const clip of scene.tracks)
+    if (isWhole(clip) && !gone.has(clip.id)) own.set(clip.id, at(clip.start_frame) - clip.start_frame)
+  const named = closing(joined(sections.map(({ start_frame, end_frame }): Stretch => [start_frame, end_frame])))
+  const { screens } = { ...scene, ...marksMoved(scene, named) }
+  return { ...closeUp(scene, 'film', joined(stretches), { own, gone, through: true }), screens }
+}
 // Removes clips that aren't part of the story, with the captions of what they say. Only their own lanes close, where
 // nothing else is left.
 function closed(scene: Scene, clips: readonly Clip[], gone: ReadonlySet<string>): Scene {
@@ -53,8 +84,10 @@ function closed(scene: Scene, clips: readonly Clip[], gone: ReadonlySet<string>)
   const isSaid = (clip: Clip) => isCaption(clip) && !isHeld(clip) && gone.has(speakerOf(clip)?.id ?? '')
   const left: Scene = { ...scene, tracks: scene.tracks.filter(clip => !gone.has(clip.id) && !isSaid(clip)) }
   const lanes = new Map<string, Stretch[]>()
-  for (const group of together(clips)) {
-    const time = timeOf(scene, group)
+  const groups = together(clips).map(group => ({ group, time: timeOf(scene, group) }))
+  // Where pictures keep their times, the sounds that go with the next ones do so, too.
+  if (groups.some(({ time }) => !time)) return left
+  for (const { group, time } of groups) {
     const lead = group.find(clip => !isSound(clip)) ?? group[0]!
     if (time) lanes.set(time, [...(lanes.get(time) ?? []), [lead.start_frame, lead.end_frame]])
   }

@@ -185,6 +185,7 @@ export interface Closing extends Pick<Change, 'own' | 'gone'> {
   // Where titles go of which too little would be left. Without it, they go with the time.
   onto?: Stretch
   faster?: boolean // nothing of the picture is lost, it only plays faster
+  through?: boolean // also closes time within parts of the story
 }
 const leastRest = 0.25 // seconds: a shorter rest of something isn't worth keeping
 
@@ -193,7 +194,7 @@ export function closeUp(
   scene: Scene,
   time: Time,
   wanted: readonly Stretch[],
-  { own, gone, onto, faster }: Closing = {},
+  { own, gone, onto, faster, through }: Closing = {},
 ): Scene {
   if (time !== 'film') {
     const at = closing(wanted)
@@ -201,7 +202,8 @@ export function closeUp(
     return time ? laneRetimed(left, time, { at, own }) : left
   }
   const { fps } = scene
-  const stays = storyOf(scene).filter(({ clips }) => !clips.some(({ id }) => gone?.has(id) || own?.has(id)))
+  const story = through ? [] : storyOf(scene)
+  const stays = story.filter(({ clips }) => !clips.some(({ id }) => gone?.has(id) || own?.has(id)))
   const stretches = wanted.flatMap(stretch => emptyIn(stays, stretch))
   const at = closing(stretches)
   const goes = (frame: number) => stretches.some(([from, to]) => from <= frame && frame < to)
@@ -209,6 +211,7 @@ export function closeUp(
   const late: (readonly Clip[])[] = []
   const next = retimed(scene, {
     at,
+    story,
     cuts: stretches.flat(),
     own,
     gone,
@@ -216,6 +219,8 @@ export function closeUp(
       const [first, last] = [startOf(clips), lastOf(clips)]
       const [to, rest] = [at(first), at(last) - at(first)]
       if (isMusic) return to - first
+      // What is said about a section goes with it, even if it takes longer.
+      if (through && goes(first) && !isEffect(clips[0]!)) return null
       if (!onto && rest < Math.min((last - first) / 3, leastRest * fps)) return null
       if (onto && !rest) return Math.max(onto[0], Math.min(to, onto[1] - last + first)) - first
       // An effect stays on the cut that it was made for.
