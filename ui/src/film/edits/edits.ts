@@ -112,6 +112,19 @@ export function unlocked(layers: Layer[], commands: Command[]): Command[] {
     layers.filter(layer => layer.locked).map(layer => asCommand({ op: 'set_locked', layer: layer.id, locked }))
   return [...lock(false), ...commands, ...lock(true)]
 }
+// Puts layers directly on top of one another, the first one on `below` or at the bottom.
+export function stackLayers(all: Layer[], layers: Layer[], below: Layer | undefined): Command[] {
+  let [order, last] = [all, below]
+  const commands = layers.flatMap((layer): Command[] => {
+    const others = order.filter(other => other !== layer)
+    const index = last ? others.indexOf(last) + 1 : 0
+    const stays = order[index] === layer
+    order = others.toSpliced(index, 0, layer)
+    last = layer
+    return stays ? [] : [{ op: 'reorder_layer', layer: layer.id, index }]
+  })
+  return commands.length ? unlocked(layers, commands) : []
+}
 export const hasKeys = (owner: Owner) => keyed(owner).size > 0
 // The times of all keys of a layer, in its artboard's time. Layers never change, so the result can be kept.
 const times = new WeakMap<Layer, number[]>()

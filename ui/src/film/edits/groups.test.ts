@@ -43,6 +43,13 @@ test('each group has a name of its own', () => {
   const now = {} as Parameters<typeof groupLayers>[4]
   expect(groupLayers(board, [layers[0]!], 'c', null, now)[0]).toMatchObject({ name: '그룹 2' })
 })
+test('layers that come into a group are drawn together, in front of what was between them', () => {
+  const layers = ['a', 'b', 'c', 'd'].map(id => layer(id, {}))
+  const board: Artboard = { id: 'board', name: '', width: 1, height: 1, layers }
+  const commands = groupLayers(board, [layers[0]!, layers[2]!], 'g', null, {} as Parameters<typeof groupLayers>[4])
+  expect(commands[0]).toMatchObject({ op: 'add_layer', index: 3 })
+  expect(commands.filter(({ op }) => op === 'reorder_layer')).toEqual([{ op: 'reorder_layer', layer: 'a', index: 1 }])
+})
 test('layers stay where they are when their group goes, however it was turned and sized', () => {
   const child = { 'position.x': 300, 'position.y': 200, 'anchor.x': 50, 'anchor.y': 20, rotation: 30, 'scale.x': 1.5 }
   const groups: Props[] = [

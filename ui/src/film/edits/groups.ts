@@ -3,7 +3,7 @@ import { matrixValues, multiply, ownMatrix, type Matrix, type Placement, type Po
 import { clockOf } from '../document/clocks'
 import type { Artboard, Layer } from '../document/document'
 import { asCommand, type Command } from '../document/command'
-import { unlocked } from './edits'
+import { membersOf, stackLayers, unlocked } from './edits'
 import { freeName } from './names'
 import { setParent, type Now } from './parents'
 import { isSame, moves, product, scaled, setTracks, sum, tidy, tracksOf, type Track, type Tracks } from './tracks'
@@ -14,6 +14,8 @@ export function groupLayers(board: Artboard, layers: Layer[], id: string, middle
   const roots = board.layers.filter(layer => chosen.has(layer.id) && !(layer.parent && chosen.has(layer.parent)))
   const parents = new Set(roots.map(layer => layer.parent))
   const parent = parents.size === 1 ? roots[0]!.parent : undefined
+  const inside = new Set([...roots, ...membersOf(board.layers, roots)])
+  const top = board.layers.findLastIndex(layer => inside.has(layer))
   const range = {
     start: Math.min(...roots.map(layer => layer.range.start)),
     end: Math.max(...roots.map(layer => layer.range.end)),
@@ -33,12 +35,18 @@ export function groupLayers(board: Artboard, layers: Layer[], id: string, middle
       kind: { type: 'group' },
       range,
       ...(props && { props }),
-      index: board.layers.indexOf(roots.at(-1)!) + 1,
+      index: top + 1,
       ...(parent && { parent }),
     },
     // Layers that leave another group stay where they are.
     ...roots.flatMap(layer => (layer.parent === parent ? [] : setParent(layer, null, now))),
     ...roots.map(layer => asCommand({ op: 'set_parent', layer: layer.id, parent: id })),
+    // What was drawn between them is below the group now, as in the list.
+    ...stackLayers(
+      board.layers,
+      board.layers.filter(layer => inside.has(layer)),
+      board.layers.findLast((layer, index) => index < top && !inside.has(layer)),
+    ),
   ]
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Key } from '../../film/document/document'
+import type { Key, Layer } from '../../film/document/document'
 import { layerWith as layer } from '../../film/document/fixtures'
 import { dropLayer, refsAt, timelineRows, type PropRow } from './rows'
 
@@ -32,6 +32,7 @@ test('letters that move in one way share a row', () => {
 })
 
 const [a, b, c] = [layer('a'), layer('b'), layer('c', { parent: 'b' })]
+const now = { find: () => undefined, time: () => 0 }
 test.each([
   [
     'above the top',
@@ -56,5 +57,24 @@ test.each([
   ['where it is', b, a, 'above', []],
   ['into its own child', b, c, 'into', []],
 ] as const)('%s', (_, moved, target, where, commands) => {
-  expect(dropLayer([a, b, c], moved, target, where, { find: () => undefined, time: () => 0 })).toEqual(commands)
+  expect(dropLayer([a, b, c], moved, target, where, now)).toEqual(commands)
+})
+test('what stands above a group in the list is drawn above everything in it', () => {
+  const group = (id: string) => layer(id, { kind: { type: 'group' } })
+  const [van, box] = [group('van'), group('box')]
+  const [wheel, slot] = [layer('wheel', { parent: 'van', locked: true }), layer('slot', { parent: 'box' })]
+  const all = [wheel, van, slot, box, a]
+  const after = (moved: Layer, target: Layer, where: 'above' | 'below') =>
+    dropLayer(all, moved, target, where, now).reduce(
+      (order, { op, layer, index }) => {
+        if (op !== 'reorder_layer') return order
+        const others = order.filter(id => id !== layer)
+        return [...others.slice(0, index as number), layer as string, ...others.slice(index as number)]
+      },
+      all.map(({ id }) => id),
+    )
+  expect(after(van, box, 'above')).toEqual(['slot', 'box', 'wheel', 'van', 'a'])
+  expect(after(box, van, 'below')).toEqual(['slot', 'box', 'wheel', 'van', 'a'])
+  expect(after(a, van, 'below')).toEqual(['a', 'wheel', 'van', 'slot', 'box'])
+  expect(dropLayer(all, box, van, 'above', now)).toEqual([])
 })

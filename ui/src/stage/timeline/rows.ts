@@ -11,9 +11,9 @@ import {
   type Layer,
   type Owner,
 } from '../../film/document/document'
-import { keyAt, keyTimes } from '../../film/edits/edits'
+import { keyAt, keyTimes, membersOf, stackLayers } from '../../film/edits/edits'
 import { setParent, type Now } from '../../film/edits/parents'
-import { asCommand, type Command } from '../../film/document/command'
+import type { Command } from '../../film/document/command'
 import { rowOf, type KeyRef } from '../../film/keys/keys'
 import { partLabel, propLabel } from '../../film/document/labels'
 import type { Bar } from '../../kit/timeline/lanes'
@@ -119,7 +119,8 @@ export const refsAt = (row: PropRow, time: number): KeyRef[] =>
     return key ? [{ owner: row.owner.id, prop, time: key.time }] : []
   })
 
-// Moves a layer before or after another row. The topmost row is the last layer in the document.
+// Moves a layer before or after another row, and with groups everything that is in them, since only that is drawn. The
+// topmost row is the last layer in the document.
 export function dropLayer(
   layers: Layer[],
   moved: Layer,
@@ -130,10 +131,17 @@ export function dropLayer(
   const parent = where === 'into' ? target.id : target.parent
   for (let above: Layer | undefined = target; above; above = layers.find(layer => layer.id === above!.parent))
     if (above.id === moved.id) return []
-  const others = layers.filter(layer => layer.id !== moved.id)
-  const index = others.indexOf(target) + (where === 'above' ? 1 : 0)
+  const inside = new Set([moved, ...membersOf(layers, [moved])])
+  const others = layers.filter(layer => !inside.has(layer))
+  const held = new Set(where === 'into' ? [target] : [target, ...membersOf(others, [target])])
+  const index =
+    where === 'above' ? others.findLastIndex(layer => held.has(layer)) + 1 : others.findIndex(layer => held.has(layer))
   return [
     ...(parent !== moved.parent ? setParent(moved, parent ?? null, now) : []),
-    ...(index !== layers.indexOf(moved) ? [asCommand({ op: 'reorder_layer', layer: moved.id, index })] : []),
+    ...stackLayers(
+      layers,
+      layers.filter(layer => inside.has(layer)),
+      others[index - 1],
+    ),
   ]
 }
