@@ -10,7 +10,7 @@ import { copyLayers, moveOn } from './copies'
 import type { Command } from '../document/command'
 import { film } from '../film.svelte'
 import { keyTimes, membersOf } from '../edits/edits'
-import { moveLayers, trimLayer } from '../edits/timing'
+import { moveLayers, resizeLayer } from '../edits/timing'
 import { removeLayers } from '../edits/parents'
 import { here } from './here'
 import { travel } from './history'
@@ -452,7 +452,7 @@ export const actions = {
     enabled: some,
     run: () =>
       each('레이어 자르기', layer =>
-        now(layer) < layer.range.end ? trimLayer(layer, { ...layer.range, start: now(layer) }) : [],
+        now(layer) < layer.range.end ? resizeLayer(film.project, layer, { ...layer.range, start: now(layer) }) : [],
       ),
   },
   trim_end: {
@@ -462,7 +462,7 @@ export const actions = {
     enabled: some,
     run: () =>
       each('레이어 자르기', layer =>
-        now(layer) > layer.range.start ? trimLayer(layer, { ...layer.range, end: now(layer) }) : [],
+        now(layer) > layer.range.start ? resizeLayer(film.project, layer, { ...layer.range, end: now(layer) }) : [],
       ),
   },
   key_back: { name: '앞 키로', area: 'timeline', keys: ',', run: () => toKey(-1), enabled: some },

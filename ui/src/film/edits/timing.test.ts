@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { Key, Layer } from '../document/document'
+import type { Key, Layer, Project } from '../document/document'
 import { layerWith } from '../document/fixtures'
 import { keyTimes } from './edits'
-import { moveLayer, moveLayers, trimLayer } from './timing'
+import { moveLayer, moveLayers, resizeLayer, trimLayer } from './timing'
 import { reversed } from '../document/source'
 
 const key = (time: number, value = 0): Key => ({ time, value, interp: { type: 'linear' } })
@@ -69,6 +69,29 @@ test('a group moves in time with everything in it, locked layers too, and none o
     ['a', true],
   ])
   expect(starts(-2)[1]).toEqual(['g', 1])
+})
+test('what lasts as long as its group still does when the group gets longer, except sounds', () => {
+  const group = layer({ id: 'g', kind: { type: 'group' }, channels: {} })
+  const layers = [
+    layer({ parent: 'g', locked: true }),
+    layer({ id: 'short', parent: 'g', range: { start: 1, end: 3 } }),
+    layer({ id: 'song', parent: 'g', kind: { type: 'media', media: 'm' } }),
+    group,
+  ]
+  const project = { artboards: [{ layers }], media: [{ id: 'm', kind: 'audio' }] } as unknown as Project
+  const ranges = (start: number, end: number) =>
+    resizeLayer(project, group, { start, end }).flatMap(({ op, layer, range }) =>
+      op === 'set_layer_range' ? [[layer, range]] : [],
+    )
+  expect(ranges(1, 6)).toEqual([
+    ['g', { start: 1, end: 6 }],
+    ['a', { start: 1, end: 6 }],
+  ])
+  expect(ranges(0, 3)).toEqual([
+    ['g', { start: 0, end: 3 }],
+    ['a', { start: 0, end: 4 }],
+    ['short', { start: 0, end: 3 }],
+  ])
 })
 test('keys in source time stay where they are when their bar moves', () => {
   const timed = layer({

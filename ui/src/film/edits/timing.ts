@@ -1,7 +1,17 @@
 // Moves layers in time with all of their keys, and changes how long they last. Has no state, so tests can run it.
 import { clockOf } from '../document/clocks'
 import { asCommand, type Command } from '../document/command'
-import { keyed, keysOf, partsOf, pathOf, type Key, type Layer, type Owner, type Range } from '../document/document'
+import {
+  keyed,
+  keysOf,
+  partsOf,
+  pathOf,
+  type Key,
+  type Layer,
+  type Owner,
+  type Project,
+  type Range,
+} from '../document/document'
 import { isTimed, setStart, sourceOf } from '../document/source'
 import { keysFrom } from '../keys/curves'
 import { membersOf, unlocked } from './edits'
@@ -46,4 +56,28 @@ export function trimLayer(layer: Layer, range: Range): Command[] {
   const skips =
     start.value !== from && (layer.kind.type === 'media' || isTimed(layer)) && !keysOf(layer, 'time.remap').length
   return [{ op: 'set_layer_range', layer: layer.id, range }, ...(skips ? [start] : [])]
+}
+
+// Changes a layer's range, and with groups that of everything that began or ended with them if they get longer there.
+// Films and sounds only last as long as they play.
+export function resizeLayer({ artboards, media = [] }: Project, layer: Layer, range: Range): Command[] {
+  const all = artboards.find(({ layers }) => layers.some(({ id }) => id === layer.id))?.layers ?? []
+  const lasts = ({ kind }: Layer) =>
+    kind.type !== 'media' || media.find(({ id }) => id === kind.media)?.kind === 'image'
+  const isAt = (time: number, edge: number) => Math.abs(time - edge) < 1e-6
+  const longer = membersOf(all, [layer]).flatMap((member): [Layer, Range][] => {
+    const { start, end } = member.range
+    const next = {
+      start: isAt(start, layer.range.start) ? Math.min(start, range.start) : start,
+      end: isAt(end, layer.range.end) ? Math.max(end, range.end) : end,
+    }
+    return lasts(member) && (next.start < start || next.end > end) ? [[member, next]] : []
+  })
+  return [
+    ...trimLayer(layer, range),
+    ...unlocked(
+      longer.map(([member]) => member),
+      longer.flatMap(([member, next]) => trimLayer(member, next)),
+    ),
+  ]
 }
