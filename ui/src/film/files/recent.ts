@@ -60,7 +60,7 @@ export async function noteFilm() {
 }
 // Remembers the film after `rest` milliseconds without changes, sooner if it was saved or isn't known yet.
 export function followFilm(rest: number) {
-  void film.revision
+  void [film.revision, film.file]
   const known = untrack(() => openName() in reels.value)
   const timer = setTimeout(noteFilm, film.dirty && known ? rest : Math.min(rest, 1000))
   return () => clearTimeout(timer)
