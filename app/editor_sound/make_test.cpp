@@ -5,6 +5,7 @@
 
 #include <future>
 #include <list>
+#include <ranges>
 
 #include "backend/services.h"
 #include "backend/stand_in.h"
@@ -268,6 +269,9 @@ TEST_F(MakeSound, TheComputerReadsWithoutAKey) {
     EXPECT_TRUE(normal.path.ends_with(".wav"));
     const std::string file = *stage::read_file(normal.path);
     EXPECT_EQ(uint8_t(file[24]) + 256 * uint8_t(file[25]), 44100);
+    // The last tenth of a second can still be heard.
+    const auto is_heard = [&](size_t at) { return std::abs(int8_t(file[file.size() - 2 * at - 1])) > 1; };
+    EXPECT_TRUE(std::ranges::any_of(std::views::iota(0, 4410), is_heard));
     ask.speed = 2;
     EXPECT_LT(make_sound(app, ask)->sound.seconds, normal.seconds * 0.7);
     for (const char* voice : {"macos:", "macos:--help", "macos:../x"}) {

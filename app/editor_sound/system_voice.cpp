@@ -81,8 +81,11 @@ SoundAnswer<void> synthesize_system_voice(const CheckedAsk& ask, const std::file
     if (!folder) return fail(fmt_media_error(folder.error()));
     const std::string spoken = folder->path() / "spoken.wav";
     ChildCommand speak = new_tool_command("espeak-ng");
-    speak.add({"--stdin", "-b", "1", "-v", std::string_view(ask.voice).substr(system_voice_prefix.size()),
-               "-s", fixed_number(std::round(speed * 180), 0), "-w", spoken});
+    // Without "-z", each text would end with a pause, and those read to a film would fall behind its
+    // pictures.
+    speak.add({"--stdin", "-z", "-b", "1", "-v",
+               std::string_view(ask.voice).substr(system_voice_prefix.size()), "-s",
+               fixed_number(std::round(speed * 180), 0), "-w", spoken});
     speak.input_text = plain_words(ask.text);
     TRY(run(std::move(speak)));
     ChildCommand convert = TRY(media_command(spoken, {"-v", "error", "-nostdin", "-y"}));
