@@ -94,7 +94,17 @@ if (keep.laid !== W + ' ' + H) {
   keep.laid = W + ' ' + H;
   for (const row of $$('.to p')) row.style.fontSize = 6.4 * Math.min(1, row.clientWidth / row.scrollWidth) + 'em';
   const under = sizeIn(wide - 14, stamp[1]), beside = sizeIn(stamp[0] - 9, 5);
-  keep.size = beside[0] > under[0] ? beside : under;
+  const [largest, room] = beside[0] > under[0] ? beside : under;
+  keep.size = [largest, room];
+  // 조금만 작아지면 쓴 대로 줄이 나뉘는 글은 그렇게 한다
+  for (let size = largest; size > 0.72 * largest; size -= 0.5) {
+    title.style.fontSize = size + 'em';
+    title.style.width = room / size + 'em';
+    if ($$('h3 span').every(line => line.offsetHeight < 1.5 * size * em)) {
+      keep.size = [size, room];
+      break;
+    }
+  }
 }
 const [size, room] = keep.size;
 title.style.fontSize = size + 'em';
