@@ -245,6 +245,20 @@ void on_realized(GtkWidget* shell, gpointer) {
                      nullptr);
 }
 
+void on_first_picture(GdkFrameClock* clock, GtkWindow* window) {
+    g_signal_handlers_disconnect_by_func(clock, gpointer(on_first_picture), window);
+    gtk_window_maximize(window);
+}
+
+// GNOME finds a place for a window by its first picture. One that is maximised before that would have its
+// corner in the middle of the screen as soon as it isn't any more.
+void on_map(GtkWidget* shell, PageWindow* made) {
+    if (!made->settings.maximized) return;
+    if (!GDK_IS_WAYLAND_DISPLAY(gtk_widget_get_display(shell))) return gtk_window_maximize(GTK_WINDOW(shell));
+    g_signal_connect_object(gtk_widget_get_frame_clock(shell), "after-paint", G_CALLBACK(on_first_picture),
+                            shell, GConnectFlags(0));
+}
+
 void build_window(PageWindow& made) {
     const WindowSettings& settings = made.settings;
     made.shell = gtk_window_new();
@@ -252,7 +266,7 @@ void build_window(PageWindow& made) {
     GtkWindow* window = made.window();
     gtk_window_set_title(window, settings.title.c_str());
     gtk_window_set_default_size(window, settings.width, settings.height);
-    if (settings.maximized) gtk_window_maximize(window);
+    g_signal_connect(window, "map", G_CALLBACK(on_map), &made);
     set_smallest_size(made.shell, settings.min_width, settings.min_height);  // the window's bars included
     add_quit_keys(made.shell);
     GtkWidget* content = made.overlay;
@@ -401,15 +415,13 @@ void GtkPlatform::act_on_window(const std::string& label, WindowAction action) {
         return;
     }
     switch (action) {
-        // A hidden window forgets that it was maximised.
         case WindowAction::Show:
-            if (gtk_widget_get_visible(window->shell)) return;
-            if (window->settings.maximized) gtk_window_maximize(shell);
             return gtk_widget_set_visible(window->shell, true);
         case WindowAction::Hide:
             if (!gtk_widget_get_visible(window->shell)) return;
             window->settings.maximized = gtk_window_is_maximized(shell);
-            return gtk_widget_set_visible(window->shell, false);
+            gtk_widget_set_visible(window->shell, false);
+            return gtk_window_unmaximize(shell);  // until `on_map`
         case WindowAction::Focus:
             return bring_to_front(shell, std::exchange(permission_, {}));
         case WindowAction::LeaveFullscreen:
