@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Key, Layer } from '../../film/document/document'
 import { layerWith as layer } from '../../film/document/fixtures'
-import { dropLayer, refsAt, timelineRows, type PropRow } from './rows'
+import { dropLayers, refsAt, timelineRows, type PropRow } from './rows'
 
 const key = (time: number): Key => ({ time, value: 0, interp: { type: 'linear' } })
 const moon = layer('moon', {
@@ -57,15 +57,15 @@ test.each([
   ['where it is', b, a, 'above', []],
   ['into its own child', b, c, 'into', []],
 ] as const)('%s', (_, moved, target, where, commands) => {
-  expect(dropLayer([a, b, c], moved, target, where, now)).toEqual(commands)
+  expect(dropLayers([a, b, c], [moved], target, where, now)).toEqual(commands)
 })
 test('what stands above a group in the list is drawn above everything in it', () => {
   const group = (id: string) => layer(id, { kind: { type: 'group' } })
   const [van, box] = [group('van'), group('box')]
   const [wheel, slot] = [layer('wheel', { parent: 'van', locked: true }), layer('slot', { parent: 'box' })]
   const all = [wheel, van, slot, box, a]
-  const after = (moved: Layer, target: Layer, where: 'above' | 'below') =>
-    dropLayer(all, moved, target, where, now).reduce(
+  const after = (moved: Layer[], target: Layer, where: 'above' | 'below') =>
+    dropLayers(all, moved, target, where, now).reduce(
       (order, { op, layer, index }) => {
         if (op !== 'reorder_layer') return order
         const others = order.filter(id => id !== layer)
@@ -73,8 +73,9 @@ test('what stands above a group in the list is drawn above everything in it', ()
       },
       all.map(({ id }) => id),
     )
-  expect(after(van, box, 'above')).toEqual(['slot', 'box', 'wheel', 'van', 'a'])
-  expect(after(box, van, 'below')).toEqual(['slot', 'box', 'wheel', 'van', 'a'])
-  expect(after(a, van, 'below')).toEqual(['a', 'wheel', 'van', 'slot', 'box'])
-  expect(dropLayer(all, box, van, 'above', now)).toEqual([])
+  expect(after([van], box, 'above')).toEqual(['slot', 'box', 'wheel', 'van', 'a'])
+  expect(after([box], van, 'below')).toEqual(['slot', 'box', 'wheel', 'van', 'a'])
+  expect(after([a], van, 'below')).toEqual(['a', 'wheel', 'van', 'slot', 'box'])
+  expect(after([a, van], slot, 'below')).toEqual(['wheel', 'van', 'a', 'slot', 'box'])
+  expect(dropLayers(all, [box], van, 'above', now)).toEqual([])
 })

@@ -119,25 +119,30 @@ export const refsAt = (row: PropRow, time: number): KeyRef[] =>
     return key ? [{ owner: row.owner.id, prop, time: key.time }] : []
   })
 
-// Moves a layer before or after another row, and with groups everything that is in them, since only that is drawn. The
+// Moves layers before or after another row, and with groups everything that is in them, since only that is drawn. The
 // topmost row is the last layer in the document.
-export function dropLayer(
+export function dropLayers(
   layers: Layer[],
-  moved: Layer,
+  moved: Layer[],
   target: Layer,
   where: 'above' | 'below' | 'into',
   now: Now,
 ): Command[] {
   const parent = where === 'into' ? target.id : target.parent
   for (let above: Layer | undefined = target; above; above = layers.find(layer => layer.id === above!.parent))
-    if (above.id === moved.id) return []
-  const inside = new Set([moved, ...membersOf(layers, [moved])])
+    if (moved.some(({ id }) => id === above!.id)) return []
+  const inside = new Set([...moved, ...membersOf(layers, moved)])
   const others = layers.filter(layer => !inside.has(layer))
   const held = new Set(where === 'into' ? [target] : [target, ...membersOf(others, [target])])
   const index =
     where === 'above' ? others.findLastIndex(layer => held.has(layer)) + 1 : others.findIndex(layer => held.has(layer))
   return [
-    ...(parent !== moved.parent ? setParent(moved, parent ?? null, now) : []),
+    // What follows another moved layer still does.
+    ...moved.flatMap(layer =>
+      parent === layer.parent || moved.some(({ id }) => id === layer.parent)
+        ? []
+        : setParent(layer, parent ?? null, now),
+    ),
     ...stackLayers(
       layers,
       layers.filter(layer => inside.has(layer)),
