@@ -93,6 +93,7 @@ async function music(scene: Scene, wish: SoundWish): Promise<Part> {
 // ---- Voices
 
 const breath = 0.35 // seconds
+const hurried = 0.1 // the same where the pictures are ahead
 
 async function read(lines: readonly Line[], { voice, speed }: SoundWish, alone: boolean): Promise<[Line, string][]> {
   await Promise.all([library.list ?? library.read(), voices.known || voices.read()])
@@ -129,7 +130,8 @@ async function voice(scene: Scene, wish: SoundWish, alone: boolean): Promise<Par
       return sound ? [{ at, sound, frames: Math.ceil(sound.media.duration * scene.fps) }] : []
     })
     const gap = Math.round((wish.gap ?? breath) * scene.fps)
-    const at = starts(there, { gap, end: scene.total_frames, early: Math.round(scene.fps) })
+    const least = Math.round((wish.gap ?? hurried) * scene.fps)
+    const at = starts(there, { gap, least, end: scene.total_frames, early: Math.round(scene.fps) })
     const clips = there.map(({ sound }, index) =>
       soundClip(sound, { role: 'voice', at: at[index]!, laid: true, volume: wish.volume }, scene),
     )

@@ -208,6 +208,9 @@ test('lines are read one after the other, within the film where there is room', 
   expect(at(300)).toEqual([5, 75, 200])
   expect(at(240)).toEqual([5, 75, 190])
   expect(at(100)).toEqual([0, 70, 170]) // never much earlier than the text appears
+  const hurried = (end: number) => starts(lines, { gap: 10, least: 3, end, early: 30 })
+  expect(hurried(300)).toEqual([5, 68, 200])
+  expect(hurried(100)).toEqual([0, 63, 170])
 })
 
 test('what the user took out counts against its pair, unless all went at once', () => {

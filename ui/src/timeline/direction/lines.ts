@@ -50,20 +50,22 @@ export function scriptLines({ tracks, fps }: Scene, moduleOf: (clip: Clip) => Ti
 }
 
 // Returns when each line is read. It never starts before the previous one has ended, but may start up to `early` frames
-// sooner to avoid exceeding the film's end. All times are in frames.
+// sooner to avoid exceeding the film's end. Pauses shrink to the `least` where lines fall behind their texts. All times are
+// in frames.
 export function starts(
   lines: readonly { at: number; frames: number }[],
-  { gap, end, early }: { gap: number; end: number; early: number },
+  { gap, least = gap, end, early }: { gap: number; least?: number; end: number; early: number },
 ): number[] {
   const latest: number[] = []
   for (let at = lines.length - 1, most = end; at >= 0; at--) {
     latest[at] = most - lines[at]!.frames
     most = latest[at]! - gap
   }
-  let free = 0
+  let free = -least
   return lines.map(({ at, frames }, index) => {
-    const start = Math.max(free, at - early, Math.min(at, latest[index]!))
-    free = start + frames + gap
+    const wanted = Math.max(at - early, Math.min(at, latest[index]!))
+    const start = Math.max(wanted, free + Math.max(least, Math.min(gap, wanted - free)))
+    free = start + frames
     return start
   })
 }
