@@ -116,7 +116,11 @@ export function takeClip(
   const others = scene.tracks.filter(one => laneKey(one) === main && !films.includes(one))
   const meeting = (by: number) =>
     others.filter(one => one.start_frame < lastOf(films) + by && startOf(films) + by < one.end_frame)
-  const isBlock = together(free).every(group => group.some(one => films.includes(one))) && !meeting(0).length
+  // Titles and voices that were marked with them follow them, as they do when they weren't.
+  const follows = (group: readonly Clip[]) =>
+    startOf(films) <= startOf(group) && startOf(group) + lastOf(group) < 2 * lastOf(films)
+  const isBlock =
+    together(free).every(group => group.some(one => films.includes(one)) || follows(group)) && !meeting(0).length
   const isAmong = (by: number) => isBlock && meeting(by).length > 0 && meeting(by).every(isFilm)
   const taken: Taken = {
     label: '클립 옮기기',
@@ -127,6 +131,7 @@ export function takeClip(
         return moveAmong(
           films.map(({ id }) => id),
           by,
+          ids,
         )
       const layers = new Map(down ? along.map(one => [one.id, layerAt(rows, rowOf(one), down) ?? one.layer]) : [])
       return move(ids, { by, layers, copy, made: ids => (taken.made = ids) })

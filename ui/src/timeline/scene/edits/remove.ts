@@ -183,9 +183,9 @@ export const reorder =
   }
 
 // Moves films or pictures that lie side by side along their lane. Where others are in the way, they change places with
-// those of which they cover more than half, or stop beside them.
+// those of which they cover more than half, or stop beside them. `all` also holds what was marked above and below them.
 export const moveAmong =
-  (ids: readonly string[], by: number): Edit =>
+  (ids: readonly string[], by: number, all = ids): Edit =>
   scene => {
     const lane = lanesOf(scene).find(({ clips }) => clips.some(clip => ids.includes(clip.id)))
     if (!lane) return scene
@@ -199,5 +199,5 @@ export const moveAmong =
     if (passed.length) return reorder(ids, at + Math.sign(by) * passed.length)(scene)
     const least = (lane.clips[at - 1]?.end_frame ?? 0) - start
     const most = (lane.clips[last + 1]?.start_frame ?? Infinity) - end
-    return move(ids, { by: Math.max(least, Math.min(most, by)) })(scene)
+    return move(all, { by: Math.max(least, Math.min(most, by)) })(scene)
   }
