@@ -1,6 +1,14 @@
 // During a drag, Escape only cancels the drag.
 export const dragging = { now: false }
 
+// Right after a click, browsers take a press that dragged for the second one of a double click.
+const ignore = (event: Event) => event.stopPropagation()
+const listen = () => removeEventListener('dblclick', ignore, true)
+function ignoreDoubleClick() {
+  addEventListener('dblclick', ignore, true)
+  addEventListener('pointerdown', listen, { capture: true, once: true })
+}
+
 // A drag starts after 3 px. `end` is told whether it moved and whether to keep the result: Escape and a lost pointer
 // cancel it.
 export function drag(
@@ -18,6 +26,7 @@ export function drag(
     dragging.now = false
     over.abort()
     if (moved && target instanceof HTMLButtonElement) target.blur() // otherwise keys would press it again
+    if (moved) ignoreDoubleClick()
     end(kept, moved)
   }
   target.setPointerCapture(event.pointerId)
