@@ -10,20 +10,23 @@ export const rowHeight = 24
 export interface MotionRow {
   id: string
   node: Node
+  preset?: number // its place among the node's presets
   field?: Field
   bars: readonly Bar[]
   keys: readonly Key[]
 }
+// Presets often run at the same time, so each has a row of its own; the first one shares that of the node.
 // Properties of nodes that also have presets are only shown while the node is selected.
 export const rowsOf = (nodes: readonly Node[], chosen: ReadonlySet<string>): MotionRow[] =>
   nodes.flatMap(node => {
-    const bars = presetsOf(node).map((preset, at): Bar => {
+    const presets = presetsOf(node).map((preset, at): MotionRow => {
       const [start, end] = spanOf(preset)
-      return { id: `${node.id} ${at}`, start, end, locked: !!node.locked }
+      const id = at ? `${node.id} ${at}` : node.id
+      return { id, node, preset: at, bars: [{ id, start, end, locked: !!node.locked }], keys: [] }
     })
-    const fields = bars.length && !chosen.has(node.id) ? [] : (Object.keys(node.motion?.tracks ?? {}) as Field[])
+    const fields = presets.length && !chosen.has(node.id) ? [] : (Object.keys(node.motion?.tracks ?? {}) as Field[])
     return [
-      { id: node.id, node, bars, keys: [] },
+      ...(presets.length ? presets : [{ id: node.id, node, bars: [], keys: [] }]),
       ...fields.map(field => ({ id: `${node.id} ${field}`, node, field, bars: [], keys: keysOf(node, field) })),
     ]
   })
@@ -63,14 +66,14 @@ export function drawMotion(pen: CanvasRenderingContext2D, shown: Shown, color: C
     }
     const keys = { middle: y + rowHeight / 2, shift: 0, picked: (time: number) => picked.has(keyId(row, time)) }
     drawKeys(pen, row.keys, { ...keys, slide: null }, span, width, color)
-    for (const [at, bar] of row.bars.entries()) {
+    for (const bar of row.bars) {
       const look = { y: y + 3, height: rowHeight - 6, look: shown.look(row.node), on, filling: () => undefined }
       drawBar(pen, bar, look, span, width, color)
       const [a, b] = [toX(bar.start, span, width), toX(bar.end, span, width)]
       pen.font = `${color('regular')} 11px "Pretendard Variable", sans-serif`
       pen.textBaseline = 'middle'
       pen.fillStyle = color('text')
-      pen.fillText(cut(pen, shown.called(presetsOf(row.node)[at]!), b - a - 9), Math.round(a) + 7, y + 12.5)
+      pen.fillText(cut(pen, shown.called(presetsOf(row.node)[row.preset!]!), b - a - 9), Math.round(a) + 7, y + 12.5)
     }
   }
 }
