@@ -115,6 +115,25 @@ describe('a design sent to a film', () => {
     expect(both.send()).toMatchObject(nothing)
   })
 
+  it('leaves no fixed value beside new keys, and returns to one without them', () => {
+    const both = sent()
+    const opacity = () => [both.layer('grass').props!.opacity, !!both.layer('grass').channels?.opacity]
+    const move = (OPACITY: { time: number; value: number }[] | null) =>
+      both.draw({ op: 'set', ids: ['grass'], props: { opacity: 0.5, motion: { tracks: { OPACITY } } } })
+    move(null)
+    both.send()
+    const still = opacity()
+    move([
+      { time: 0, value: 0 },
+      { time: 1000, value: 1 },
+    ])
+    both.send()
+    expect([still[1], opacity()]).toEqual([false, [undefined, true]])
+    move(null)
+    both.send()
+    expect(opacity()).toEqual(still)
+  })
+
   it('asks where both have changed a field, until somebody chooses', () => {
     const both = sent()
     both.cut(colored('#0000ffff'))

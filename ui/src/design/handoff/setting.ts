@@ -50,7 +50,12 @@ export function setting(
   if (Object.hasOwn(members, field)) return members[field as Member]()
   const part = wholeOf(field)
   const path = part ? { target: `${id}-${part}`, prop: field.slice(part.length + 1) } : { target: id, prop: field }
-  if (isKeyed(value)) return [{ op: 'set_channel', path, keys: value.keys }]
+  // A fixed value that keys replace would stay as one that nothing uses, about which the film warns.
+  if (isKeyed(value))
+    return [
+      { op: 'set_channel', path, keys: value.keys },
+      ...(before === undefined || isKeyed(before) ? [] : [asCommand({ op: 'reset_prop', path })]),
+    ]
   return [
     ...(isKeyed(before) ? [asCommand({ op: 'clear_channel', path })] : []),
     value === undefined ? { op: 'reset_prop', path } : { op: 'set_prop', path, value },
