@@ -11,7 +11,7 @@ import { jobs } from '../export/jobs.svelte'
 import { formatDialog } from '../format/forms.svelte'
 import { copyClips, paste } from './copy'
 import { cropToRange } from './edits/crop'
-import { split, trim } from './edits/cut'
+import { meantAt, split, trim } from './edits/cut'
 import { stack } from './edits/layers'
 import { duplicate } from './edits/place'
 import { closeGaps, remove as removeClips } from './edits/remove'
@@ -38,14 +38,7 @@ function nameOf(clips: readonly Clip[]) {
   return count === 1 ? quoted(calledBy(last, reel.moduleOf(last))) : `${count}개를`
 }
 const isUnder = (clip: Clip) => clip.start_frame < playhead.frame && playhead.frame < clip.end_frame
-// Returns the selected clips under the playhead, or else the film there with its sound. Titles and music are only cut
-// if they are selected.
-const toSplit = () => {
-  const all = reel.scene.tracks.filter(isUnder)
-  const seen = all.filter(clip => !isSound(clip))
-  const choices = [selection.clips.filter(isUnder), seen.filter(isFilm), seen, all]
-  return (choices.find(clips => clips.length) ?? []).map(({ id }) => id)
-}
+const toSplit = () => meantAt(reel.scene, playhead.frame, selection.ids)
 
 // A film's sound can be turned off without its picture.
 const meantIds = () => (isSound(selection.clip!) ? selection.like(selection.clip!).map(({ id }) => id) : selection.ids)

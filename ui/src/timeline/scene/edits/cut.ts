@@ -1,6 +1,6 @@
 // Splits and trims clips.
 import { isSound, linkedWith, mapClips, newId, together } from '../clips'
-import { laneKey } from '../lanes'
+import { isFilm, laneKey } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
 import type { Clip, Edit, Scene } from '../scene'
 import { cutKeys } from './keys'
@@ -8,6 +8,7 @@ import { closeUp, nextStart, openUp, timeOf } from './ripple'
 import { lastsIn, resizeSection } from './resize'
 import { sectionOf } from './sections'
 import { hasSource, reach, slipped, withEnds, type LengthOf } from './source'
+import { soundRuns } from './story'
 
 // Splits a clip in two. The right half is a new clip.
 export function halves(clip: Clip, frame: number, fps: number, link: string | undefined): [Clip, Clip] {
@@ -32,6 +33,20 @@ export function halves(clip: Clip, frame: number, fps: number, link: string | un
 function newLinks() {
   const links = new Map<string, string>()
   return (link: string | undefined) => link && (links.get(link) ?? links.set(link, newId('link')).get(link)!)
+}
+
+// Returns the clips that a cut at a frame is meant for: the selected ones there, or else the film with its sound. Titles
+// and music are only cut if they are selected.
+export function meantAt(scene: Scene, frame: number, selected: readonly string[]): string[] {
+  const all = scene.tracks.filter(clip => clip.start_frame < frame && frame < clip.end_frame)
+  const chosen = all.filter(({ id }) => selected.includes(id))
+  const seen = all.filter(clip => !isSound(clip))
+  // A voice is cut at several places, one after another: its other pieces are meant as well as the selected one.
+  const last = chosen.length ? undefined : scene.tracks.find(({ id }) => id === selected.at(-1))
+  const run = last && isSound(last) ? soundRuns(scene).find(({ clips }) => clips.includes(last)) : undefined
+  const pieces = all.filter(clip => run?.clips.includes(clip))
+  const choices = [chosen, pieces, seen.filter(isFilm), seen, all]
+  return (choices.find(clips => clips.length) ?? []).map(({ id }) => id)
 }
 
 // Splits the clips under a frame, together with those linked to them. `held` also splits what is locked.

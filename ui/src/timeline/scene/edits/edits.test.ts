@@ -6,7 +6,7 @@ import { lanesOf } from '../lanes'
 import { blank } from '../opening'
 import type { Clip, Edit, Key, Scene, Screen } from '../scene'
 import { beatsIn, cutToBeats } from './beats'
-import { roll, slip, split, trim, trimAll } from './cut'
+import { meantAt, roll, slip, split, trim, trimAll } from './cut'
 import { setLength, settled } from './length'
 import { cropToRange } from './crop'
 import { moveLane, stack } from './layers'
@@ -632,6 +632,15 @@ test('a group changes places in one piece, and falls into films with their sound
   const parted = after(group, link(['a'], false))
   for (const id of ['p', 'a', 'b']) expect(linkedWith(parted, [id])).toEqual([id, `${id}2`])
   expect(linkedWith(after(parted, link(['a'], false)), ['a'])).toEqual(['a'])
+})
+
+test('a selected voice is cut at several places, one after another, and the film only without it', () => {
+  const before = scene(film('a', 0, 400), sound('voice', 0, 200, { source_offset: 0, layer: 1 }))
+  const cut = (selected: string[]) =>
+    seen([50, 120, 80, 300].reduce((now, at) => after(now, split(meantAt(now, at, selected), at)), before))
+  const pieces = 'voice 0-50, voice 50-80, voice 80-120, voice 120-200'
+  expect(cut(['voice'])).toBe(`V1 a 0-300, a 300-400 · A1 ${pieces}`)
+  expect(cut([])).toBe('V1 a 0-50, a 50-80, a 80-120, a 120-300, a 300-400 · A1 voice 0-200')
 })
 
 test('times that agents give to a clip also move what belongs to it', () => {
