@@ -1,4 +1,16 @@
-import { accentColor, choice, font, leave, lines, number, template, text, textColor, toggle } from '../module'
+import {
+  accentColor,
+  choice,
+  font,
+  leave,
+  lines,
+  number,
+  smallFont,
+  template,
+  text,
+  textColor,
+  toggle,
+} from '../module'
 import { moves, stars } from '../scripts'
 
 export const counter = template({
@@ -20,6 +32,7 @@ export const counter = template({
     accentColor('#E8743B', '수의 색'),
     textColor('#14323F'),
     font,
+    smallFont,
     toggle('lying', '세로 화면에서 눕히기', false),
     leave,
   ],
@@ -35,7 +48,7 @@ export const counter = template({
 .reel { position: absolute; left: 0.04em; top: 0; }
 .reel i { display: block; height: 0.98em; font-style: normal; }
 sup { display: inline-block; font-size: 0.42em; line-height: 1; vertical-align: 0.82em; margin-left: 0.14em; letter-spacing: 0; }
-.words { font-size: calc(var(--wordSize) * var(--u)); font-weight: 400; line-height: 1.32; letter-spacing: -0.02em; color: var(--textColor); }
+.words { font-family: var(--smallFont); font-size: calc(var(--wordSize) * var(--u)); font-weight: 400; line-height: 1.32; letter-spacing: -0.02em; color: var(--textColor); }
 .say { overflow-wrap: normal; text-wrap: balance; }
 b { font-weight: 700; }
 .lying .num { position: absolute; left: calc(100% - 0.3 * var(--pad-x)); top: var(--pad-x); transform: rotate(90deg); transform-origin: 0 0; }

@@ -1,4 +1,4 @@
-import { bgColor, color, font, image, leave, lines, number, template, text, textColor } from '../module'
+import { bgColor, color, font, image, leave, lines, number, smallFont, template, text, textColor } from '../module'
 import { moves } from '../scripts'
 
 export const postcard = template({
@@ -19,6 +19,7 @@ export const postcard = template({
     color('photoColor', '사진 테두리 색', '#FFFFFF'),
     textColor('#14323F'),
     font,
+    smallFont,
     leave,
   ],
   html: `<div class="box" exit="drop 0.35s by 40u" class:bare="!image">
@@ -31,7 +32,7 @@ export const postcard = template({
 img { width: 100%; height: 100%; object-fit: cover; }
 .words { left: 50%; bottom: 14%; translate: -50% 0; width: max-content; min-width: 62%; max-width: 92%; padding: 0.75em 0.85em 0.65em; border-radius: 0.45em; background: var(--bgColor); color: var(--textColor); }
 .line { font: 700 1em / 1.38 var(--font); letter-spacing: -0.035em; overflow-wrap: anywhere; text-wrap: balance; }
-.who { margin-top: 1.1em; font-size: 0.58em; opacity: 0.62; }
+.who { margin-top: 1.1em; font-family: var(--smallFont); font-size: 0.58em; opacity: 0.62; }
 .wide .photo { left: 7%; width: 48%; top: 9%; height: 80%; }
 .wide .words { left: 69%; bottom: 22%; min-width: 34%; max-width: 54%; }
 .square .photo { height: 62%; top: 7%; }

@@ -1,4 +1,4 @@
-import { accentColor, choice, font, leave, lines, number, template, text, textColor } from '../module'
+import { accentColor, choice, font, leave, lines, number, smallFont, template, text, textColor } from '../module'
 import { stars } from '../scripts'
 
 export const quote = template({
@@ -15,6 +15,7 @@ export const quote = template({
     textColor('#14323F'),
     accentColor('#E8743B'),
     font,
+    smallFont,
     choice('align', '맞춤', ['왼쪽', '가운데']),
     leave,
   ],
@@ -34,6 +35,6 @@ export const quote = template({
 .said { font-family: var(--font); font-weight: 700; line-height: 1.34; letter-spacing: -0.03em; }
 .say { overflow-wrap: normal; text-wrap: balance; }
 b { font-weight: inherit; color: var(--accentColor); }
-.who { margin-top: 1.5em; font-size: 0.42em; font-weight: 500; opacity: 0.72; }`,
+.who { margin-top: 1.5em; font-family: var(--smallFont); font-size: 0.42em; font-weight: 500; opacity: 0.72; }`,
   js: stars,
 })
