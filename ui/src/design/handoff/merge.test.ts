@@ -129,6 +129,8 @@ describe('a design sent to a film', () => {
     ])
     both.send()
     expect([still[1], opacity()]).toEqual([false, [undefined, true]])
+    move([{ time: 0, value: 1 }])
+    expect(both.send().kept.keys).toBe(0) // the film's keys follow the design
     move(null)
     both.send()
     expect(opacity()).toEqual(still)

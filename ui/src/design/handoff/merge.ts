@@ -298,7 +298,7 @@ class Merge implements Merged {
       })
   }
 
-  // `now` holds the film's values, and `sent` what the layer will have been sent.
+  // `now` holds the film's values and takes on those that change, and `sent` what the layer will have been sent.
   private updateFields(layer: Wanted, known: FilmLayer, fields: Fields, now: Fields, sent: Map<string, string>) {
     const before = new Map(sent)
     const parts = this.updateParts(layer, known, now, sent)
@@ -315,7 +315,7 @@ class Merge implements Merged {
     for (const field of [...names, ...anchors, ...ofLetters]) {
       const part = wholeOf(field)
       if (field === 'range' || field.endsWith('/') || (part && !parts.has(part))) continue
-      const value = ofLetters.includes(field) ? upTo(isTextNew ? fields.text : now.text, fields[field]) : fields[field]
+      const value = ofLetters.includes(field) ? upTo(now.text, fields[field]) : fields[field]
       const [wanted, old, current] = [digestOf(value), before.get(field) ?? '', digestOf(now[field])]
       // A recreated mask is a different layer, and films move styles in their own way when a text changes.
       const isLost = field === 'mask' ? this.bare.delete(known.id) : field === 'styles' && isTextNew
@@ -341,6 +341,7 @@ class Merge implements Merged {
       if (answer === 'yes') {
         const there = field === 'letters' ? letters : now[field]
         this.changed(layer, field, setting(known.id, field, value, there, this.layerOf))
+        now[field] = value
       }
       if (answer === 'yes' && field === 'mask') this.masks.delete(known.id)
       if (answer === 'yes' && field === 'parent') this.put(known.id, layer, this.ids.get(fields.parent as string))
@@ -356,7 +357,11 @@ class Merge implements Merged {
     const lists = siblingsOf(known)
     const forget = (name: string) => {
       for (const { id } of partsUnder(known, `${known.id}-${name}`))
-        for (const field of [...sent.keys()]) if (wholeOf(field) === partName(known.id, id)) sent.delete(field)
+        for (const field of [...sent.keys(), ...Object.keys(now)]) {
+          if (wholeOf(field) !== partName(known.id, id)) continue
+          sent.delete(field)
+          delete now[field]
+        }
     }
     const isChanged = (name: string) =>
       partsUnder(known, `${known.id}-${name}`).some(({ id }) => {
