@@ -134,12 +134,21 @@ function beside(area: Rect, taken: Rect, gap: number): Rect {
 // Places things along one axis in their order, each as near as possible to where it should be, without overlaps and
 // within the limits.
 function along(wanted: number[], sizes: number[], from: number, to: number, gap: number): number[] {
-  const at = [...wanted]
-  for (let index = 0, least = from; index < at.length; least = at[index]! + sizes[index]! / 2 + gap, index++)
-    at[index] = Math.max(at[index]!, least + sizes[index]! / 2)
-  for (let index = at.length - 1, most = to; index >= 0; most = at[index]! - sizes[index]! / 2 - gap, index--)
-    at[index] = Math.min(at[index]!, most - sizes[index]! / 2)
-  return at
+  // Measured from where each would be if all touched, things are in order as long as these offsets don't fall.
+  const touching = sizes.map((size, index) => sizes.slice(0, index).reduce((sum, one) => sum + one + gap, size / 2))
+  const most = to - touching.at(-1)! - sizes.at(-1)! / 2
+  let runs: { offset: number; count: number }[] = [] // what would overlap moves together
+  for (const [index, place] of wanted.entries()) {
+    let run = { offset: place - touching[index]!, count: 1 }
+    for (let last = runs.at(-1); last && last.offset > run.offset; last = runs.at(-1)) {
+      const count = last.count + run.count
+      run = { offset: (last.offset * last.count + run.offset * run.count) / count, count }
+      runs = runs.slice(0, -1)
+    }
+    runs.push(run)
+  }
+  const offsets = runs.flatMap(({ offset, count }) => Array<number>(count).fill(offset))
+  return offsets.map((offset, index) => touching[index]! + Math.max(from, Math.min(most, offset)))
 }
 
 function slotsOf(groups: readonly Group[]): Slot[] {
@@ -204,6 +213,17 @@ function arrange(slots: Slot[], area: Rect, before: Scene, gap: number): Move[] 
   ]
 }
 
+// Things of one size side by side, like the halves of a split screen, are near an edge only as a row.
+function rowOf(group: Group, slots: readonly Slot[]): Rect {
+  const { old } = group
+  const isBeside = (rect: Rect) =>
+    [rect.top - old.top, rect.bottom - old.bottom, width(rect) - width(old)].every(
+      off => Math.abs(off) < 0.1 * height(old),
+    )
+  const others = slots.flatMap(({ groups }) => groups).filter(other => meet(other, group) && isBeside(other.old))
+  return others.reduce((row, other) => union(row, other.old), old)
+}
+
 function stacked(slots: Slot[], area: Rect, by: number, before: Scene, gap: number): Move[] {
   const sizes = slots.map(slot => slot.height * by)
   const wanted = slots.map(slot => area.top + (middle(slot.old)[1] / before.height) * height(area))
@@ -211,9 +231,10 @@ function stacked(slots: Slot[], area: Rect, by: number, before: Scene, gap: numb
   return slots.flatMap((slot, index) =>
     slot.groups.map((group): Move => {
       // Horizontally, it stays near the edge that it was near.
-      const free = before.width - width(group.old)
+      const row = rowOf(group, slots)
+      const free = before.width - width(row)
       const pad = Math.min(before.width, before.height) * 0.06
-      const share = free > 2 * pad ? Math.max(0, Math.min(1, (group.old.left - pad) / (free - 2 * pad))) : 0.5
+      const share = free > 2 * pad ? Math.max(0, Math.min(1, (row.left - pad) / (free - 2 * pad))) : 0.5
       const size = width(group.now) * by
       return { group, by, to: [area.left + (width(area) - size) * share + size / 2, at[index]!] }
     }),

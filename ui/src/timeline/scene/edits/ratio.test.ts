@@ -114,6 +114,15 @@ test.each(['9:16', '1:1', '4:5'])('a cropped picture keeps what is seen of it be
   expect(form(picture)).toBeCloseTo(form(places(scene).get('half')!), 2)
 })
 
+test.each(['9:16', '1:1', '4:5'])('the halves of a split screen lie one below the other in the middle of %s', ratio => {
+  const half = (id: string, x: number) => media(id, { transform: { x, scaleX: 0.5, scaleY: 0.5 } })
+  const next = into({ ...blank(''), total_frames: 90, tracks: [half('left', -480), half('right', 480)] }, ratio)
+  const [upper, lower] = ['left', 'right'].map(id => places(next).get(id)!) as [Rect, Rect]
+  for (const { left, right } of [upper, lower]) expect(left + right).toBeCloseTo(next.width, 0)
+  expect(upper.bottom).toBeLessThan(lower.top)
+  expect(Math.abs(upper.top + lower.bottom - next.height)).toBeLessThan(next.height * 0.07) // apps cover more below
+})
+
 test('films cover the picture as long as half of them is seen, else they lie on a blurred ground, which goes again', () => {
   const fits = (scene: Scene) =>
     scene.tracks
