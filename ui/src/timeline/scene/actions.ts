@@ -57,7 +57,7 @@ function remove(ripple: boolean) {
 }
 function double() {
   let made: string[] = []
-  if (reel.change('복제', selection.meant(duplicate(selection.ids, ids => (made = ids))))) selection.all(made)
+  if (reel.change('복제', selection.meant(duplicate(selection.ids, ids => (made = ids))))) selection.placed(made)
 }
 // Behind its end, or before its start, nothing of the clip would be left.
 const leaves = (edge: 'start' | 'end') => () => {

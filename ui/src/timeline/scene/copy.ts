@@ -41,7 +41,7 @@ function put(clips: readonly Clip[]) {
   const first = Math.min(...clips.map(clip => clip.start_frame))
   const at = here()
   const came = copies(clips).map(clip => shifted(clip, at - first))
-  if (reel.change('붙여넣기', placeClips(came))) selection.all(came.map(({ id }) => id))
+  if (reel.change('붙여넣기', placeClips(came))) selection.placed(came.map(({ id }) => id))
 }
 async function kept(picture: File): Promise<string[]> {
   try {

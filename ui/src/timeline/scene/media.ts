@@ -69,13 +69,7 @@ export function placeMedia(
   const label = items.length > 1 ? `${items.length}개 놓기` : `${quoted(items[0]?.name ?? '')} 놓기`
   const isFirst = !reel.scene.tracks.length
   if (!reel.change(label, placeRuns(runs, how))) return false
-  // The first clip comes last, which makes it the one that the inspector shows.
-  selection.all(
-    runs
-      .flat()
-      .map(({ id }) => id)
-      .reverse(),
-  )
+  selection.placed(runs.flat().map(({ id }) => id))
   if (isFirst) goOn()
   return true
 }

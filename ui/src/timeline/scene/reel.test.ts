@@ -17,6 +17,8 @@ vi.mock('../../native/native', () => ({
 vi.mock('./modules', () => ({ listModules: async () => [] }))
 vi.mock('../../kit/router.svelte', () => ({ router: { go: (to: string) => reel.open(to.split('=')[1]!) } }))
 const { reel } = await import('./reel.svelte')
+const { selection } = await import('./selection.svelte')
+const { newClip } = await import('./edits/media')
 const { floating } = await import('../../kit/floating/floating.svelte')
 
 const name = (title: string) => reel.change('이름 바꾸기', scene => ({ ...scene, title }))
@@ -51,4 +53,11 @@ test('nothing is saved after a film was deleted', async () => {
   await saving
   await reel.leave()
   expect(program.saved).toEqual([])
+})
+
+test('of placed clips the inspector shows the first film, whatever order they came in', () => {
+  const clips = (['audio', 'media', 'media'] as const).map((kind, at) => newClip(kind, kind, `${at}`, at, at + 1))
+  reel.change('놓기', scene => ({ ...scene, tracks: clips }))
+  selection.placed(clips.map(({ id }) => id))
+  expect([selection.clip?.label, selection.ids.length]).toEqual(['1', 3])
 })

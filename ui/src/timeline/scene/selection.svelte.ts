@@ -36,6 +36,13 @@ class Selection {
     this.#ids = ids
     this.#from = ids[0] ?? null
   }
+  // Selects clips that were just placed. The inspector shows the first of them, and a film rather than its sound.
+  placed(ids: readonly string[]) {
+    const isHeard = (id: string) => isSound(reel.clips.get(id)!)
+    const [seen, heard] = [ids.filter(id => !isHeard(id)), ids.filter(isHeard)]
+    this.#ids = [...seen, ...heard].reverse()
+    this.#from = this.#ids.at(-1) ?? null
+  }
   // Selects the clip that an agent works on, unless the user is working on another one: the next key press is meant for
   // that.
   lead(id: string) {
