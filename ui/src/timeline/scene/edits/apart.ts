@@ -16,6 +16,7 @@ export type Places = ReadonlyMap<string, Rect> // by the ids of clips
 interface Group {
   clips: Clip[]
   old: Rect
+  row: Rect // what it was part of, since the parts of a row are near an edge only together
   now: Rect
   fixed: boolean
   cut: Side[]
@@ -42,6 +43,11 @@ const shared = (a: Rect, b: Rect) =>
 // Small overlaps are allowed, since shadows and descenders may touch other things.
 const over = (a: Rect, b: Rect, part: number) =>
   shared(a, b) > part * Math.min(width(a) * height(a), width(b) * height(b))
+
+// Things of one size side by side, like the halves of a split screen.
+const isRow = (a: Rect, b: Rect) =>
+  [a.top - b.top, a.bottom - b.bottom, width(a) - width(b)].every(off => Math.abs(off) < 0.1 * height(a)) &&
+  !over(a, b, 0.1)
 
 // Whether two clips are visible together for a good part of their time.
 const together = (a: Clip, b: Clip) => {
@@ -87,7 +93,11 @@ function groupsOf(before: Scene, old: Places, after: Scene, now: Places): Group[
   const groups: Group[] = []
   for (const clip of after.tracks) {
     const [was, is] = [old.get(clip.id), now.get(clip.id)]
-    if (!was || !is || flies(clip) || isGround(clip, was, before) || fills(is, after)) continue
+    if (!was || !is || flies(clip)) continue
+    const isPart = after.tracks.some(
+      other => old.has(other.id) && together(other, clip) && isRow(old.get(other.id)!, was),
+    )
+    if (!isPart && (isGround(clip, was, before) || fills(is, after))) continue
     const mine = groups.filter(group =>
       group.clips.some(other => together(other, clip) && over(old.get(other.id)!, was, 0.8)),
     )
@@ -101,10 +111,14 @@ function groupsOf(before: Scene, old: Places, after: Scene, now: Places): Group[
     groups.splice(0, groups.length, ...groups.filter(group => !mine.includes(group)), {
       clips: [...all, clip],
       ...whole,
+      row: whole.old,
       fixed,
       cut: [...new Set([...cut, ...mine.flatMap(group => group.cut)])],
     })
   }
+  for (const group of groups)
+    for (const other of groups)
+      if (meet(other, group) && isRow(other.old, group.old)) group.row = union(group.row, other.old)
   return groups
 }
 
@@ -213,17 +227,6 @@ function arrange(slots: Slot[], area: Rect, before: Scene, gap: number): Move[] 
   ]
 }
 
-// Things of one size side by side, like the halves of a split screen, are near an edge only as a row.
-function rowOf(group: Group, slots: readonly Slot[]): Rect {
-  const { old } = group
-  const isBeside = (rect: Rect) =>
-    [rect.top - old.top, rect.bottom - old.bottom, width(rect) - width(old)].every(
-      off => Math.abs(off) < 0.1 * height(old),
-    )
-  const others = slots.flatMap(({ groups }) => groups).filter(other => meet(other, group) && isBeside(other.old))
-  return others.reduce((row, other) => union(row, other.old), old)
-}
-
 function stacked(slots: Slot[], area: Rect, by: number, before: Scene, gap: number): Move[] {
   const sizes = slots.map(slot => slot.height * by)
   const wanted = slots.map(slot => area.top + (middle(slot.old)[1] / before.height) * height(area))
@@ -231,10 +234,9 @@ function stacked(slots: Slot[], area: Rect, by: number, before: Scene, gap: numb
   return slots.flatMap((slot, index) =>
     slot.groups.map((group): Move => {
       // Horizontally, it stays near the edge that it was near.
-      const row = rowOf(group, slots)
-      const free = before.width - width(row)
+      const free = before.width - width(group.row)
       const pad = Math.min(before.width, before.height) * 0.06
-      const share = free > 2 * pad ? Math.max(0, Math.min(1, (row.left - pad) / (free - 2 * pad))) : 0.5
+      const share = free > 2 * pad ? Math.max(0, Math.min(1, (group.row.left - pad) / (free - 2 * pad))) : 0.5
       const size = width(group.now) * by
       return { group, by, to: [area.left + (width(area) - size) * share + size / 2, at[index]!] }
     }),

@@ -114,13 +114,21 @@ test.each(['9:16', '1:1', '4:5'])('a cropped picture keeps what is seen of it be
   expect(form(picture)).toBeCloseTo(form(places(scene).get('half')!), 2)
 })
 
-test.each(['9:16', '1:1', '4:5'])('the halves of a split screen lie one below the other in the middle of %s', ratio => {
-  const half = (id: string, x: number) => media(id, { transform: { x, scaleX: 0.5, scaleY: 0.5 } })
-  const next = into({ ...blank(''), total_frames: 90, tracks: [half('left', -480), half('right', 480)] }, ratio)
-  const [upper, lower] = ['left', 'right'].map(id => places(next).get(id)!) as [Rect, Rect]
-  for (const { left, right } of [upper, lower]) expect(left + right).toBeCloseTo(next.width, 0)
-  expect(upper.bottom).toBeLessThan(lower.top)
-  expect(Math.abs(upper.top + lower.bottom - next.height)).toBeLessThan(next.height * 0.07) // apps cover more below
+test.each(['9:16', '1:1', '4:5'])('the halves of a split screen lie apart and in the middle of %s', ratio => {
+  for (const [scale, crop] of [
+    [0.5, 0],
+    [1, 0],
+    [1, 20],
+  ] as const) {
+    const look = { cropL: crop, cropR: crop }
+    const half = (x: number) => media(`${x}`, { look, transform: { x, scaleX: scale, scaleY: scale } })
+    const next = into({ ...blank(''), total_frames: 90, tracks: [half(-520), half(520)] }, ratio)
+    const [one, two] = ['-520', '520'].map(id => places(next).get(id)!) as [Rect, Rect]
+    expect(Math.max(two.left - one.right, two.top - one.bottom)).toBeGreaterThan(0)
+    const [left, right] = [Math.min(one.left, two.left), Math.max(one.right, two.right)]
+    expect(left + right).toBeCloseTo(next.width, 0)
+    expect(Math.abs(one.top + two.bottom - next.height)).toBeLessThan(next.height * 0.07) // apps cover more below
+  }
 })
 
 test('films cover the picture as long as half of them is seen, else they lie on a blurred ground, which goes again', () => {
