@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Key, Layer, PropPath } from '../document/document'
 import { layerWith } from '../document/fixtures'
-import { chosen, copyKeys, countKeys, moveKeys, pasteKeys, removeKeys, setInterp, waysOf } from './keys'
+import { chosen, copyKeys, countKeys, moveKeys, pasteKeys, raiseOthers, removeKeys, setInterp, waysOf } from './keys'
 
 const key = (time: number, value: Key['value'] = time): Key => ({ time, value, interp: { type: 'linear' } })
 const layer = (id: string) =>
@@ -23,6 +23,12 @@ test('keys that move take the place of those that are there', () => {
   expect(times(moveKeys(pick(2), 1))).toEqual([1, 3])
   expect(times(moveKeys(pick(1, 2), 1))).toEqual([2, 3])
   expect(times(moveKeys(pick(1, 2), 4, true))).toEqual([1, 2, 3, 5, 6])
+})
+test('a number set at a selected key moves the other selected ones as far, within the range', () => {
+  const raise = (value: number, time: number) => raiseOthers(pick(1, 2), moon, 'opacity', value, time, [0, 4])
+  expect(raise(2.5, 1)).toEqual([{ op: 'set_key', path, time: 2, value: 3.5 }])
+  expect(raise(9, 1)).toEqual([{ op: 'set_key', path, time: 2, value: 4 }])
+  expect([...raise(9, 3), ...raise(1, 1)]).toEqual([]) // not selected; not changed
 })
 test('keys go one by one or all at once', () => {
   expect(removeKeys(pick(1, 3), () => 0).map(command => command.op)).toEqual(['remove_key', 'remove_key'])

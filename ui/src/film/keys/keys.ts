@@ -83,6 +83,26 @@ export function moveKeys(list: Chosen[], by: number, copy = false): Command[] {
     return { op: 'set_channel', path: pathOf(one.owner, one.prop), keys }
   })
 }
+// A number set at a selected key moves the other selected keys of its property by the same amount, as in the curves.
+export function raiseOthers(
+  list: Chosen[],
+  owner: Owner,
+  prop: string,
+  value: Value,
+  time: number,
+  [min, max]: [number, number],
+): Command[] {
+  const picked = list.find(one => one.owner.id === owner.id && one.prop === prop)?.picked ?? []
+  const here = keyAt(picked, time)
+  if (typeof value !== 'number' || typeof here?.value !== 'number' || value === here.value) return []
+  const by = value - here.value
+  return picked
+    .filter(key => key !== here)
+    .map(key => {
+      const next = Number(((key.value as number) + by).toPrecision(12))
+      return { op: 'set_key', path: pathOf(owner, prop), time: key.time, value: Math.min(max, Math.max(min, next)) }
+    })
+}
 export const removeKeys = (list: Chosen[], now: (one: Chosen) => Value): Command[] =>
   list.flatMap(one =>
     one.picked.length === one.keys.length
