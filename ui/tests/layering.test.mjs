@@ -165,6 +165,7 @@ test('a text that is being written stays alone in its place while others edit', 
   await page.waitForTimeout(300)
   assert.deepEqual(await colors(), [0, 0])
   await page.keyboard.press('Escape')
+  await step('글 바꾸기')
 })
 
 test('a board is opened where a layer shows it, and drawn on there', { timeout: 60000 }, async () => {
