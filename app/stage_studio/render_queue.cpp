@@ -155,8 +155,7 @@ ToolResult<JsonValue> queue_render(ToolCall& call) {
     if (is_stretched(*job.find("size"), film->document())) {
         (*job.get<JsonValue::Object>())["hint"] =
             "크기의 비율이 영상과 달라 그림이 늘어납니다. 원하지 않으면 취소하고, 영상의 크기는 "
-            "set_project로 "
-            "바꾸세요.";
+            "set_project로 바꾸세요.";
     }
     return job;
 }

@@ -73,8 +73,7 @@ using Unused = const T&;
 
 constexpr std::string_view shape_places =
     "경로와 경로 변형, 채우기와 선은 shape 안에, 붓과 점선은 채우기나 선 안에 둡니다. move_part로 옮기세요. "
-    "예시는 "
-    "부품을 지웁니다.";
+    "예시는 부품을 지웁니다.";
 
 // The first row whose words occur in the message is used.
 constexpr Fix fixes[] = {

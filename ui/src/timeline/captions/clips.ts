@@ -2,7 +2,7 @@
 import { captionModule, isCaption } from '../scene/clips'
 import { newClip } from '../scene/edits/media'
 import type { Clip, Scene } from '../scene/scene'
-import type { Stretch } from '../transcript/words'
+import type { Stretch } from '../scene/stretches'
 import { widthOf, type Spoken } from './lines'
 
 export const isOwn = (param: string) => param === 'text' || param === 'times' // as opposed to the captions' common look

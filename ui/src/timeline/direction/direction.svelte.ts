@@ -19,7 +19,7 @@ import { scriptLines, starts, type Line } from './lines'
 import { moodOf, toneOf } from './mood'
 import { learn, remember } from './learning'
 import { effectsOf } from './pairs'
-import { betweenPauses, noteSpeech, saidIn, unknownSounds } from './speech'
+import { noteSpeech, saidIn, saidWithoutWords, unknownSounds } from './speech'
 
 export interface SoundWish extends Music {
   density?: Density
@@ -145,7 +145,7 @@ async function voice(scene: Scene, wish: SoundWish, alone: boolean): Promise<Par
 
 function saidBy(media: EditorMediaEntry) {
   const heard = speech.of(media)
-  return !heard ? [] : speech.hasWords(media) ? saidIn(heard) : betweenPauses(heard)
+  return !heard ? [] : speech.hasWords(media) ? saidIn(heard) : saidWithoutWords(heard)
 }
 async function listen(scene: Scene): Promise<Part> {
   const media = new Set(unknownSounds(scene).flatMap(clip => reel.mediaOf(clip) ?? []))

@@ -19,7 +19,7 @@ import { starts } from './lines'
 import { montage } from './montage'
 import { moodOf, toneOf } from './mood'
 import { effectsOf, lessons } from './pairs'
-import { betweenPauses, saidIn } from './speech'
+import { saidWithoutWords, saidIn } from './speech'
 
 const found = (key: string, duration: number, hit = 0): Found => ({
   media: { id: key, duration, has_audio: true } as EditorMediaEntry,
@@ -192,11 +192,11 @@ test('without words, speech is what lies between pauses, but not noise that play
     [0, 1.5],
     [8, 14],
   ]
-  expect(betweenPauses({ pauses, seconds: 20 })).toEqual([
+  expect(saidWithoutWords({ pauses, seconds: 20 })).toEqual([
     [1.5, 8],
     [14, 20],
   ])
-  expect(betweenPauses({ pauses: [[0, 1]], seconds: 20 })).toEqual([])
+  expect(saidWithoutWords({ pauses: [[0, 1]], seconds: 20 })).toEqual([])
 })
 test('lines are read one after the other, within the film where there is room', () => {
   const lines = [

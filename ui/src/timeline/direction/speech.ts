@@ -3,6 +3,7 @@ import type { EditorMediaEntry, SpeechTranscript } from '../../native/commands'
 import { mapClips } from '../scene/clips'
 import type { Clip, Edit, Scene } from '../scene/scene'
 import { playsOn } from '../transcript/words'
+import { without } from '../scene/stretches'
 
 const breath = 0.4 // seconds between two words of the same sentence
 const round = (seconds: number) => Math.round(seconds * 100) / 100
@@ -20,11 +21,14 @@ export function saidIn({ words }: Pick<SpeechTranscript, 'words'>): Said {
 
 // Without a speech model only pauses are known. The user has them found where somebody speaks, so that everything
 // between them is speech.
-export function betweenPauses(heard: Pick<SpeechTranscript, 'pauses' | 'seconds'>): Said {
-  if (playsOn(heard)) return []
-  const edges = [0, ...heard.pauses.flat(), heard.seconds].map(round)
-  return edges.flatMap((from, at): Said => (at % 2 || from >= edges[at + 1]! ? [] : [[from, edges[at + 1]!]]))
-}
+export const saidWithoutWords = (heard: Pick<SpeechTranscript, 'pauses' | 'seconds'>): Said =>
+  playsOn(heard)
+    ? []
+    : without(
+        heard.pauses.map(([from, to]) => [round(from), round(to)]),
+        0,
+        round(heard.seconds),
+      )
 
 // Returns sounds that nobody has classified yet.
 export const unknownSounds = ({ tracks }: Scene): Clip[] =>

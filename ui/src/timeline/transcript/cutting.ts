@@ -2,13 +2,13 @@
 // across the cuts and ends earlier, so that music doesn't jump and captions stay on their words.
 import { withoutCuts } from '../captions/clips'
 import { isCaption, lastOf, linkedWith, newId, startOf, together } from '../scene/clips'
-import { closing, joined, marksMoved, shortened } from '../scene/edits/closing'
+import { closing, marksMoved, shortened } from '../scene/edits/closing'
+import { joined, type Stretch } from '../scene/stretches'
 import { halves } from '../scene/edits/cut'
 import { hasSource } from '../scene/edits/source'
 import { isFilm, isLong, laneKey } from '../scene/lanes'
 import { heldIn, lockFault } from '../scene/locks'
 import type { Clip, Edit, Scene } from '../scene/scene'
-import type { Stretch } from './words'
 
 // The remaining parts take over the transition and fades of the parts that were cut off.
 function inherited(tracks: readonly Clip[], gone: ReadonlySet<Clip>): Clip[] {

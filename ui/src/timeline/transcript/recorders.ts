@@ -1,8 +1,9 @@
 // Finds sounds that were recorded together with the speech, for example by a separate recorder. They must be cut with it
 // to stay in time. Music mustn't, and only the pauses tell them apart: it plays on.
-import { joined } from '../scene/edits/closing'
+import { joined, type Stretch } from '../scene/stretches'
 import type { Clip, Scene } from '../scene/scene'
-import { betweenPauses, type Passage, type Stretch } from './words'
+import { betweenPauses } from './pauses'
+import type { Passage } from './words'
 
 export function recorders(
   { tracks }: Scene,

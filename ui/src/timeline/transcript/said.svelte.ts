@@ -4,11 +4,13 @@ import { Pref } from '../../kit/prefs.svelte'
 import { fillings } from '../scene/fillings.svelte'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
-import { closing, joined } from '../scene/edits/closing'
+import { closing } from '../scene/edits/closing'
+import { joined, type Stretch } from '../scene/stretches'
 import { cutOut } from './cutting'
 import { recorders } from './recorders'
 import { speech } from './speech.svelte'
-import { passagesOf, planned, type Stretch, type Word } from './words'
+import { passagesOf, type Word } from './words'
+import { planned } from './pauses'
 
 class Said {
   readonly passages = $derived(passagesOf(reel.scene, reel.mediaOf, speech.of, speech.hasWords))

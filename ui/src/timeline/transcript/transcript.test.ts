@@ -1,23 +1,14 @@
 import { expect, test } from 'vitest'
 import { sourceTime } from '../../frames/player/source'
 import type { SpeechTranscript } from '../../native/commands'
-import { joined } from '../scene/edits/closing'
+import { joined } from '../scene/stretches'
 import { newClip } from '../scene/edits/media'
 import { blank } from '../scene/opening'
 import type { Clip, Scene } from '../scene/scene'
 import { cutOut } from './cutting'
 import { recorders } from './recorders'
-import {
-  speechCuts,
-  findText,
-  frameAtSource,
-  isFiller,
-  planned,
-  heardWords,
-  passagesOf,
-  type Passage,
-  type Tidy,
-} from './words'
+import { speechCuts, planned, type Tidy } from './pauses'
+import { findText, frameAtSource, isFiller, heardWords, passagesOf, type Passage } from './words'
 
 const fps = 10
 const clip = (id: string, kind: 'media' | 'audio', start: number, end: number, more: Partial<Clip> = {}): Clip => ({

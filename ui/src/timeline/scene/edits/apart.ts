@@ -94,10 +94,9 @@ function groupsOf(before: Scene, old: Places, after: Scene, now: Places): Group[
   for (const clip of after.tracks) {
     const [was, is] = [old.get(clip.id), now.get(clip.id)]
     if (!was || !is || flies(clip)) continue
-    const isPart = after.tracks.some(
-      other => old.has(other.id) && together(other, clip) && isRow(old.get(other.id)!, was),
-    )
-    if (!isPart && (isGround(clip, was, before) || fills(is, after))) continue
+    const isPart = () =>
+      after.tracks.some(other => old.has(other.id) && together(other, clip) && isRow(old.get(other.id)!, was))
+    if ((isGround(clip, was, before) || fills(is, after)) && !isPart()) continue
     const mine = groups.filter(group =>
       group.clips.some(other => together(other, clip) && over(old.get(other.id)!, was, 0.8)),
     )

@@ -1,21 +1,10 @@
 // Removes stretches of time from the film.
-import type { Stretch } from '../../transcript/words'
+import type { Stretch } from '../stretches'
 import type { Clip, Scene } from '../scene'
-import { isSound, lastOf, startOf } from '../clips'
-import { isLong } from '../lanes'
+import { lastOf, startOf } from '../clips'
+import { isMusic } from '../lanes'
 import { shifted } from './shift'
 import { withEnds } from './source'
-
-// Sorts stretches and joins those that touch or overlap.
-export function joined(stretches: readonly Stretch[]): Stretch[] {
-  const all: Stretch[] = []
-  for (const [from, to] of [...stretches].sort((a, b) => a[0] - b[0])) {
-    const last = all.at(-1)
-    if (last && from <= last[1]) last[1] = Math.max(last[1], to)
-    else all.push([from, to])
-  }
-  return all
-}
 
 // Returns the number of stretches that begin before a frame. There may be thousands, for example pauses in an interview.
 function countBefore(stretches: readonly Stretch[], frame: number): number {
@@ -42,8 +31,7 @@ export function closing(stretches: readonly Stretch[]): (frame: number) => numbe
 }
 
 const fade = 1.5 // seconds
-export const isSong = (clip: Clip) =>
-  isSound(clip) && !clip.link_id && (clip.sound ? clip.sound.role === 'bgm' : isLong(clip))
+export const isSong = (clip: Clip) => isMusic(clip) && !clip.link_id
 // Moves the ends of a clip. Music that loses its end fades out.
 function cutTo(clip: Clip, from: number, to: number, fps: number): Clip {
   const next = withEnds(clip, from, to, fps)

@@ -2,7 +2,7 @@
 import { isSound, lastOf, startOf } from '../clips'
 import { laneKey } from '../lanes'
 import type { Clip, Scene } from '../scene'
-import type { Stretch } from '../../transcript/words'
+import type { Stretch } from '../stretches'
 import { shifted } from './shift'
 import { withEnds } from './source'
 

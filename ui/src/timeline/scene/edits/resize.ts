@@ -1,6 +1,6 @@
 // Makes a section longer or shorter where nothing moves in it, so that all movements stay as fast as they were. What follows
 // moves along.
-import type { Stretch } from '../../transcript/words'
+import type { Stretch } from '../stretches'
 import { isSound, lastOf, startOf } from '../clips'
 import type { Clip, Edit, Scene, Screen } from '../scene'
 import { closing, shortened } from './closing'

@@ -1,6 +1,6 @@
 // Opens and closes time. In the story this is the time of the whole film, so that whatever stood together stays together:
 // titles, captions, sounds and markers go with the clips that they belong to.
-import type { Stretch } from '../../transcript/words'
+import type { Stretch } from '../stretches'
 import { isCaption, isSound, lastOf, mapClips, startOf, together } from '../clips'
 import { laneKey } from '../lanes'
 import { heldIn, lockedName } from '../locks'

@@ -1,11 +1,11 @@
 // The story of a film: the clips that carry it, one after another. Everything else stands with them: titles, captions,
 // sounds, effects and cameras.
 import { isLogo } from '../../../brand/logo'
-import type { Stretch } from '../../transcript/words'
+import { joined, type Stretch } from '../stretches'
 import { isCaption, isMedia, isSound, laneKey, laneKind, together } from '../clips'
 import { isFilm } from '../lanes'
 import type { Clip, Scene } from '../scene'
-import { closing, isSong, joined } from './closing'
+import { closing, isSong } from './closing'
 import { spanOf } from './source'
 
 // Returns the lowest lane with films or pictures, or undefined in films that have only text and cards.
