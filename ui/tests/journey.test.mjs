@@ -45,6 +45,7 @@ test('a first film', { timeout: 180000 }, async () => {
   await page.getByLabel('영상 이름').fill('첫 영상')
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: '첫 영상', exact: true }).waitFor()
+  await page.getByLabel('영상 이름').waitFor({ state: 'detached' }) // until then, keys belong to that dialog
 
   await page.keyboard.press('Control+m')
   await page.getByRole('dialog', { name: '내보내기' }).getByRole('button', { name: '확인용' }).click()
