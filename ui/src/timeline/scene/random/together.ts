@@ -15,14 +15,16 @@ const isCard = (clip: Clip) =>
   !clip.params.ground &&
   !clip.params.brand_logo
 
-// Returns the clips that carry the film: the lowest lane with films or pictures, or else with cards, and whatever is seen
-// where it has nothing.
-function carrying({ tracks }: Scene): Clip[] {
+function cardsOf({ tracks }: Scene): Clip[] {
   const all = tracks.filter(isCard)
   const end = Math.max(...all.map(({ end_frame }) => end_frame))
   // A background that lies under several cards carries nothing.
   const isGround = (clip: Clip) => clip.kind !== 'media' && 2 * length(clip) > end
-  const cards = all.every(isGround) ? all : all.filter(clip => !isGround(clip))
+  return all.every(isGround) ? all : all.filter(clip => !isGround(clip))
+}
+// Returns the clips that carry the film: the lowest lane with films or pictures, or else with cards, and whatever is seen
+// where it has nothing.
+function carrying(cards: readonly Clip[]): Clip[] {
   const films = cards.filter(({ kind }) => kind === 'media')
   const lowest = Math.min(...(films.length ? films : cards).map(({ layer }) => layer))
   const main = cards.filter(({ layer }) => layer === lowest)
@@ -63,7 +65,8 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
   const free = tracks.filter(clip => !isNamed(clip) && !isHeld(clip))
 
   // Clips that aren't part of the story take along what follows in their own lane, and what is linked to that.
-  const story = carrying(before)
+  const cards = cardsOf(before)
+  const story = carrying(cards)
   const lanes = new Set(
     tracks.flatMap(clip => (wanted.has(clip.id) && (trades || !story.includes(clip)) ? lane(clip) : [])),
   )
@@ -79,12 +82,13 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
     return !!is && isSound(is) && after.tracks.some(one => lane(one) === lane(is) && one.end_frame === is.start_frame)
   }
   const place = (clip: Clip) => (now.has(clip.id) ? `is at ${now.get(clip.id)!.start_frame} now` : 'has gone')
-  for (const picture of free.filter(clip => story.includes(clip) && isWhole(clip)))
-    for (const clip of free) {
-      if (clip === picture || !isWithin(clip, picture) || isMusic(clip) || saidUnder(clip).length) continue
-      if (!goesWith(clip, picture) && !isApart(clip, picture) && !waits(clip))
-        yield `${told(clip)} ${place(clip)}, but ${told(picture)}, with which it was seen, ${place(picture)}`
-    }
+  for (const clip of free.filter(clip => !isMusic(clip) && !saidUnder(clip).length && !waits(clip))) {
+    // If it was over several pictures, it may go with any of them.
+    const under = cards.filter(card => (isSound(clip) || card.layer < clip.layer) && isWithin(clip, card))
+    const picture = under.find(one => story.includes(one) && free.includes(one) && isWhole(one))
+    if (picture && !isApart(clip, picture) && !under.some(one => wanted.has(one.id) || goesWith(clip, one)))
+      yield `${told(clip)} ${place(clip)}, but ${told(picture)}, with which it was seen, ${place(picture)}`
+  }
   for (const caption of free) {
     const [voice, other] = saidUnder(caption)
     if (
