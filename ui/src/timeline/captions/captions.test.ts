@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import type { SpeechTranscript } from '../../native/commands'
+import { isMedia } from '../scene/clips'
 import { newClip } from '../scene/edits/media'
 import { slip, split, trim } from '../scene/edits/cut'
 import { settled } from '../scene/edits/length'
-import { move } from '../scene/edits/place'
-import { remove } from '../scene/edits/remove'
+import { move, placeClips } from '../scene/edits/place'
+import { closeGaps, remove, removeFile } from '../scene/edits/remove'
 import { setSpeed } from '../scene/edits/speed'
 import { setParams } from '../scene/edits/values'
 import { blank } from '../scene/opening'
@@ -157,6 +158,53 @@ test('captions follow speech that is played faster, slipped or trimmed, and go w
   const left = after(remove([middle.id], { ripple: true }), cut)
   lie(left)
   expect(told(left)).toEqual(['하나 둘 셋.', '일곱 여덟.'])
+})
+
+test.each<[string, Edit[], string[]]>([
+  [
+    'a film that is inserted into a sentence',
+    [placeClips([{ ...newClip('media', 'media', 'other', 12, 90), params: { media_id: 'other' } }], 'insert')],
+    ['하나 둘', '셋.', '넷 다섯 여섯.', '일곱 여덟.'],
+  ],
+  [
+    'a change of the speed of several clips',
+    [
+      split(['voice'], 15),
+      scene =>
+        setSpeed(
+          scene.tracks.filter(isMedia).map(({ id }) => id),
+          { speed: 0.5 },
+        )(scene),
+    ],
+    ['하나 둘 셋.', '넷 다섯 여섯.', '일곱 여덟.'],
+  ],
+  [
+    'a cut through a caption',
+    [scene => split([captionsOf(scene)[1]!.id], 25)(scene)],
+    ['하나 둘 셋.', '넷 다섯', '여섯.', '일곱 여덟.'],
+  ],
+  [
+    'the end of the caption before them',
+    [scene => trim(captionsOf(scene)[0]!.id, { edge: 'end', by: -5, ripple: true }, () => undefined)(scene)],
+    ['하나 둘 셋.', '넷 다섯 여섯.', '일곱 여덟.'],
+  ],
+  [
+    'the removal of the caption before them',
+    [scene => remove([captionsOf(scene)[0]!.id], { ripple: true })(scene), closeGaps('C1')],
+    ['넷 다섯 여섯.', '일곱 여덟.'],
+  ],
+  ['the removal of their file', [removeFile('m')], []],
+])('captions stay on their words after %s', (_, edits, left) => {
+  const { heard, scene } = film('하나 둘 셋. 넷 다섯 여섯. 일곱 여덟.')
+  const [sound] = scene.tracks
+  const picture: Clip = { ...sound!, id: 'picture', kind: 'media', module_id: 'media', layer: 1 }
+  const linked = [picture, sound!].map(clip => ({ ...clip, link_id: 'film' }))
+  const before: Scene = { ...scene, tracks: [...linked, ...scene.tracks.slice(1)] }
+  const after = edits.reduce((scene, edit) => settled(scene, edit(scene)), before)
+  expect(told(after)).toEqual(left)
+  const said = new Map(heardIn(after, heard).map(({ text, from }) => [text, from]))
+  for (const { text, from } of captionsOf(after).flatMap(clip => spokenIn(clip, fps)))
+    expect(Math.abs(from - said.get(text)!), text).toBeLessThan(1)
 })
 
 test('a caption that is added by hand looks like the others, but says its own words', () => {

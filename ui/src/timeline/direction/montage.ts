@@ -1,5 +1,5 @@
 // Arranges films and pictures one after another, each lasting a number of beats.
-import { isSound, linkedWith, mapClips } from '../scene/clips'
+import { isSound, isSpoken, linkedWith, mapClips } from '../scene/clips'
 import { endedAt, isSong } from '../scene/edits/closing'
 import { trim } from '../scene/edits/cut'
 import { placeClips } from '../scene/edits/place'
@@ -67,7 +67,7 @@ export const montage =
     const lowest = Math.min(...chosen.map(({ layer }) => layer))
     const clips = [...moved.values()].map(clip => (clip.kind === 'media' ? { ...clip, layer: lowest } : clip))
     const titles = scene.tracks.flatMap(title => {
-      if (moved.has(title.id) || title.locked || title.link_id || isSound(title)) return []
+      if (moved.has(title.id) || title.locked || title.link_id || isSound(title) || isSpoken(title)) return []
       const [first, last] = under(title, chosen)
       const [from, to] = [moved.get(first?.id ?? ''), moved.get(last?.id ?? '')]
       if (!first || !last || !from || !to) return []

@@ -6,6 +6,8 @@ export const isMedia = ({ kind }: Clip) => kind === 'media' || kind === 'audio'
 // Captions have a lane of their own, wherever the speech is.
 export const captionModule = 'caption'
 export const isCaption = ({ module_id }: Clip) => module_id === captionModule
+// Captions that were made from speech show each word when it is heard, so they never follow other captions.
+export const isSpoken = (clip: Clip) => isCaption(clip) && !!clip.params.speech
 
 export type LaneKind = 'caption' | 'picture' | 'sound'
 export const laneKind = (clip: Clip): LaneKind => (isSound(clip) ? 'sound' : isCaption(clip) ? 'caption' : 'picture')

@@ -1,5 +1,6 @@
 // Splits and trims clips.
-import { isSound, linkedWith, mapClips, newId, together } from '../clips'
+import { spokenIn, telling } from '../../captions/clips'
+import { isSound, isSpoken, linkedWith, mapClips, newId, together } from '../clips'
 import { isFilm, laneKey } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
 import type { Clip, Edit, Scene } from '../scene'
@@ -21,12 +22,15 @@ export function halves(clip: Clip, frame: number, fps: number, link: string | un
   const marks = (side: (at: number) => boolean) =>
     clip.clip_markers && { clip_markers: clip.clip_markers.filter(mark => side(mark.frame)) }
   const left = { ...withEnds(whole, clip.start_frame, frame, fps), keyframes: before, ...marks(at => at < frame) }
-  const { transition_in: _, fade_in: __, ...right } = withEnds(whole, frame, clip.end_frame, fps)
+  const { transition_in: _, fade_in: __, ...rest } = withEnds(whole, frame, clip.end_frame, fps)
   delete left.fade_out
-  return [
-    left,
-    { ...right, id: newId(clip.kind), keyframes: behind, ...marks(at => at >= frame), ...(link && { link_id: link }) },
-  ]
+  const id = newId(clip.kind)
+  const right = { ...rest, id, keyframes: behind, ...marks(at => at >= frame), ...(link && { link_id: link }) }
+  // Each half of a caption shows what is said there.
+  const words = isSpoken(clip) ? spokenIn(clip, fps) : []
+  const said = words.filter(({ from, to }) => from + to < 2 * frame)
+  const next = words.slice(said.length)
+  return said.length && next.length ? [telling(left, said, fps), telling(right, next, fps)] : [left, right]
 }
 
 // Linked clips stay linked on each side of a cut, but the two sides are separated from each other.
@@ -109,8 +113,9 @@ export function trimReach(
   }
   return [Math.min(0, least), Math.max(0, most)]
 }
+const leads = (scene: Scene, id: string) => !scene.tracks.some(clip => clip.id === id && isSpoken(clip))
 export const rippleReach = (scene: Scene, id: string, edge: Trim['edge'], lengthOf: LengthOf) =>
-  trimReach(scene, id, edge, lengthOf, everything)
+  trimReach(scene, id, edge, lengthOf, leads(scene, id) ? everything : nothing)
 // Fails if a lock holds the clip.
 function looseClip(scene: Scene, id: string): Clip | undefined {
   const clip = scene.tracks.find(clip => clip.id === id)
@@ -128,9 +133,10 @@ function withEdge(scene: Scene, id: string, edge: Trim['edge'], by: number): Sce
   )
 }
 export const trim =
-  (id: string, { edge, by: wanted, ripple: follows }: Trim, lengthOf: LengthOf): Edit =>
+  (id: string, { edge, by: wanted, ripple }: Trim, lengthOf: LengthOf): Edit =>
   scene => {
     const clip = looseClip(scene, id)
+    const follows = ripple && leads(scene, id)
     const [least, most] = trimReach(scene, id, edge, lengthOf, follows ? everything : nothing)
     const by = Math.max(least, Math.min(most, Math.round(wanted)))
     if (!clip || !by) return scene

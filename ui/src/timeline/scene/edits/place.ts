@@ -107,7 +107,7 @@ function makeRoom(scene: Scene, clips: readonly Clip[], from: number, by: number
   const isPart = clips.some(clip => laneKind(clip) === 'picture' && clip.kind !== 'camera')
   const story = isPart ? storyOf(scene).flatMap(({ clips, start }) => (start < from ? clips : [])) : []
   const carrying = new Set(story)
-  const lanes = new Set(clips.filter(clip => !isPart || !isSound(clip)).map(laneKey))
+  const lanes = new Set(clips.filter(clip => !isCaption(clip) && (!isPart || !isSound(clip))).map(laneKey))
   const isCut = (clip: Clip) => carrying.has(clip) || lanes.has(laneKey(clip))
   const under = scene.tracks.filter(clip => clip.start_frame < from && from < clip.end_frame && isCut(clip))
   const held = under.find(heldIn(scene))

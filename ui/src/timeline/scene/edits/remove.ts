@@ -1,5 +1,5 @@
 // Removes clips and closes gaps.
-import { isCaption, isSound, linkedWith, mapClips, startOf, together } from '../clips'
+import { isCaption, isSound, isSpoken, linkedWith, mapClips, startOf, together } from '../clips'
 import { laneKey, lanesOf, type Lane } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
 import { joined, type Stretch } from '../stretches'
@@ -40,14 +40,14 @@ export const remove =
     return closeUp(scene, 'film', joined(stretches), { gone })
   }
 // Removes a file with all clips that are made of it, and from modules that show it. Clips that the user has linked to them
-// stay, since they may use other files.
+// stay, since they may use other files. Captions still name their speech, so that they go with it.
 export const removeFile =
   (media_id: string): Edit =>
   scene => {
     const isHeld = heldIn(scene)
     const left = scene.tracks.filter(clip => isHeld(clip) || clip.params.media_id !== media_id)
     const next = left.length === scene.tracks.length ? scene : { ...scene, tracks: left }
-    return mapClips(next, clip => (isHeld(clip) ? clip : withFile(clip, media_id, '')))
+    return mapClips(next, clip => (isHeld(clip) || isSpoken(clip) ? clip : withFile(clip, media_id, '')))
   }
 // Removes sections of a template that are tied to others by a common ground or by their transitions. What comes next begins
 // where they began, so that it also comes in over what was before them.
@@ -98,10 +98,11 @@ function closed(scene: Scene, clips: readonly Clip[], gone: ReadonlySet<string>)
   }, left)
 }
 
-// Returns whose gaps a lane has: those of the film if it carries the story.
+// Returns whose gaps a lane has: those of the film if it carries the story. Between captions of speech, nobody speaks.
 function timeIn(scene: Scene, lane: string): Time {
   const story = new Set(storyOf(scene).flatMap(({ clips }) => clips))
   const own = scene.tracks.filter(clip => laneKey(clip) === lane)
+  if (own.some(isSpoken)) return null
   return 2 * own.filter(clip => story.has(clip)).length > own.length ? 'film' : lane
 }
 // Returns the gaps, including the time before the first clip.

@@ -1,7 +1,7 @@
 // Opens and closes time. In the story this is the time of the whole film, so that whatever stood together stays together:
 // titles, captions, sounds and markers go with the clips that they belong to.
 import type { Stretch } from '../stretches'
-import { isCaption, isSound, lastOf, mapClips, startOf, together } from '../clips'
+import { isCaption, isSound, isSpoken, lastOf, mapClips, startOf, together } from '../clips'
 import { laneKey } from '../lanes'
 import { heldIn, lockedName } from '../locks'
 import type { Clip, Scene } from '../scene'
@@ -16,10 +16,11 @@ import { emptyIn, isEffect, seenEnd, soundRuns, speakers, storyOf, type Part } f
 export type Time = 'film' | (string & {}) | null
 
 // Clips of the story lead the whole film, others only what follows in their lane. Sounds follow their pictures, and
-// captions their sounds. Clips that make up a section with others lead nothing.
+// captions their sounds. Clips that make up a section with others lead nothing, and neither do captions of speech.
 export function timeOf(scene: Scene, clips: readonly Clip[]): Time {
   const own = clips.filter(clip => !isCaption(clip))
   const lead = own.find(clip => !isSound(clip)) ?? own[0] ?? clips[0]!
+  if (isSpoken(lead)) return null
   const part = storyOf(scene).find(({ clips }) => clips.includes(lead))
   return !part ? laneKey(lead) : part.clips.length > 1 ? null : 'film'
 }
