@@ -157,6 +157,7 @@ test('20 pieces go from an interview: captions stay on their words, music goes o
       clip('film', 'media', 0, 2000, { link_id: 'l' }),
       clip('voice', 'audio', 0, 2000, { link_id: 'l' }),
       clip('music', 'audio', 0, 2000, { layer: 1 }),
+      clip('jingle', 'audio', 108, 190, { layer: 2 }),
       clip('logo', 'media', 1990, 2000, { layer: 5, locked: true }),
       ...captions,
     ],
@@ -168,6 +169,8 @@ test('20 pieces go from an interview: captions stay on their words, music goes o
   const music = after.tracks.filter(({ label }) => label === 'music')
   expect(music.map(({ start_frame, end_frame }) => [start_frame, end_frame])).toEqual([[0, 1800]])
   expect(after.tracks.find(({ id }) => id === 'logo')!.start_frame).toBe(1990)
+  // Its beginning fell into a cut, but is still heard.
+  expect(after.tracks.find(({ id }) => id === 'jingle')).toMatchObject({ start_frame: 95, source_offset: 0 })
   const voice = after.tracks.filter(({ label }) => label === 'voice')
   const film = after.tracks.filter(({ label }) => label === 'film')
   expect(voice.length).toBe(21)

@@ -1,7 +1,7 @@
 // Removes stretches of time from the film.
 import type { Stretch } from '../stretches'
 import type { Clip, Scene } from '../scene'
-import { lastOf, startOf } from '../clips'
+import { isSound, lastOf, startOf } from '../clips'
 import { isMusic } from '../lanes'
 import { shifted } from './shift'
 import { withEnds } from './source'
@@ -44,7 +44,8 @@ export const endedAt = (clip: Clip, end: number, fps: number): Clip | null =>
   clip.end_frame <= end ? clip : clip.start_frame < end ? cutTo(clip, clip.start_frame, end, fps) : null
 
 // Shortens clips by the stretches that they cover together. Each plays on in one piece, so that they stay in time, and
-// ends earlier. If the first begins within a stretch, that beginning is cut off. Nothing may be left of a clip.
+// ends earlier. If the first begins within a stretch, that beginning is cut off, except that of a sound without a picture.
+// Nothing may be left of a clip.
 export function shortened(
   clips: readonly Clip[],
   stretches: readonly Stretch[],
@@ -52,7 +53,7 @@ export function shortened(
   at = closing(stretches),
 ): (Clip | null)[] {
   const [first, last] = [startOf(clips), lastOf(clips)]
-  const within = stretchAt(stretches, first)
+  const within = clips.every(isSound) ? undefined : stretchAt(stretches, first)
   const start = within ? Math.min(within[1], last) : first
   const by = at(first) - start
   const end = at(last) - by
