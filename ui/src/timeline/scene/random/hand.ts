@@ -7,6 +7,7 @@ import { putEffects, putMusic } from '../../direction/put'
 import { takeClip } from '../../lanes/hand'
 import { rowsOf } from '../../lanes/rows'
 import { cutOut } from '../../transcript/cutting'
+import { planned } from '../../transcript/pauses'
 import { act, type ActionId } from '../actions'
 import { cutToBeats } from '../edits/beats'
 import { trimAll } from '../edits/cut'
@@ -24,6 +25,7 @@ import { reel } from '../reel.svelte'
 import type { Clip } from '../scene'
 import { selection } from '../selection.svelte'
 import { dice, fileOf, type Dice } from './scenes'
+import { passagesIn } from './stories'
 
 const buttons: ActionId[] = [
   ...([
@@ -101,7 +103,7 @@ function agent(roll: Dice): string {
     { action: 'transition', all: true, kind: 'dissolve' as const },
     { action: 'speed', freeze: true, length: roll.whole(1, 50) },
   ])
-  if (args.action === 'lane' || args.how === 'overwrite') named = undefined
+  if (args.action === 'lane' || args.how === 'overwrite' || args.action === 'split') named = undefined
   if (args.action === 'close_gaps')
     about(
       lanesOf(reel.scene)
@@ -157,14 +159,27 @@ function menu(roll: Dice): string {
   return `${clip.label} to place ${to}`
 }
 
+// Cuts out some words, or all pauses.
 function words(roll: Dice): string {
-  const voices = reel.scene.tracks.filter(clip => clip.kind === 'audio' && clip.link_id).map(({ id }) => id)
+  const said = passagesIn(reel.scene, reel.media).filter(({ words }) => words?.length)
   const starts = Array.from({ length: roll.whole(1, 3) }, () => roll.whole(0, reel.scene.total_frames))
-  const stretches = starts.map((at): [number, number] => [at, at + roll.whole(2, 40)])
-  const isCut = (clip: Clip) => stretches.some(([from, to]) => clip.start_frame < to && from < clip.end_frame)
-  about(reel.scene.tracks.filter(clip => isFilm(clip) && isCut(clip)).map(({ id }) => id))
-  reel.change('잘라 내기', cutOut(voices, stretches))
-  return `the words at ${stretches.join(' and ')}`
+  const pauses = planned(
+    said,
+    { pauses: true, fillers: true, longest: 0.6, keep: 0.2, spared: new Set() },
+    reel.scene.fps,
+  )
+  const isTidy = roll.chance(0.3)
+  const stretches = isTidy
+    ? pauses.map(({ at }) => at)
+    : starts.map((at): [number, number] => [at, at + roll.whole(2, 40)])
+  const isCut = ({ start_frame: start, end_frame: end, kind }: Clip) =>
+    stretches.some(([from, to]) =>
+      kind === 'media' || kind === 'audio' ? start < to && from < end : from <= start && end <= to,
+    )
+  about(reel.scene.tracks.filter(clip => clip.params.media_id !== 'song' && isCut(clip)).map(({ id }) => id))
+  const ids = said.map(({ clip }) => clip.id)
+  reel.change('잘라 내기', cutOut(ids, stretches))
+  return isTidy ? 'the pauses' : `the words at ${stretches.join(' and ')}`
 }
 
 function beats(roll: Dice): string {
@@ -245,7 +260,9 @@ async function some(seed: number): Promise<Omit<Edited, 'named' | 'trades'>> {
   if (kind < 0.35) {
     const id = roll.of(buttons)
     const clip = choose(roll)
-    if (id === 'crop') named = undefined
+    const isSeen = ({ kind, start_frame, end_frame }: Clip) =>
+      kind !== 'audio' && start_frame < playhead.frame && playhead.frame < end_frame
+    if (id === 'crop' || (id === 'split' && !reel.scene.tracks.some(isSeen))) named = undefined // sounds are split as well
     if (id === 'close_gaps') about([])
     act(id)
     if (id === 'paste') await new Promise(done => setTimeout(done))

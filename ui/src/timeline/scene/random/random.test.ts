@@ -25,6 +25,7 @@ const { selection } = await import('../selection.svelte')
 const { edit } = await import('./hand')
 const { broken } = await import('./rules')
 const { dice, untidy } = await import('./scenes')
+const { fromTemplate, story } = await import('./stories')
 
 const { EDITS_SEED = '1', EDITS_SCENES = '150', EDITS_LENGTH = '25' } = import.meta.env
 
@@ -34,7 +35,8 @@ interface Fault {
 }
 function begin(seed: number) {
   made = 0
-  const { scene, media } = untidy(seed)
+  floating.toasts = []
+  const { scene, media } = [untidy, story, untidy, fromTemplate][seed % 4]!(seed)
   reel.media = media
   reel.known = new Map(media.map(item => [item.id, item]))
   reel.show(scene)

@@ -2,59 +2,14 @@
 import { maxFrames, maxLayer, minLayer } from '../limits'
 import { same } from '../merge'
 import { opened } from '../opening'
-import type { Clip, MediaParams, Scene } from '../scene'
+import type { Clip, Scene } from '../scene'
 import { lane, lanesIn, told, type Done } from './done'
+import { kept } from './kept'
+import { frameOf, playing, secondAt } from './playing'
 import { parted } from './together'
 
 const isFilm = ({ kind, params, source_span }: Clip) =>
   (kind === 'media' || kind === 'audio') && source_span !== undefined && params.freeze === undefined
-
-// ---- The second of its source that a clip plays
-
-const steps = 2000
-const tables = new WeakMap<object, number[]>()
-// The speed changes smoothly from one point of a curve to the next, and stays the same before the first and after the
-// last one.
-function speedOn(ramp: [number, number][], place: number): number {
-  const behind = ramp.findIndex(([at]) => at > place)
-  if (behind <= 0) return ramp.at(behind)![1]
-  const [[a, slow], [b, fast]] = [ramp[behind - 1]!, ramp[behind]!]
-  const part = (place - a) / (b - a)
-  return slow + (fast - slow) * (3 * part ** 2 - 2 * part ** 3)
-}
-// Returns the seconds of the film and those of the source that have been played by the end of each step.
-function playing({ params, source_span: span = 0 }: Clip): [times: number[], played: number[]] {
-  const { speed = 1, ramp } = params as MediaParams
-  if (!ramp?.length)
-    return [
-      [0, span / speed],
-      [0, span],
-    ]
-  let known = tables.get(ramp)
-  if (!known) {
-    known = [0]
-    for (let step = 0; step < steps; step++) known.push(known.at(-1)! + 1 / steps / speedOn(ramp, (step + 0.5) / steps))
-    tables.set(ramp, known)
-  }
-  return [known.map(time => time * span), known.map((_, step) => (step / steps) * span)]
-}
-// Returns the value that belongs to `x` on a line through points.
-function along(xs: readonly number[], ys: readonly number[], x: number): number {
-  const next = xs.findIndex(one => one > x)
-  const at = next < 0 ? xs.length - 1 : Math.max(1, next)
-  const [a, b] = [xs[at - 1]!, xs[at]!]
-  return ys[at - 1]! + ((x - a) / (b - a)) * (ys[at]! - ys[at - 1]!)
-}
-function secondAt(clip: Clip, frame: number, fps: number): number {
-  const { source_offset: from = 0, source_span: span = 0, params } = clip
-  const played = along(...playing(clip), (frame - clip.start_frame) / fps)
-  return params.reverse ? from + span - played : from + played
-}
-function frameOf(clip: Clip, second: number, fps: number): number {
-  const { source_offset: from = 0, source_span: span = 0, params } = clip
-  const [times, played] = playing(clip)
-  return clip.start_frame + along(played, times, params.reverse ? from + span - second : second - from) * fps
-}
 
 // Returns by how many frames a sound is away from where it belongs to its film, also if they are at different times.
 function between(film: Clip, sound: Clip, fps: number): number {
@@ -150,6 +105,7 @@ export function* broken(done: Done): Generator<string> {
   }
 
   yield* parted(done)
+  yield* kept(done)
 
   if (unlocks) return
   const held = new Set(before.tracks.flatMap(({ locked, link_id }) => (locked && link_id ? link_id : [])))
