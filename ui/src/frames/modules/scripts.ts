@@ -30,6 +30,15 @@ export const typing = `const typed = (text, count) => {
   return all.slice(0, whole).join('') + (begun ? 'ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ'[Math.floor(code / 588)] : '');
 };`
 
+// Returns the width of a logo's ground that is `size` high. For wide logos it is wider, so that they look as large as square
+// ones, and they use nearly all of it. If the ground is `bare`, nobody sees it, and the logo needs no margin.
+export const logoWidth = `const logoWidth = (image, size, most, bare) => {
+  const form = image.naturalWidth / image.naturalHeight || 1;
+  image.style.width = bare ? '100%' : form > 1.6 ? '88%' : '';
+  image.style.height = bare ? '100%' : form < 0.6 ? '76%' : '';
+  return clamp(size * Math.sqrt(form), size, Math.max(size, most));
+};`
+
 // Returns the path of a barcode. The bars are always the same.
 export const barcode = `const barcode = (width, height) => {
   let x = 0, seed = 7, path = '';

@@ -12,7 +12,7 @@ import {
   type TemplateScene,
   type Stage,
 } from '../form'
-import { drop, emblem, ems, lines, moreTime, part, sizeFor, text } from '../pieces'
+import { drop, emblem, lines, moreTime, part, sizeFor, text } from '../pieces'
 
 const b = beats(120),
   usual = b(4)
@@ -118,22 +118,20 @@ export const tips = template({
       sounds: [sound('ding', b(4))],
       pieces(stage) {
         const { say, c, ratio } = stage
-        // Next to the first tip, or at the bottom if the rows are low.
+        // Next to the first tip, or below low rows.
         const mark =
           ratio === '16:9'
             ? { x: 9, b: 7, w: 15 }
             : ratio === '9:16' && say.tips.length < 4
               ? { r: 6, y: 18, w: 15 }
-              : { r: 6, b: 3, w: 9 }
-        // Low rows and long titles reach down to the logo.
-        const full = ratio === '1:1' && (say.tips.length > 3 || say.tips.some(tip => ems(tip.split('|')[0]!) > 8))
+              : { r: 6, b: 4, w: 11 }
         return [
           chest(stage),
           emblem(say, c, {
             ...mark,
             above: 1,
             size: mark.w,
-            w: mark.w > 9 ? 55 : full ? 13 : 18,
+            w: 55,
             from: b(4),
             fadeIn: 0.2,
           }),

@@ -120,7 +120,7 @@ if (!keep.fitted) {
 // 어느 때에 어디 놓이는지: 닫힌 채 아래에, 하나가 열린 채, 모두 펼쳐져
 const low = (wide ? 20 : tall ? 14 : 12) * u, start = params.closed, gap = 7 * u;
 const listed = wide ? [12 * u, (W - 18 * u - gap * (count - 1)) / count] : [(tall ? 14 : H > W ? 9 : 5) * u, 0];
-if (!wide) listed[1] = Math.min(53 * u, (H - listed[0] - 4 * u) / count);
+if (!wide) listed[1] = Math.min(53 * u, (H - listed[0] - (tall && count < 4 ? 4 : 16) * u) / count); // 낮은 줄 아래는 로고의 자리다
 const beside = !wide && listed[1] < 45 * u;
 const shut = at => wide ? { x: W - (count - at) * low, y: 0, w: low, h: H } : { x: 9 * u, y: H - (count - at) * low, w: W - 15 * u, h: low };
 const opened = (at, now) => {
@@ -135,9 +135,6 @@ const list = params.list ? both(part(start + count * params.every, 0.6)) : 0, be
 if (!keep.items) {
   // 목록의 글은 가장 긴 것이 들어갈 만큼
   const blocks = $$('.item'), side = beside ? 22 * u : 0, top = wide ? 40 * u : beside ? 4 * u : 27 * u;
-  // 마지막 줄의 끝은 로고의 자리다
-  const last = blocks.at(-1)?.querySelector('small');
-  if (last && beside) last.style.maxWidth = item(0).w - side - 9.5 * u + 'px';
   let size = wide ? 7.4 : 8.4;
   const fits = () => {
     for (const block of blocks) block.style.cssText = 'width:' + (item(0).w - side - (wide ? 0 : 1 * u)) + 'px;font-size:' + size * u + 'px';

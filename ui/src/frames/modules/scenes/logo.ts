@@ -13,7 +13,7 @@ import {
   textColor,
   toggle,
 } from '../module'
-import { moves } from '../scripts'
+import { logoWidth, moves } from '../scripts'
 
 export const logo = template({
   id: 'logo',
@@ -66,19 +66,18 @@ b { font: 700 calc(var(--size) * 0.56 * var(--u)) / 1 var(--font); color: var(--
 .call { margin-top: 0.5em; font-size: calc(var(--nameSize) * 0.46 * var(--u)); font-weight: var(--weight); opacity: 0.85; }
 .call:only-child { margin: 0; font-family: var(--smallFont); letter-spacing: -0.01em; opacity: 1; }`,
   js: `${moves}
+${logoWidth}
 const logo = $('.logo'), letter = $('b'), image = $('img');
 const form = image && image.naturalHeight ? image.naturalWidth / image.naturalHeight : 1;
 const bare = params.back === '없음';
-// 긴 로고는 바탕을 거의 다 쓴다
-if (form > 1.6 && !bare) image.style.width = '88%';
-if (form < 0.6 && !bare) image.style.height = '76%';
-// 긴 로고는 정사각형 로고만큼 커 보이도록 옆으로 뻗고, 글은 남는 자리에 맞춘다
+if (image) logoWidth(image, params.size, 0, bare);
+// 긴 로고는 옆으로 뻗고, 글은 남는 자리에 맞춘다
 const laid = [form, params.size, params.nameSize, params.gap, params.weight].join();
 if (params.long && keep.laid !== laid) {
   keep.laid = laid;
   const box = $('.box'), [words] = $$('.words'), row = params.form === '한 줄';
-  const room = Math.max(params.size, box.clientWidth / u * (words && row ? 0.55 : 1));
-  const across = Math.min(params.size * (form > 1 ? Math.sqrt(form) : bare ? form : 1), room);
+  const wide = image ? logoWidth(image, params.size, box.clientWidth / u * (words && row ? 0.55 : 1), bare) : params.size;
+  const across = bare && form < 1 ? wide * form : wide;
   box.style.setProperty('--u', u + 'px');
   logo.style.width = across * u + 'px';
   if (bare && form > 1 && row) logo.style.height = across / form * u + 'px';

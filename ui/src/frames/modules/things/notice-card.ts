@@ -11,7 +11,7 @@ import {
   text,
   textColor,
 } from '../module'
-import { moves } from '../scripts'
+import { logoWidth, moves } from '../scripts'
 
 export const noticeCard = template({
   id: 'notice-card',
@@ -49,18 +49,18 @@ export const noticeCard = template({
 .small { margin-bottom: 0.3em; font-size: 0.5em; opacity: 0.65; }
 .line { font: 700 1em / 1.28 var(--font); letter-spacing: -0.035em; overflow-wrap: anywhere; }`,
   js: `${moves}
+${logoWidth}
 const letter = $('.icon b');
 if (letter) letter.textContent = [...params.app.trim()][0] ?? '';
 const note = $('.note'), k = part(0, 0.55);
-const image = $$('.icon img')[0], form = image ? image.naturalWidth / image.naturalHeight : 1;
 // 긴 로고는 그림 칸을 넓히되, 글을 밀어내지 않는다
-if (form > 1.6 && keep.size !== params.size) {
+const [image] = $$('.icon img');
+if (image && keep.size !== params.size) {
   keep.size = params.size;
   const icon = $('.icon'), words = $('.words'), em = parseFloat(getComputedStyle(note).fontSize);
   icon.style.width = '3em';
-  const free = note.clientWidth / em - (W > H * 1.1 ? 2.35 + (words.offsetLeft - icon.offsetLeft + words.offsetWidth) / em - 3 : 2);
-  icon.style.width = clamp(3 * Math.sqrt(form), 3, Math.max(3, free)) + 'em';
-  image.style.width = '88%';
+  const free = W > H * 1.1 ? 0.5 + ($('.box').clientWidth - words.offsetLeft + icon.offsetLeft - words.offsetWidth) / em : note.clientWidth / em - 2;
+  icon.style.width = logoWidth(image, 3, free) + 'em';
 }
 note.style.transform = 'translateY(' + -(1 - back(k)) * 18 * u + 'px)';
 note.style.opacity = part(0, 0.15);

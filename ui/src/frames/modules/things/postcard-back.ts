@@ -12,7 +12,7 @@ import {
   text,
   textColor,
 } from '../module'
-import { moves } from '../scripts'
+import { logoWidth, moves } from '../scripts'
 
 export const postcardBack = template({
   id: 'postcard-back',
@@ -44,7 +44,7 @@ export const postcardBack = template({
 </div></div>`,
   css: `.box { position: absolute; inset: 0; display: grid; place-items: center; perspective: calc(220 * var(--u)); }
 .back { position: relative; border-radius: 4em; background: var(--bgColor); color: var(--textColor); box-shadow: 0 2em 6em rgb(0 0 0 / 0.22); }
-.stamp { position: absolute; right: 7em; top: 7em; display: grid; grid-template: 100% / 100%; place-items: center; width: 30em; height: 36em; background: var(--accentColor); }
+.stamp { position: absolute; right: 7em; top: 7em; display: grid; grid-template: 100% / 100%; place-items: center; height: 36em; background: var(--accentColor); }
 .stamp img { width: 83%; height: 86%; padding: 14%; object-fit: contain; background: var(--stampColor); }
 .stamp p { font: 700 18em / 1 var(--font); color: var(--letterColor); }
 svg { position: absolute; right: 14em; top: 12em; width: 54em; fill: none; stroke: var(--accentColor); stroke-width: 1.1; }
@@ -52,34 +52,36 @@ h3 { position: absolute; }
 h3 span { display: block; font: 700 1em / 1.14 var(--font); letter-spacing: -0.045em; overflow-wrap: normal; text-wrap: balance; }
 .to { position: absolute; left: 8em; right: 8em; bottom: 9em; display: grid; gap: 4em; }
 .to p { font-family: var(--smallFont); font-size: 6.4em; line-height: 1.3; padding-bottom: 0.3em; border-bottom: 0.07em solid currentColor; white-space: nowrap; overflow: hidden; }
-.low .stamp { top: 6em; width: 23em; height: 28em; }
+.low .stamp { top: 6em; height: 28em; }
 .low .stamp p { font-size: 14em; }
 .low svg { top: 5em; right: 10em; width: 48em; }
 .low .to { bottom: 6em; gap: 2.6em; }
 .lying .to { right: 52em; }
 .lying svg { top: 9em; right: 10em; }
-.long .stamp { width: 46em; height: 30em; }
-.long .stamp img { width: 91%; padding: 4%; }
+.long .stamp { height: 30em; }
+.long .stamp img { padding: 4%; }
 .long svg { margin-right: 16em; }
-.low.long .stamp { width: 37em; height: 24em; }
+.low.long .stamp { height: 24em; }
 .lying.long svg { display: none; }
-.square .long .stamp { width: 23em; height: 28em; }
-.square .long .stamp img { width: 83%; }
 .square svg { display: none; }`,
   js: `${moves}
+${logoWidth}
 const card = $('.back'), lying = W > H * 1.1, wide = lying ? 130 : 86, high = lying ? 84 : clamp(86 * (H - 14 * u) / (W - 14 * u), 84, 152);
 card.style.fontSize = Math.min((W - 14 * u) / wide, (H - 12 * u) / high) + 'px';
 card.style.width = wide + 'em';
 card.style.height = high + 'em';
 card.classList.toggle('lying', lying);
-card.classList.toggle('low', !lying && high < 125);
+const low = !lying && high < 125, long = $$('.stamp img').find(image => image.naturalWidth > 1.6 * image.naturalHeight);
+card.classList.toggle('low', low);
 // 긴 로고의 우표는 가로로 길다
-card.classList.toggle('long', $$('.stamp img').some(image => image.naturalWidth > 1.6 * image.naturalHeight));
+card.classList.toggle('long', !!long);
+const across = long ? logoWidth(long, low ? 24 : 30, low ? 37 : 46) : low ? 23 : 30;
+$('.stamp').style.width = across + 'em';
 
 // 말은 주소 위에 서고, 우표와 소인을 비킬 때까지 작아진다
 const em = parseFloat(card.style.fontSize), title = $('h3'), to = $('.to').offsetHeight / em;
-const low = !lying && high < 125, most = lying ? 17 : 14 + (high - 84) * 0.074;
-const foot = lying ? 8 + 2 * 1.14 * most : high - to - (low ? 10 : 17), stamp = low ? [H > W * 1.1 ? 26 : 54, 36] : lying ? [62, 50] : [16, 46];
+const most = lying ? 17 : 14 + (high - 84) * 0.074;
+const foot = lying ? 8 + 2 * 1.14 * most : high - to - (low ? 10 : 17), stamp = low ? [H > W * 1.1 ? 26 : 77 - across, long ? 32 : 36] : lying ? [62, 50] : [16, 46];
 title.style.fontSize = most + 'em';
 // 우표 아래는 넓고, 옆은 높다
 const sizeIn = (room, top) => {

@@ -1,5 +1,5 @@
 import { accentColor, color, font, image, leave, number, template, text, textColor } from '../module'
-import { barcode, moves } from '../scripts'
+import { barcode, logoWidth, moves } from '../scripts'
 
 export const ticketStub = template({
   id: 'ticket-stub',
@@ -34,16 +34,13 @@ svg { position: absolute; left: 9em; right: 9em; bottom: 5em; width: 48em; heigh
 path { fill: currentColor; }`,
   js: `${moves}
 ${barcode}
+${logoWidth}
 if (!keep.bars) {
   $('path').setAttribute('d', keep.bars = barcode(45, 20));
   for (const name of $$('p')) if (name.scrollWidth > name.clientWidth) name.style.fontSize = parseFloat(getComputedStyle(name).fontSize) * name.clientWidth / name.scrollWidth + 'px';
 }
-for (const image of $$('img')) {
-  // 바탕이 종이와 같으면 로고만 보인다
-  image.style.scale = params.accentColor === params.paperColor ? 1.35 : 1;
-  // 긴 로고는 정사각형 로고만큼 커 보이도록 표의 너비를 쓴다
-  if (image.naturalWidth > image.naturalHeight) $('.logo').style.width = Math.min(56, 26 * Math.sqrt(image.naturalWidth / image.naturalHeight)) + 'em';
-}
+// 바탕이 종이와 같으면 로고만 보인다
+for (const image of $$('img')) $('.logo').style.width = logoWidth(image, 26, 56, params.accentColor === params.paperColor) + 'em';
 const fall = out(part(0, 0.8)), swing = Math.cos(t * 5.2) * 6 * (1 - part(0, 2)) ** 2;
 $('.stub').style.transform = 'translateY(' + (fall - 1) * (params.hang + 8) * u + 'px) rotate(' + (params.turn + swing) + 'deg)';`,
 })
