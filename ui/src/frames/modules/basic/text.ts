@@ -57,7 +57,7 @@ export const basicText = template({
   html: `<div class="box" fit class:left="align == '왼쪽'" class:right="align == '오른쪽'" class:top="place == '위'" class:bottom="place == '아래'" class:strong="strong">
   <div class="back" class:boxed="bgOpacity > 0" class:edged="strokeWidth > 0">
     <p class="say" if="by == '통째로'" ${far}>{{text}}</p>
-    <p class="say" if="by == '줄마다'" each="line in text | lines" ${far}>{{line}}</p>
+    <p class="say" if="by == '줄마다'" each="line in text | lines: true" ${far}>{{line}}</p>
     <p class="say" if="by == '낱말마다'" split="words" ${far}>{{text}}</p>
     <p class="say" if="by == '글자마다'" split="chars" ${far}>{{text}}</p>
   </div>
@@ -69,7 +69,9 @@ export const basicText = template({
 .right .back { margin-right: 0; }
 .top .back { margin-top: 0; }
 .bottom .back { margin-bottom: 0; }
-p { white-space: pre-line; overflow-wrap: normal; text-wrap: balance; text-align: center; color: var(--textColor); letter-spacing: calc(var(--spacing) * 0.01em); text-shadow: 0 0.04em 0.16em rgb(0 0 0 / calc(var(--shadow) * 1%)); }
+p { white-space: pre-wrap; overflow-wrap: normal; text-wrap: balance; text-align: center; color: var(--textColor); letter-spacing: calc(var(--spacing) * 0.01em); text-shadow: 0 0.04em 0.16em rgb(0 0 0 / calc(var(--shadow) * 1%)); }
+/* 빈 줄도 한 줄을 차지한다 */
+p:empty::before { content: '\\200b'; }
 /* 테두리를 글자 뒤에 칠하면 text-shadow가 그려지지 않는 브라우저가 있다 */
 .edged p { text-shadow: none; filter: drop-shadow(0 0.04em 0.08em rgb(0 0 0 / calc(var(--shadow) * 1%))); -webkit-text-stroke: calc(var(--strokeWidth) * 0.02em) var(--strokeColor); paint-order: stroke fill; }
 .left p { text-align: left; }

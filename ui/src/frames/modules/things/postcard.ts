@@ -31,7 +31,7 @@ export const postcard = template({
 .photo { left: 10%; width: 80%; top: 9%; height: 52%; padding: calc(2.6 * var(--u)); background: var(--photoColor); }
 img { width: 100%; height: 100%; object-fit: cover; }
 .words { left: 50%; bottom: 14%; translate: -50% 0; width: max-content; min-width: 62%; max-width: 92%; padding: 0.75em 0.85em 0.65em; border-radius: 0.45em; background: var(--bgColor); color: var(--textColor); }
-.line { font: 700 1em / 1.38 var(--font); letter-spacing: -0.035em; overflow-wrap: anywhere; text-wrap: balance; }
+.line { font: 700 1em / 1.38 var(--font); letter-spacing: -0.035em; white-space: pre-wrap; overflow-wrap: anywhere; text-wrap: balance; }
 .who { margin-top: 1.1em; font-family: var(--smallFont); font-size: 0.58em; opacity: 0.62; }
 .wide .photo { left: 7%; width: 48%; top: 9%; height: 80%; }
 .wide .words { left: 69%; bottom: 22%; min-width: 34%; max-width: 54%; }

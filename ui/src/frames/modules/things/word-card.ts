@@ -23,6 +23,6 @@ export const wordCard = template({
   html: `<div class="card" exit="fade 0.3s"><div class="words" fit><p class="line">{{text}}</p></div><p class="who" if="who">{{who}}</p></div>`,
   css: `.card { position: absolute; left: calc(50% - var(--width) / 2 * var(--u)); bottom: calc(50% - var(--height) / 2 * var(--u)); width: calc(var(--width) * var(--u)); min-height: calc(var(--height) * var(--u)); --most: calc(6.1 * var(--size) * var(--u)); display: flex; flex-direction: column; justify-content: space-between; gap: calc(0.3 * var(--size) * var(--u)); padding: calc(6 * var(--u)) calc(6.6 * var(--u)) calc(5 * var(--u)); border-radius: calc(4 * var(--u)); background: var(--bgColor); color: var(--textColor); box-shadow: 0 calc(2 * var(--u)) calc(5 * var(--u)) rgb(0 0 0 / 0.22); }
 .words { max-height: var(--most); margin: calc(-1 * var(--over)); padding: var(--over); --over: calc(0.2 * var(--size) * var(--u)); }
-.line { white-space: pre-line; text-wrap: balance; overflow-wrap: anywhere; font: 700 calc(var(--size) * var(--u)) / 1.38 var(--font); letter-spacing: -0.045em; }
+.line { white-space: pre-wrap; text-wrap: balance; overflow-wrap: anywhere; font: 700 calc(var(--size) * var(--u)) / 1.38 var(--font); letter-spacing: -0.045em; }
 .who { font-family: var(--smallFont); font-size: calc(var(--size) * 0.58 * var(--u)); opacity: 0.62; }`,
 })

@@ -30,7 +30,7 @@ export const bubble = template({
 .top .bubble { margin-top: 0; }
 .bottom .bubble { margin-bottom: 0; }
 .bubble.round { border-radius: 9em; padding-inline: 1.1em; }
-p { overflow-wrap: anywhere; }`,
+p { white-space: pre-wrap; overflow-wrap: anywhere; }`,
   js: `${moves}
 const bubble = $('.bubble'), length = t / Math.max(progress, 1e-6), gone = params.leave && progress > 0 ? clamp((length - t) / 0.22, 0, 1) : 1;
 bubble.style.transform = 'scale(' + (0.2 + 0.8 * back(part(0, 0.4))) * (0.9 + 0.1 * gone) + ')';

@@ -28,7 +28,7 @@ export const caption = template({
   html: `<div class="box"><p split="words" class:edged="stroke > 0">{{text}}</p></div>`,
   css: `/* 아래에서는 위로, 위에서는 아래로 늘어나 여러 줄도 화면을 벗어나지 않는다 */
 .box { --up: clamp(0, (var(--posY) - 20) / 60, 1); position: absolute; left: var(--pad-x); right: var(--pad-x); top: calc(var(--posY) * 1% + var(--size) * 0.67 * var(--u) * (2 * var(--up) - 1)); transform: translateY(calc(var(--up) * -100%)); }
-p { white-space: pre-line; overflow-wrap: break-word; text-wrap: balance; text-align: center; font: var(--weight) calc(var(--size) * var(--u)) / 1.34 var(--font); letter-spacing: -0.02em; color: var(--color); text-shadow: 0 0.03em 0.14em rgb(0 0 0 / calc(var(--shadow) * 1%)), 0 0 0.5em rgb(0 0 0 / calc(var(--shadow) * 0.6%)); }
+p { white-space: pre-wrap; overflow-wrap: break-word; text-wrap: balance; text-align: center; font: var(--weight) calc(var(--size) * var(--u)) / 1.34 var(--font); letter-spacing: -0.02em; color: var(--color); text-shadow: 0 0.03em 0.14em rgb(0 0 0 / calc(var(--shadow) * 1%)), 0 0 0.5em rgb(0 0 0 / calc(var(--shadow) * 0.6%)); }
 /* 테두리를 글자 뒤에 칠하면 text-shadow가 그려지지 않는 브라우저가 있다 */
 .edged { text-shadow: none; filter: drop-shadow(0 0.03em 0.07em rgb(0 0 0 / calc(var(--shadow) * 1%))) drop-shadow(0 0 0.25em rgb(0 0 0 / calc(var(--shadow) * 0.6%))); -webkit-text-stroke: calc(var(--stroke) * 0.02em) var(--strokeColor); paint-order: stroke fill; }
 p .mvt-piece { position: relative; max-width: 100%; white-space: pre-wrap; }

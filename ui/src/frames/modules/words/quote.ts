@@ -33,7 +33,7 @@ export const quote = template({
 .mark { height: 0.78em; fill: var(--accentColor); margin-bottom: 0.42em; }
 .middle .mark { margin-inline: auto; }
 .said { font-family: var(--font); font-weight: 700; line-height: 1.34; letter-spacing: -0.03em; }
-.say { overflow-wrap: normal; text-wrap: balance; }
+.say { white-space: pre-wrap; overflow-wrap: normal; text-wrap: balance; }
 b { font-weight: inherit; color: var(--accentColor); }
 .who { margin-top: 1.5em; font-family: var(--smallFont); font-size: 0.42em; font-weight: 500; opacity: 0.72; }`,
   js: stars,

@@ -23,6 +23,7 @@ test('expressions', () => {
     "'+3%' < 0 || '-5%' == '-5%'": true,
     'stats | rows: name, value, change | limit: 1': [{ name: '손님', value: '12', change: '+3%' }],
     'stats | lines | count': 2,
+    'stats | lines: true': ['손님 | 12 | +3%', '', ' 잔 | 7'],
     "tags | list | join: ' · ' | upper": 'A · B · C',
     '(stats | lines | count) > 1 ? "여럿" : "하나"': '여럿',
     'title.constructor': undefined,

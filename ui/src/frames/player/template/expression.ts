@@ -96,7 +96,8 @@ const cells = (line: unknown) =>
 
 // `names` are the arguments as they are written.
 const filters: Record<string, (value: unknown, given: unknown[], names: string[]) => unknown> = {
-  lines: listOf,
+  // With an argument, also blank lines, and spaces at their ends.
+  lines: (value, [all]) => (all ? textOf(value).replace(/\n$/, '').split('\n') : listOf(value)),
   rows: (value, _, names) =>
     listOf(value).map(line => {
       const row = cells(line)
