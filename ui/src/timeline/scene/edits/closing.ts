@@ -43,6 +43,16 @@ function cutTo(clip: Clip, from: number, to: number, fps: number): Clip {
 export const endedAt = (clip: Clip, end: number, fps: number): Clip | null =>
   clip.end_frame <= end ? clip : clip.start_frame < end ? cutTo(clip, clip.start_frame, end, fps) : null
 
+// Linked clips that are never there at the same time go their own ways.
+function apart(clips: readonly Clip[]): Clip[][] {
+  const parts: Clip[][] = []
+  for (const clip of [...clips].sort((a, b) => a.start_frame - b.start_frame)) {
+    const last = parts.at(-1)
+    if (last && clip.start_frame <= lastOf(last)) last.push(clip)
+    else parts.push([clip])
+  }
+  return parts
+}
 // Shortens clips by the stretches that they cover together. Each plays on in one piece, so that they stay in time, and
 // ends earlier. If the first begins within a stretch, that beginning is cut off, except that of a sound without a picture.
 // Nothing may be left of a clip.
@@ -53,6 +63,12 @@ export function shortened(
   at = closing(stretches),
 ): (Clip | null)[] {
   const [first, last] = [startOf(clips), lastOf(clips)]
+  const parts = apart(clips)
+  if (parts.length > 1) {
+    const next = new Map<Clip, Clip | null>()
+    for (const part of parts) shortened(part, stretches, fps, at).forEach((clip, index) => next.set(part[index]!, clip))
+    return clips.map(clip => next.get(clip)!)
+  }
   const within = clips.every(isSound) ? undefined : stretchAt(stretches, first)
   const start = within ? Math.min(within[1], last) : first
   const by = at(first) - start

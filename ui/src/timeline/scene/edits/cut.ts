@@ -113,7 +113,13 @@ export function trimReach(
   }
   return [Math.min(0, least), Math.max(0, most)]
 }
-const leads = (scene: Scene, id: string) => !scene.tracks.some(clip => clip.id === id && isSpoken(clip))
+// What follows never moves along with captions of speech, nor with titles that are linked to a film: they would part from it.
+function leads(scene: Scene, id: string): boolean {
+  const clip = scene.tracks.find(clip => clip.id === id)
+  if (!clip || isSound(clip) || timeOf(scene, [clip]) === 'film') return true
+  const isTied = (other: Clip) => other !== clip && !isSound(other) && other.link_id === clip.link_id
+  return !isSpoken(clip) && !(clip.link_id && scene.tracks.some(isTied))
+}
 export const rippleReach = (scene: Scene, id: string, edge: Trim['edge'], lengthOf: LengthOf) =>
   trimReach(scene, id, edge, lengthOf, leads(scene, id) ? everything : nothing)
 // Fails if a lock holds the clip.

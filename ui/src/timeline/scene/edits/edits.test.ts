@@ -715,6 +715,7 @@ const match = scene(
   sound('again', 500, 900, { source_offset: 0, params: { media_id: 'song' } }),
 )
 const voices = 'A1 voice 1 12-300, '
+const section = { screen_id: 'screen-1' }
 test.each<[string, Scene, Edit, string]>([
   [
     'captions stay with a voice that goes on when its clip gets faster',
@@ -787,6 +788,30 @@ test.each<[string, Scene, Edit, string]>([
     match,
     remove(['b'], { ripple: true }),
     'V2 0:0 50-300, 1:0 300-600 · V1 a 0-300, c 300-600 · A1 song 0-500, again 500-600',
+  ],
+  [
+    'where a film is seen in another lane, there is no gap to close',
+    scene(film('a', 0, 60), film('b', 120, 180), film('over', 50, 150, { layer: 2 })),
+    closeGaps(),
+    'V2 over 50-150 · V1 a 0-60, b 120-180',
+  ],
+  [
+    'a title stays in the film when the one that it is linked to comes nearer',
+    scene(film('a', 0, 60), film('b', 120, 180, { link_id: 'x' }), title('words', 5, 35, { link_id: 'x' })),
+    closeGaps(),
+    'V2 words 0-30 · V1 a 0-60, b 60-120',
+  ],
+  [
+    'a film stays when a title that is linked to it gets longer',
+    scene(film('a', 0, 60, { link_id: 'x' }), film('b', 60, 120), title('words', 20, 50, { link_id: 'x' })),
+    trim('words', { edge: 'start', by: -10, ripple: true }, ten),
+    'V2 words 10-50 · V1 a 0-60, b 60-120',
+  ],
+  [
+    'a text of a template changes places without the rest of its section',
+    scene(...[0, 60].flatMap(at => [film(`${at}`, at, at + 60, section), title(`on ${at}`, at, at + 60, section)])),
+    reorder(['on 60'], 0),
+    'V2 on 60 0-60, on 0 60-120 · V1 0 0-60, 60 60-120',
   ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)

@@ -1,9 +1,10 @@
 // Removes clips and closes gaps.
 import { isCaption, isSound, isSpoken, linkedWith, mapClips, startOf, together } from '../clips'
-import { laneKey, lanesOf, type Lane } from '../lanes'
+import { isFilm, laneKey, lanesOf, type Lane } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
 import { joined, type Stretch } from '../stretches'
 import type { Clip, Edit, Scene, Screen } from '../scene'
+import { shift } from './along'
 import { closing, marksMoved } from './closing'
 import { withFile } from './media'
 import { move } from './place'
@@ -105,12 +106,13 @@ function timeIn(scene: Scene, lane: string): Time {
   if (own.some(isSpoken)) return null
   return 2 * own.filter(clip => story.has(clip)).length > own.length ? 'film' : lane
 }
-// Returns the gaps, including the time before the first clip.
+// Returns the gaps, including the time before the first clip. In the film, nothing is seen there except titles.
 export function gapsIn(scene: Scene, time: Time): Stretch[] {
-  const filled =
-    time === 'film'
-      ? storyOf(scene).map(({ start, end }): Stretch => [start, end])
-      : scene.tracks.flatMap((clip): Stretch[] => (laneKey(clip) === time ? [[clip.start_frame, clip.end_frame]] : []))
+  const isIn = (clip: Clip) => (time === 'film' ? isFilm(clip) : laneKey(clip) === time)
+  const filled = [
+    ...(time === 'film' ? storyOf(scene).map(({ start, end }): Stretch => [start, end]) : []),
+    ...scene.tracks.flatMap((clip): Stretch[] => (isIn(clip) ? [[clip.start_frame, clip.end_frame]] : [])),
+  ]
   return joined(filled).map(([from], at, all) => [all[at - 1]?.[1] ?? 0, from])
 }
 // Clips above a gap are moved, not removed. Gaps between the sounds of films are closed together with the pictures, if
@@ -180,7 +182,9 @@ export const reorder =
     const isHeld = heldIn(scene)
     const held = scene.tracks.find(clip => ways.get(clip.id) && isHeld(clip))
     if (held) throw lockFault(scene, held)
-    return rearranged(scene, ways)
+    // In a film from a template, the rest of a section doesn't belong to one of its clips.
+    const isPart = (clip: Clip) => story.some(({ clips }) => clips.length > 1 && clips.includes(clip))
+    return changed.some(isPart) ? shift(scene, ways) : rearranged(scene, ways)
   }
 
 // Moves films or pictures that lie side by side along their lane. Where others are in the way, they change places with

@@ -3,6 +3,7 @@ import { isSound } from '../clips'
 import { isFilm, laneKey, laneKind } from '../lanes'
 import type { Clip, Scene } from '../scene'
 import { meets, withLayer } from './place'
+import { shifted } from './shift'
 import { withEnds } from './source'
 
 // Moves a clip to the nearest lane above in which it has room, or to a new one. It stays below everything else that is
@@ -33,11 +34,15 @@ function movedIn(before: Scene, after: Scene): Clip[] {
     return was?.start_frame !== start_frame || was.end_frame !== end_frame || was.layer !== layer
   })
 }
-// Clips that would begin before the film lose their beginning.
+// Clips that would begin before the film lose their beginning, or begin with it if nothing would be left.
 const withinFilm = ({ tracks, ...scene }: Scene): Scene => ({
   ...scene,
-  tracks: tracks.flatMap(clip =>
-    clip.start_frame >= 0 ? clip : clip.end_frame > 0 ? withEnds(clip, 0, clip.end_frame, scene.fps) : [],
+  tracks: tracks.map(clip =>
+    clip.start_frame >= 0
+      ? clip
+      : clip.end_frame > 0
+        ? withEnds(clip, 0, clip.end_frame, scene.fps)
+        : shifted(clip, -clip.start_frame),
   ),
 })
 // Returns the clips that lie on others of their lane because of those that have moved, the topmost first.
