@@ -4,19 +4,19 @@ import { endedAt, isSong } from '../scene/edits/closing'
 import { trim } from '../scene/edits/cut'
 import { placeClips } from '../scene/edits/place'
 import { shifted } from '../scene/edits/shift'
-import { withEnds, type LengthOf } from '../scene/edits/source'
+import { reach, withEnds, type LengthOf } from '../scene/edits/source'
 import { seenEnd } from '../scene/edits/story'
 import type { Clip, Edit, Scene } from '../scene/scene'
 
 type Span = Pick<Clip, 'start_frame' | 'end_frame'>
 
-// Titles stay over the pictures that they belong to, and as long as there is room.
-function above(title: Clip, was: Span, is: Span, fps: number): Clip {
+// Titles stay over the pictures that they belong to, and as long as there is room. So do films, as far as they reach.
+function above(title: Clip, was: Span, is: Span, fps: number, lengthOf: LengthOf): Clip {
   const [length, room] = [title.end_frame - title.start_frame, is.end_frame - is.start_frame]
   const offset = Math.max(0, Math.min(title.start_frame - was.start_frame, room - length))
   const next = shifted(title, is.start_frame + offset - title.start_frame)
   const end = title.end_frame === was.end_frame ? is.end_frame : Math.min(is.end_frame, next.end_frame)
-  return withEnds(next, next.start_frame, end, fps)
+  return withEnds(next, next.start_frame, Math.min(end, Math.max(next.end_frame, reach(next, fps, lengthOf).end)), fps)
 }
 
 // Returns the first and last picture that a title belongs to: the one that it is mostly over, or several that follow each
@@ -72,7 +72,7 @@ export const montage =
       const [from, to] = [moved.get(first?.id ?? ''), moved.get(last?.id ?? '')]
       if (!first || !last || !from || !to) return []
       const span = (a: Clip, b: Clip): Span => ({ start_frame: a.start_frame, end_frame: b.end_frame })
-      return above(title, span(first, last), span(from, to), scene.fps)
+      return above(title, span(first, last), span(from, to), scene.fps, lengthOf)
     })
     const gone = new Set([...moved.keys(), ...titles.map(({ id }) => id)])
     const rest = { ...scene, tracks: scene.tracks.filter(({ id }) => !gone.has(id)) }
