@@ -19,7 +19,8 @@ function restsIn({ tracks }: Scene, { start_frame: start, end_frame: end }: Scre
   const frames = tracks.flatMap(clip =>
     isSound(clip) ? [] : [clip.start_frame, clip.end_frame, ...clip.keyframes.map(({ frame }) => frame)],
   )
-  const changes = [...new Set([start, end, ...frames])].filter(frame => start <= frame && frame <= end)
+  // Keys can lie between frames.
+  const changes = [...new Set([start, end, ...frames.map(Math.round)])].filter(frame => start <= frame && frame <= end)
   return changes
     .sort((a, b) => a - b)
     .slice(1)
