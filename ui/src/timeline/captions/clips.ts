@@ -37,10 +37,11 @@ export function spokenIn(clip: Clip, fps: number): Spoken[] {
     return spread(texts, { from: clip.start_frame, to: clip.end_frame, speech })
   const zero = clip.start_frame - (clip.source_offset ?? 0) * fps
   const at = (seconds: number) => zero + seconds * fps
-  return texts.map((text, index) => {
+  const words = texts.map((text, index) => {
     const [from, to = times[index + 1]?.[0]] = times[index]!
     return { text, from: at(from!), to: to === undefined ? clip.end_frame : at(to), speech }
   })
+  return clip.source_offset ? words.filter(({ to }) => to > clip.start_frame + 0.5) : words // the rest is said before it
 }
 
 // Returns the clip with different words.
@@ -88,7 +89,7 @@ export function captionOf(
   const follows = next ? Math.round(next[0]!.from) : total_frames
   const end = Math.ceil(line.at(-1)!.to - 1e-3)
   const until = follows - end < soon * fps ? follows : Math.max(end, start + Math.round(least * fps))
-  const fresh = newClip('anim-plugin', captionModule, '', start, Math.max(start + 1, Math.min(until, follows)))
+  const fresh = newClip('anim-plugin', captionModule, '', start, Math.min(until, follows))
   const { id, start_frame, end_frame } = fresh
   return telling(like ? { ...like, id, start_frame, end_frame, keyframes: [] } : { ...fresh, layer }, line, fps)
 }
