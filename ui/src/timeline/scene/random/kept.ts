@@ -2,7 +2,7 @@
 import { spokenIn } from '../../captions/clips'
 import { same } from '../merge'
 import type { Clip, Scene } from '../scene'
-import { told, type Done } from './done'
+import { lane, told, type Done } from './done'
 import { frameOf } from './playing'
 
 const meets = (a: Clip, b: Clip) => a.start_frame < b.end_frame && b.start_frame < a.end_frame
@@ -11,24 +11,25 @@ const isMusic = ({ sound, params }: Clip) => sound?.role === 'bgm' || params.med
 // Returns by how many frames each word of a caption is away from where it is heard. Each word is the second of its file.
 function ways(caption: Clip, { tracks, fps }: Scene): Map<string, number> {
   const voices = tracks.filter(
-    ({ kind, params }) => kind === 'audio' && params.media_id === caption.params.speech && !params.reverse,
+    ({ kind, muted, params }) =>
+      kind === 'audio' && !muted && params.media_id === caption.params.speech && !params.reverse,
   )
   const isAt = (voice: Clip) => voice.start_frame < caption.end_frame && caption.start_frame < voice.end_frame
   if (voices.some((voice, at) => isAt(voice) && voices.slice(at + 1).some(one => isAt(one) && meets(one, voice))))
     return new Map() // it may belong to either of them
   return new Map(
-    spokenIn(caption, fps).flatMap(({ text, from }) => {
-      if (from >= caption.end_frame) return [] // in the other half of one that was split
-      const second = parseFloat(text)
+    spokenIn(caption, fps).flatMap(({ text, from, to }) => {
+      const second = parseFloat(text) + 0.2 // in the middle of the word
+      const wayTo = (frame: number) => Math.max(0, from - frame, frame - to)
       const own = voices.filter(
         ({ source_offset: first = 0, source_span: span = 0 }) => first <= second && second <= first + span,
       )
-      return own.length ? [[text, Math.min(...own.map(voice => Math.abs(frameOf(voice, second, fps) - from)))]] : []
+      return own.length ? [[text, Math.min(...own.map(voice => wayTo(frameOf(voice, second, fps))))]] : []
     }),
   )
 }
 
-export function* kept({ before, after, named, trades }: Done): Generator<string> {
+export function* kept({ before, after, named, trades, joins }: Done): Generator<string> {
   if (!named || before.fps !== after.fps) return
   const now = new Map(after.tracks.map(clip => [clip.id, clip]))
   const old = new Set(before.tracks.map(({ id }) => id))
@@ -36,20 +37,22 @@ export function* kept({ before, after, named, trades }: Done): Generator<string>
   const files = new Set(meant.map(({ params }) => params.media_id))
   for (const clip of before.tracks) {
     const is = now.get(clip.id)
-    if (!is && !isMusic(clip) && !meant.some(one => meets(one, clip))) yield `${told(clip)} has gone`
+    const isUnknown = !!clip.params.speech && !ways(clip, before).size
+    if (!is && !isMusic(clip) && !isUnknown && !meant.some(one => meets(one, clip))) yield `${told(clip)} has gone`
     if (!is || named.has(clip.id)) continue
-    if (clip.params.speech && !clip.locked && !trades && !same(clip, is)) {
+    if (clip.params.speech && !clip.locked && !clip.link_id && !trades && !same(clip, is)) {
       const was = ways(clip, before)
       for (const [word, way] of ways(is, after))
         if (was.get(word)! < 2 && way > 0.2 * after.fps)
           yield `“${word}” in ${told(is)} is ${way.toFixed(1)} frames away from where it is heard`
     }
-    if (isMusic(clip) && !clip.params.reverse && !files.has(clip.params.media_id)) {
+    const isPushed = after.tracks.some(one => named.has(one.id) && lane(one) === lane(clip))
+    if (isMusic(clip) && !clip.params.reverse && !clip.link_id && !files.has(clip.params.media_id) && !isPushed) {
       const end = (is.source_offset ?? 0) + is.source_span!
       const goesOn = (one: Clip) =>
         one.params.media_id === is.params.media_id && Math.abs((one.source_offset ?? 0) - end) < 0.1
       const piece = after.tracks.find(one => !old.has(one.id) && goesOn(one))
-      if (piece) yield `${told(clip)} has been cut at ${piece.start_frame}`
+      if (piece && !joins) yield `${told(clip)} has been cut at ${piece.start_frame}`
       if (clip.source_offset !== is.source_offset) yield `${told(clip)} has lost its beginning`
     }
   }

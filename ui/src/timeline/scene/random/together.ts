@@ -18,8 +18,12 @@ const isCard = (clip: Clip) =>
 function cardsOf({ tracks }: Scene): Clip[] {
   const all = tracks.filter(isCard)
   const end = Math.max(...all.map(({ end_frame }) => end_frame))
+  const above = (clip: Clip) => all.filter(card => card.layer > clip.layer && isWithin(card, clip))
   // A background that lies under several cards carries nothing.
-  const isGround = (clip: Clip) => clip.kind !== 'media' && 2 * length(clip) > end
+  const isGround = (clip: Clip) =>
+    clip.kind !== 'media' &&
+    2 * length(clip) > end &&
+    2 * above(clip).reduce((sum, card) => sum + length(card), 0) > length(clip)
   return all.every(isGround) ? all : all.filter(clip => !isGround(clip))
 }
 // Returns the clips that carry the film: the lowest lane with films or pictures, or else with cards, and whatever is seen
@@ -33,8 +37,10 @@ function carrying(cards: readonly Clip[]): Clip[] {
 }
 
 export function* parted({ before, after, trades, named: wanted }: Done): Generator<string> {
-  if (!wanted || before.fps !== after.fps) return
   const { tracks } = before
+  // What a template has put into a section doesn't follow one of its clips to another.
+  const isMade = tracks.some(({ screen_id }) => screen_id)
+  if (!wanted || before.fps !== after.fps || (trades && isMade)) return
   const now = new Map(after.tracks.map(clip => [clip.id, clip]))
   const goesWith = (clip: Clip, other: Clip) => {
     const [a, b] = [now.get(clip.id), now.get(other.id)]
@@ -57,7 +63,7 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
   const heardUnder = (clip: Clip) => (isCaption(clip) ? tracks.filter(one => isSound(one) && meets(one, clip)) : [])
   const isSpeech = (clip: Clip) => !isMusic(clip) && !clip.muted && clip.sound?.role !== 'sfx'
   const saidUnder = (clip: Clip) =>
-    heardUnder(clip).filter(one => isSpeech(one) || clip.params.speech === one.params.media_id)
+    heardUnder(clip).filter(one => (clip.params.speech ? clip.params.speech === one.params.media_id : isSpeech(one)))
   // An edit may do anything with the clips that it is about, and their captions.
   const isNamed = (clip: Clip) => wanted.has(clip.id) || heardUnder(clip).some(({ id }) => wanted.has(id))
   const held = new Set(tracks.flatMap(({ locked, link_id }) => (locked && link_id ? link_id : [])))
@@ -68,7 +74,9 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
   const cards = cardsOf(before)
   const story = carrying(cards)
   const lanes = new Set(
-    tracks.flatMap(clip => (wanted.has(clip.id) && (trades || !story.includes(clip)) ? lane(clip) : [])),
+    tracks.flatMap(clip =>
+      wanted.has(clip.id) && (trades || !story.includes(clip)) ? [lane(clip), lane(now.get(clip.id) ?? clip)] : [],
+    ),
   )
   const links = new Set(tracks.flatMap(clip => (clip.link_id && lanes.has(lane(clip)) ? clip.link_id : [])))
   const isApart = (clip: Clip, picture: Clip) =>
@@ -82,7 +90,8 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
     return !!is && isSound(is) && after.tracks.some(one => lane(one) === lane(is) && one.end_frame === is.start_frame)
   }
   const place = (clip: Clip) => (now.has(clip.id) ? `is at ${now.get(clip.id)!.start_frame} now` : 'has gone')
-  for (const clip of free.filter(clip => !isMusic(clip) && !saidUnder(clip).length && !waits(clip))) {
+  const isSaid = (clip: Clip) => !!clip.params.speech || heardUnder(clip).length > 0
+  for (const clip of free.filter(clip => !isMusic(clip) && !isSaid(clip) && !waits(clip))) {
     // If it was over several pictures, it may go with any of them.
     const under = cards.filter(card => (isSound(clip) || card.layer < clip.layer) && isWithin(clip, card))
     const picture = under.find(one => story.includes(one) && free.includes(one) && isWhole(one))
@@ -105,13 +114,13 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
       yield `${told(caption)} ${place(caption)}, but ${told(voice)}, which says it, ${place(voice)}`
   }
 
-  const isTied = ({ kind, link_id }: Clip) => !!link_id && kind !== 'media' && kind !== 'audio' // by the user
+  const isTied = ({ kind, link_id }: Clip) => !!link_id && kind !== 'media' // sounds of films, and what the user has linked
   for (const [name, clips] of lanesIn(before)) {
     if (lanes.has(name)) continue
     // What belongs to sounds can't always stay beside each other, and what is locked may be in the way.
-    const own = clips.filter(clip => free.includes(clip) && !(isSound(clip) && clip.link_id) && !saidUnder(clip).length)
+    const own = clips.filter(clip => free.includes(clip) && !(isSound(clip) && clip.link_id) && !isSaid(clip))
     const places = new Set(own.flatMap(({ id }) => (now.has(id) ? lane(now.get(id)!) : [])))
-    if (places.size > 1 && !trades && !clips.some(clip => isHeld(clip) || isTied(clip)))
+    if (places.size > 1 && !trades && !isMade && !clips.some(clip => isHeld(clip) || isTied(clip)))
       yield `the clips of ${name} are in several lanes now`
   }
 }
