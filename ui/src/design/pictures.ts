@@ -17,13 +17,14 @@ import { isWhole } from './picture/whole'
 export const isPicture = (file: File) => file.type.startsWith('image/')
 
 // Keeps a picture for the design. Refuses what nothing would be seen of.
-export async function keepPicture(file: File): Promise<{ hash: string; size: Point }> {
+export async function keepPicture(file: File) {
   const bytes = await file.arrayBuffer()
   const broken = `${file.name}: 파일이 중간에 끊겨 그림을 읽을 수 없습니다. 원본을 다시 받아 넣어 보세요`
   if (!isWhole(bytes)) throw broken
   const { hash } = await files.keepPicture(bytes)
   const { size } = await openPicture(await imageUrl(hash)).catch(() => Promise.reject(broken))
-  return { hash, size } // pictures may be stored lying on their side
+  const paint = { kind: 'image', asset: hash, name: file.name.replace(/\.\w+$/, '').slice(0, 200) } as const
+  return { paint, size } // pictures may be stored lying on their side
 }
 
 // Adds a rectangle for each picture, in the picture's size but never larger than its frame or the visible area.
@@ -44,7 +45,7 @@ export async function putPictures(list: readonly File[], at?: Point) {
     const commands: Command[] = []
     for (const [index, file] of pictures.entries()) {
       const {
-        hash,
+        paint,
         size: [w, h],
       } = await keepPicture(file)
       const scale = Math.min(1, around.w / w, around.h / h)
@@ -60,8 +61,8 @@ export async function putPictures(list: readonly File[], at?: Point) {
             from: [Math.round(x - dx) + step, Math.round(y - dy) + step],
             to: [Math.round(x + dx) + step, Math.round(y + dy) + step],
           }),
-          name: file.name.replace(/\.\w+$/, '').slice(0, 200),
-          fills: [{ kind: 'image', asset: hash }],
+          name: paint.name,
+          fills: [paint],
         } as Extract<Command, { op: 'add' }>['node'],
       })
     }

@@ -28,7 +28,8 @@ interface PaintKinds {
   radial: Ramped
   angular: Ramped
   diamond: Ramped
-  image: { asset: string; fit?: 'cover' | 'contain' | 'tile'; zoom?: number; at?: Pair } // `at`: always visible
+  // `name` is the file's. `at` is always visible.
+  image: { asset: string; name?: string; fit?: 'cover' | 'contain' | 'tile'; zoom?: number; at?: Pair }
   pattern: { node: string; zoom?: number; gap?: Pair; shift?: 'none' | 'rows' | 'columns' }
 }
 export type Paint = { [K in keyof PaintKinds]: Readonly<{ kind: K } & Painted & PaintKinds[K]> }[keyof PaintKinds]
@@ -329,6 +330,7 @@ export const paints: TablesOf<PaintKinds, Painted> = {
   diamond: ramped(middle, [1, 0.5]),
   image: {
     asset: row('이미지 해시', { is: 'text', max: 64, like: /^[0-9a-f]{64}$/ }),
+    name: row('파일 이름', words(200), ''),
     fit: row('맞춤', choice('cover', 'contain', 'tile'), 'cover'),
     zoom: row('배율', number(0.001, 1000, 'share'), 1),
     at: row('보이는 점', pair(share), middle),
