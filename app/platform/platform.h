@@ -26,7 +26,7 @@ struct FileQuestion {
     std::string title;
     std::vector<FileFilter> filters = {};
     std::string name = {};              // the suggested name, for saving
-    std::filesystem::path folder = {};  // where the dialog starts
+    std::filesystem::path folder = {};  // where the dialog starts, if it exists
     enum Kind : uint8_t { Open, OpenMany, Save, Folder } kind = Open;
     std::string window = "main";
 };
@@ -107,6 +107,9 @@ class Platform {
 
     // Waits for the user, so never call it on the main thread. Returns nothing if cancelled.
     std::vector<std::filesystem::path> ask_for_files(const FileQuestion& question);
+    // Where dialogs start otherwise: where files were last chosen, dropped or copied.
+    std::filesystem::path folder() const;
+    void set_folder(std::filesystem::path folder);
     // Keeps files that were dropped on a page, pasted or chosen for it, until there are others.
     void keep_files(std::vector<std::filesystem::path> files);
     // Answers the next question for a file with one of those, if it comes soon. Files can be offered
@@ -178,9 +181,10 @@ class Platform {
   private:
     mutable std::mutex pages_lock_;
     std::map<std::string, std::string> pages_;
-    std::mutex answers_lock_;
+    mutable std::mutex answers_lock_;
     std::deque<std::vector<std::filesystem::path>> answers_;
     std::vector<std::filesystem::path> kept_, offered_;
+    std::filesystem::path folder_;
     std::chrono::steady_clock::time_point offered_at_;
 };
 

@@ -158,10 +158,13 @@ TEST(Shell, TheMainWindowOpensAsItWasLeft) {
     Shell shell;
     shell.ask("set_window_size", R"({"width":1300.4,"height":1e9})");
     shell.ask("set_background", R"({"color":"#f0f1f2"})");
+    shell.platform->set_folder("/where/files/were/chosen");
     save_window(*shell.platform);
+    shell.platform->set_folder("");
     WindowSettings main = {.label = "main", .title = "", .page = "/", .min_width = 1400};
     restore_window(*shell.platform, main);
     EXPECT_THAT((std::array{main.width, main.height, int(main.color)}), ElementsAre(1400, 8192, 0xf0f1f2));
+    EXPECT_EQ(shell.platform->folder(), "/where/files/were/chosen");
 }
 
 TEST(Shell, OpensWebAddressesOnly) {

@@ -171,6 +171,14 @@ void on_response(GtkNativeDialog* dialog, int response, gpointer data) {
     (*give)(std::move(files));
 }
 
+fs::path first_folder(std::initializer_list<fs::path> folders) {
+    std::error_code error;
+    for (const fs::path& folder : folders) {
+        if (fs::is_directory(folder, error)) return folder;
+    }
+    return g_get_home_dir();
+}
+
 }  // namespace
 
 std::vector<fs::path> GtkPlatform::show_file_dialog(const FileQuestion& question) {
@@ -187,13 +195,12 @@ std::vector<fs::path> GtkPlatform::show_file_dialog(const FileQuestion& question
         gtk_file_chooser_set_select_multiple(chooser, question.kind == FileQuestion::OpenMany);
         if (question.kind == FileQuestion::Save)
             gtk_file_chooser_set_current_name(chooser, question.name.c_str());
-        GFile* folder = g_file_new_for_path((question.folder.empty() ? folder_ : question.folder).c_str());
-        gtk_file_chooser_set_current_folder(chooser, folder, nullptr);
-        g_object_unref(folder);
+        GFile* start = g_file_new_for_path(first_folder({question.folder, folder()}).c_str());
+        gtk_file_chooser_set_current_folder(chooser, start, nullptr);
+        g_object_unref(start);
         gtk_native_dialog_set_modal(GTK_NATIVE_DIALOG(dialog), true);
         GiveFiles take = [this, question, give = std::move(give)](std::vector<fs::path> files) {
-            const fs::path folder = files.empty() ? fs::path() : files[0].parent_path();
-            if (question.kind != FileQuestion::Folder && !folder.empty()) folder_ = folder;
+            if (question.kind != FileQuestion::Folder && !files.empty()) set_folder(files[0].parent_path());
             give(std::move(files));
         };
         g_signal_connect(dialog, "response", G_CALLBACK(on_response), new GiveFiles(std::move(take)));

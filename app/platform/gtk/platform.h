@@ -98,8 +98,7 @@ class GtkPlatform final : public Platform {
     struct {
         std::string session, window;  // there is no preview while `window` is empty
     } preview_;
-    std::filesystem::path folder_ = g_get_home_dir();  // where dialogs start: where the last file was chosen
-    std::string permission_;                           // for the next window that is to come to the front
+    std::string permission_;  // for the next window that is to come to the front
     std::thread::id main_thread_ = std::this_thread::get_id();
     GMainLoop* loop_ = g_main_loop_new(nullptr, false);
     int exit_code_ = 0;
