@@ -6,7 +6,18 @@ using Files = std::vector<std::filesystem::path>;
 
 void Platform::keep_files(Files files) {
     std::lock_guard guard(answers_lock_);
+    if (!files.empty()) folder_ = files[0].parent_path();
     kept_ = std::move(files);
+}
+
+std::filesystem::path Platform::folder() const {
+    std::lock_guard guard(answers_lock_);
+    return folder_;
+}
+
+void Platform::set_folder(std::filesystem::path folder) {
+    std::lock_guard guard(answers_lock_);
+    folder_ = std::move(folder);
 }
 
 bool Platform::offer_kept(size_t index) {
