@@ -77,6 +77,7 @@ StageResult<T> ask_stage(StageBridge& bridge,
 struct FrameAt {
     int64_t frame = 0;
     std::optional<uint64_t> revision = {};
+    bool transparent = false;  // without the film's background
 };
 using FrameSelector = std::variant<FrameAt, double>;  // the alternative is a time in seconds
 

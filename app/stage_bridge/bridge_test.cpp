@@ -164,6 +164,10 @@ TEST_F(Viewer, GivesFramesAsPictures) {
     const uint64_t revision = stage.session->snapshot()->revision;
     EXPECT_EQ(frame(FrameAt{0, revision}, 0.25), "\x89PNG");
     EXPECT_EQ(frame(3.99, 1), "\x89PNG");
+    for (const bool transparent : {false, true}) {
+        const auto drawn = stage_request_pixels(stage.app, FrameAt{0, revision, transparent}, false, 0.25);
+        EXPECT_EQ(drawn.value().pixels.get()[3], transparent ? 0 : 255);
+    }
     EXPECT_THAT(frame(FrameAt{0, revision - 1}, 1), HasSubstr("stale_revision"));
     EXPECT_THAT(frame(FrameAt{120}, 1), HasSubstr("120번 프레임은 문서 밖이다(0~119)"));
     EXPECT_THAT(frame(-1.0, 1), HasSubstr("시각 -1은 쓸 수 없다"));

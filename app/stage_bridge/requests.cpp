@@ -152,7 +152,7 @@ StageResult<int64_t> select_frame(const DrawingThreadState& state, const FrameSe
         return fail(StageThreadError{fill("시각 {}은 쓸 수 없다", *seconds), "bad_request",
                                      "0 이상의 유한한 초를 주세요."});
     }
-    const auto& [frame, revision] = std::get<FrameAt>(at);
+    const auto& [frame, revision, _] = std::get<FrameAt>(at);
     // A document with errors isn't refused here, because its revision is right. Drawing it reports the error.
     if (revision && state.info.revision != revision) {
         return fail(StageThreadError{"그리기 전에 문서가 변경되었습니다.", "stale_revision",
@@ -170,8 +170,11 @@ StageResult<SelectedFrame> render_selected_frame(DrawingThreadState& state, cons
     const int64_t frame = TRY(select_frame(state, at));
     PreparedDocument& document = *TRY(document_at_frame(state, frame));
     const bool small = !final_quality && scale < 1;  // drafts can be drawn at their final size
-    const auto scene =
+    auto scene =
         small ? build_frame_scene(document, frame, scale) : plan_frame_scene(document, frame, final_quality);
+    if (const auto* wanted = std::get_if<FrameAt>(&at); scene && wanted) {
+        scene->frame.transparent = wanted->transparent;
+    }
     return SelectedFrame{TRY(draw_scene(renderer, scene)), small ? scale : 1};
 }
 

@@ -39,13 +39,13 @@ Answer<T> draw_at(Caller& caller, uint64_t revision,
     return *std::move(drawn);
 }
 
-// `side` is the size in which the picture will be shown, in pixels.
+// `side` is the size in which the picture will be shown, in pixels. A clear one has no background.
 Answer<PageBytes> stage_scene_thumbnail(Caller& caller, uint64_t revision, int64_t frame,
-                                        std::optional<double> side) {
+                                        std::optional<double> side, std::optional<bool> clear) {
     const double wanted = std::clamp(side.value_or(thumbnail_side), 1.0, max_thumbnail_side);
     std::string picture = TRY(draw_at<std::string>(caller, revision, [&](const Project& project) {
         const double whole = std::max(project.width, project.height);
-        return stage_request_frame(caller.app, FrameAt{frame, revision}, false,
+        return stage_request_frame(caller.app, FrameAt{frame, revision, clear.value_or(false)}, false,
                                    std::min(wanted / whole, 1.0));
     }));
     return PageBytes{.type = "image/png", .head = std::move(picture)};
@@ -67,7 +67,7 @@ Answer<JsonText> stage_rgb_histogram(Caller& caller, uint64_t revision, int64_t 
 }
 
 constexpr CommandRow rows[] = {
-    row<stage_scene_thumbnail, "revision", "frame", "side">("stage_scene_thumbnail"),
+    row<stage_scene_thumbnail, "revision", "frame", "side", "clear">("stage_scene_thumbnail"),
     row<stage_rgb_histogram, "revision", "frame">("stage_rgb_histogram"),
 };
 

@@ -69,11 +69,10 @@ class Preview {
 }
 export const preview = new Preview()
 
-// Returns the current frame for a dialog, in the size in which it is shown.
-export async function stillUrl(width: number): Promise<string | null> {
+// Returns the current frame for a dialog, in the size in which it is shown. A clear one has no background.
+export async function stillUrl(width: number, clear: boolean): Promise<string | null> {
   const side = Math.ceil(width * devicePixelRatio)
-  const bytes = await call('stage_scene_thumbnail', { revision: film.revision, frame: player.frame, side }).catch(
-    () => null,
-  )
+  const args = { revision: film.revision, frame: player.frame, side, clear }
+  const bytes = await call('stage_scene_thumbnail', args).catch(() => null)
   return bytes?.byteLength ? URL.createObjectURL(new Blob([bytes], { type: 'image/png' })) : null
 }

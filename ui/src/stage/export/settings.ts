@@ -1,7 +1,6 @@
 // Export settings as users see them.
 import type { Range } from '../../film/document/document'
 
-// Transparent ones leave the film's background colour out.
 export const formats = [
   ['mp4', 'MP4 · H.264', '.mp4'],
   ['hevc', 'MP4 · H.265', '.mp4'],
@@ -14,6 +13,8 @@ export const formats = [
 ] as const
 export type Format = (typeof formats)[number][0]
 export const extension = (format: Format) => formats.find(([name]) => name === format)![2]
+// Leaves the film's background colour out.
+export const isClear = (format: Format) => format === 'prores4444' || format === 'png_mov'
 // The other formats are lossless or nearly so, and have no quality setting.
 export const hasQuality = (format: Format) => ['mp4', 'hevc', 'vp9', 'av1'].includes(format)
 export const presets = [
