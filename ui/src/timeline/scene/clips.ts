@@ -52,6 +52,9 @@ export function together(clips: readonly Clip[]): Clip[][] {
   }
   return [...groups.values()]
 }
+// Returns the clip that the others of a group go with: a picture rather than its sound or its blurred background.
+export const leadOf = (clips: readonly Clip[]): Clip =>
+  clips.find(clip => !isSound(clip) && !clip.params.ground) ?? clips.find(clip => !isSound(clip)) ?? clips[0]!
 export const startOf = (clips: readonly Clip[]) => Math.min(...clips.map(clip => clip.start_frame))
 export const lastOf = (clips: readonly Clip[]) => Math.max(...clips.map(clip => clip.end_frame))
 

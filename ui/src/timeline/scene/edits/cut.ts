@@ -1,6 +1,6 @@
 // Splits and trims clips.
 import { spokenIn, telling } from '../../captions/clips'
-import { isSound, isSpoken, linkedWith, mapClips, newId, together } from '../clips'
+import { isSound, isSpoken, leadOf, linkedWith, mapClips, newId, together } from '../clips'
 import { isFilm, laneKey } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
 import type { Clip, Edit, Scene } from '../scene'
@@ -117,7 +117,8 @@ export function trimReach(
 function leads(scene: Scene, id: string): boolean {
   const clip = scene.tracks.find(clip => clip.id === id)
   if (!clip || isSound(clip) || timeOf(scene, [clip]) === 'film') return true
-  const isTied = (other: Clip) => other !== clip && !isSound(other) && other.link_id === clip.link_id
+  const isTied = (other: Clip) =>
+    other !== clip && !isSound(other) && !other.params.ground && other.link_id === clip.link_id
   return !isSpoken(clip) && !(clip.link_id && scene.tracks.some(isTied))
 }
 export const rippleReach = (scene: Scene, id: string, edge: Trim['edge'], lengthOf: LengthOf) =>
@@ -176,9 +177,7 @@ export const trimAll =
   (ids: readonly string[], id: string, { edge, by }: Omit<Trim, 'ripple'>, lengthOf: LengthOf): Edit =>
   scene => {
     const clip = scene.tracks.find(clip => clip.id === id)
-    const chosen = together(looseWith(scene, ids)).map(
-      clips => clips.find(one => one.id === id) ?? clips.find(one => !isSound(one)) ?? clips[0]!,
-    )
+    const chosen = together(looseWith(scene, ids)).map(clips => clips.find(one => one.id === id) ?? leadOf(clips))
     if (!clip || chosen.length < 2) return trim(id, { edge, by }, lengthOf)(scene)
     const length = Math.max(1, clip.end_frame - clip.start_frame + (edge === 'start' ? -by : by))
     const places = new Set(

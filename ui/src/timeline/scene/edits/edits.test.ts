@@ -14,6 +14,7 @@ import { newClip, replaceFile } from './media'
 import { duplicate, move, placeClips, placeRuns } from './place'
 import { closeGaps, gapAt, moveAmong, remove, removeFile, removeGap, reorder } from './remove'
 import { retimed } from './retimed'
+import { resizeSection } from './resize'
 import { inSameSection } from './sections'
 import { freeze, ramps, setSpeed } from './speed'
 import { nearestCut, putTransition } from './transitions'
@@ -434,9 +435,10 @@ test('clips are called after their words and files, unless they have a name of t
   expect(renamed.tracks.map(({ label }) => label)).toEqual(['내일 봐요', '쉬는 날', 'b.jpg', '바다'])
 })
 test('a shorter song ends where it is over, and films keep their cuts', () => {
-  const before = scene(film('a', 0, 300), sound('song', 0, 300, { fade_out: 30 }))
+  const behind = sound('part', 300, 600, { source_offset: 6 }) // begins anew
+  const before = scene(film('a', 0, 300), sound('song', 0, 300, { fade_out: 30 }), behind)
   const short = after(before, replaceFile({ id: 'm', name: 'song' }, { id: 'n', name: 'short', duration: 3 }))
-  expect(seen(short)).toBe('V1 a 0-300 · A1 short 0-120')
+  expect(seen(short)).toBe('V1 a 0-300 · A1 short 0-120, part 300-480')
 })
 test('a file goes with its own clips only', () => {
   const other = film('b', 60, 120, { link_id: 'x', params: { media_id: 'n' } })
@@ -716,6 +718,12 @@ const match = scene(
 )
 const voices = 'A1 voice 1 12-300, '
 const section = { screen_id: 'screen-1' }
+const blurred = scene(
+  film('ground', 0, 60, { layer: 0, link_id: 'x', params: { media_id: 'm', ground: true } }),
+  film('a', 0, 60, { link_id: 'x' }),
+  film('b', 60, 120),
+  title('on b', 70, 100),
+)
 test.each<[string, Scene, Edit, string]>([
   [
     'captions stay with a voice that goes on when its clip gets faster',
@@ -812,6 +820,24 @@ test.each<[string, Scene, Edit, string]>([
     scene(...[0, 60].flatMap(at => [film(`${at}`, at, at + 60, section), title(`on ${at}`, at, at + 60, section)])),
     reorder(['on 60'], 0),
     'V2 on 60 0-60, on 0 60-120 · V1 0 0-60, 60 60-120',
+  ],
+  [
+    'titles follow a film with a blurred background',
+    blurred,
+    trim('a', { edge: 'end', by: -30, ripple: true }, ten),
+    'V3 on b 40-70 · V2 a 0-30, b 30-90 · V1 ground 0-30',
+  ],
+  [
+    'which is frozen with it',
+    blurred,
+    freeze('ground', 30, 10),
+    'V3 on b 80-110 · V2 a 0-30, a 30-40, a 40-70, b 70-130 · V1 ground 0-30, ground 30-40, ground 40-70',
+  ],
+  [
+    'a film stays in time with a sound that begins earlier, when the section before it gets longer',
+    scene(film('a', 0, 60), film('b', 60, 120, { link_id: 'x' }), sound('b2', 40, 120, { link_id: 'x' })),
+    resizeSection({ id: '', start_frame: 0, end_frame: 60 } as Screen, 90, ten),
+    'V1 a 0-90, b 90-150 · A1 b2 70-150',
   ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)

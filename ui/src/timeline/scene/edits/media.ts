@@ -54,7 +54,8 @@ export const withFile = (clip: Clip, old: string, media_id: string): Clip => {
     : clip
 }
 // Shows another file wherever one is used, also in values of modules. Cuts stay as they are, but a song that is shorter
-// ends earlier, or nobody would see the silence behind it. Clips that are called after the file get its new name.
+// ends earlier, or nobody would see the silence behind it, and a part behind its end begins anew. Clips that are called
+// after the file get its new name.
 type File = Pick<EditorMediaEntry, 'id' | 'name'>
 export const replaceFile =
   (old: File, { id, name, duration = 0 }: File & { duration?: number }): Edit =>
@@ -63,8 +64,12 @@ export const replaceFile =
       const next = withFile(clip, old.id, id)
       if (next === clip) return clip
       const named = clip.label === old.name ? { ...next, label: name } : next
-      const left = duration - (clip.source_offset ?? 0)
-      if (!isSound(clip) || clip.link_id || left <= 0 || left >= spanOf(clip, scene.fps)) return named
+      if (!isSound(clip) || clip.link_id || !duration) return named
+      const { source_offset: from = 0 } = clip
+      const isBehind = from > duration - 1 / scene.fps
+      if (isBehind) named.source_offset = 0
+      const left = isBehind ? duration : duration - from
+      if (left >= spanOf(clip, scene.fps)) return named
       const frames = Math.floor(
         playingTime(spanOf(clip, scene.fps), clip.params as MediaParams, left) * scene.fps + 1e-3,
       )

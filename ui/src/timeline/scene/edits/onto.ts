@@ -1,5 +1,5 @@
 // Finds new places for titles and other clips that were over a part that their picture has lost.
-import { isSound, lastOf, startOf } from '../clips'
+import { lastOf, leadOf, startOf } from '../clips'
 import { laneKey } from '../lanes'
 import type { Clip, Scene } from '../scene'
 import type { Stretch } from '../stretches'
@@ -7,7 +7,7 @@ import { shifted } from './shift'
 import { withEnds } from './source'
 
 type Group = readonly Clip[] // linked clips, as they were before the edit
-const laneOf = (clips: Group) => laneKey(clips.find(clip => !isSound(clip)) ?? clips[0]!)
+const laneOf = (clips: Group) => laneKey(leadOf(clips))
 
 interface Over {
   before: Scene

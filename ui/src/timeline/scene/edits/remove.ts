@@ -1,5 +1,5 @@
 // Removes clips and closes gaps.
-import { isCaption, isSound, isSpoken, linkedWith, mapClips, startOf, together } from '../clips'
+import { isCaption, isSound, isSpoken, leadOf, linkedWith, mapClips, startOf, together } from '../clips'
 import { isFilm, laneKey, lanesOf, type Lane } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
 import { joined, type Stretch } from '../stretches'
@@ -21,7 +21,11 @@ export const remove =
     if (!follows) return { ...scene, tracks: scene.tracks.filter(({ id }) => !gone.has(id)) }
     const story = storyOf(scene)
     const isGone = ({ clips }: Pick<Part, 'clips'>) => clips.length > 0 && clips.every(({ id }) => gone.has(id))
-    const whole = scene.screens.filter(screen => isGone({ clips: clipsIn(scene, screen) }))
+    const whole = scene.screens.filter(screen => {
+      const clips = clipsIn(scene, screen)
+      const isThere = clips.some(clip => clip.start_frame < screen.end_frame && screen.start_frame < clip.end_frame)
+      return isThere && isGone({ clips })
+    })
     const isTied = (screen: Screen) =>
       clipsIn(scene, screen).some(clip => story.some(part => part.clips.includes(clip) && !isGone(part)))
     if (whole.some(isTied)) return withoutSections(scene, whole, gone)
@@ -61,7 +65,9 @@ function withoutSections(scene: Scene, sections: readonly Screen[], gone: Readon
     const start = startOfSection(screen)
     const next = scene.screens.find(({ start_frame }) => start_frame >= screen.end_frame)
     // At the beginning of the film, there is nothing to come in over.
-    const end = !next ? seenEnd(scene) : screen.start_frame ? startOfSection(next) : next.start_frame
+    const end = !next
+      ? seenEnd(scene)
+      : Math.min(next.start_frame, screen.start_frame ? startOfSection(next) : Infinity)
     return [start, Math.max(start, end)]
   })
   const at = closing(joined(stretches))
@@ -89,7 +95,7 @@ function closed(scene: Scene, clips: readonly Clip[], gone: ReadonlySet<string>)
   // Where pictures keep their times, the sounds that go with the next ones do so, too.
   if (groups.some(({ time }) => !time)) return left
   for (const { group, time } of groups) {
-    const lead = group.find(clip => !isSound(clip)) ?? group[0]!
+    const lead = leadOf(group)
     if (time) lanes.set(time, [...(lanes.get(time) ?? []), [lead.start_frame, lead.end_frame]])
   }
   return [...lanes].reduce((scene, [lane, stretches]) => {
@@ -151,8 +157,9 @@ export const reorder =
     const wanted = new Set(linkedWith(scene, ids))
     const clips = lane.clips.filter(({ id }) => wanted.has(id))
     // Sounds change places with their pictures.
+    const isSeen = (clip: Clip) => !isSound(clip) && !clip.params.ground
     const [picture, other] = [clips[0]!, lane.clips[index]].map(
-      one => one?.link_id && isSound(one) && scene.tracks.find(seen => seen.link_id === one.link_id && !isSound(seen)),
+      one => one?.link_id && isSound(one) && scene.tracks.find(seen => seen.link_id === one.link_id && isSeen(seen)),
     )
     if (picture && other && laneKey(picture) === laneKey(other)) {
       const pictures = lanesOf(scene).find(({ clips }) => clips.includes(picture))!.clips

@@ -1,7 +1,7 @@
 // Makes a section longer or shorter where nothing moves in it, so that all movements stay as fast as they were. What follows
 // moves along.
 import type { Stretch } from '../stretches'
-import { isSound, lastOf, startOf } from '../clips'
+import { isSound, lastOf, leadOf, startOf } from '../clips'
 import type { Clip, Edit, Scene, Screen } from '../scene'
 import { closing, shortened } from './closing'
 import { musicFollows, retimed } from './ripple'
@@ -32,8 +32,8 @@ function restsIn({ tracks }: Scene, { start_frame: start, end_frame: end }: Scre
 function drawnOut(scene: Scene, from: number, by: number, lengthOf: LengthOf): Scene {
   const { fps } = scene
   const at = (frame: number) => (frame >= from ? frame + by : frame)
-  const longer = (clip: Clip): Clip => {
-    if (clip.start_frame >= from) return shifted(clip, by)
+  const longer = (clip: Clip, isLater: boolean): Clip => {
+    if (isLater) return shifted(clip, by)
     if (clip.end_frame < from) return clip
     const end = Math.min(clip.end_frame + by, reach(clip, fps, lengthOf).end)
     const next = withEnds(clip, clip.start_frame, end, fps)
@@ -44,8 +44,14 @@ function drawnOut(scene: Scene, from: number, by: number, lengthOf: LengthOf): S
       ...(next.clip_markers && { clip_markers: next.clip_markers.map(moved) }),
     }
   }
+  // A film stays in time with its sound, whichever of them begins first.
+  const seen = (clips: readonly Clip[]) => {
+    const lead = leadOf(clips)
+    const isOwn = ({ params }: Clip) => !!params.media_id && params.media_id === lead.params.media_id
+    return clips.map(clip => longer(clip, (isOwn(clip) ? lead : clip).start_frame >= from))
+  }
   const way = (clips: readonly Clip[]) => at(startOf(clips)) - startOf(clips)
-  return retimed(scene, { at, story: [], cuts: [from], heard: way, seen: clips => clips.map(longer) })
+  return retimed(scene, { at, story: [], cuts: [from], heard: way, seen })
 }
 
 export const resizeSection =

@@ -1,7 +1,7 @@
 // Opens and closes time. In the story this is the time of the whole film, so that whatever stood together stays together:
 // titles, captions, sounds and markers go with the clips that they belong to.
 import type { Stretch } from '../stretches'
-import { isCaption, isSound, isSpoken, lastOf, mapClips, startOf, together } from '../clips'
+import { isCaption, isSound, isSpoken, lastOf, leadOf, mapClips, startOf, together } from '../clips'
 import { laneKey } from '../lanes'
 import { heldIn, lockedName } from '../locks'
 import type { Clip, Scene } from '../scene'
@@ -19,7 +19,7 @@ export type Time = 'film' | (string & {}) | null
 // captions their sounds. Clips that make up a section with others lead nothing, and neither do captions of speech.
 export function timeOf(scene: Scene, clips: readonly Clip[]): Time {
   const own = clips.filter(clip => !isCaption(clip))
-  const lead = own.find(clip => !isSound(clip)) ?? own[0] ?? clips[0]!
+  const lead = leadOf(own.length ? own : clips)
   if (isSpoken(lead)) return null
   const part = storyOf(scene).find(({ clips }) => clips.includes(lead))
   return !part ? laneKey(lead) : part.clips.length > 1 ? null : 'film'
@@ -143,11 +143,14 @@ function saidAt(caption: Clip, speaker: Clip, by: number, at: Change['at'], fps:
 
 // ---- Opening and closing
 
-// When a single lane opens or closes, only linked clips and captions go along, and clips of the story stay.
+// When a single lane opens or closes, only linked clips and captions go along. Clips of the story stay, also those to which
+// a title is linked.
 function laneRetimed(scene: Scene, lane: string, { at, own = noClips }: Pick<Change, 'at' | 'own'>): Scene {
   const clips = scene.tracks.filter(clip => laneKey(clip) === lane)
   const story = new Set(storyOf(scene).flatMap(part => part.clips))
-  const isBehind = (clip: Clip) => story.has(clip) && !own.has(clip.id) && at(clip.start_frame) !== clip.start_frame
+  const links = new Set([...story].flatMap(({ link_id }) => link_id ?? []))
+  const stays = (clip: Clip) => story.has(clip) || (!isSound(clip) && !!clip.link_id && links.has(clip.link_id))
+  const isBehind = (clip: Clip) => stays(clip) && !own.has(clip.id) && at(clip.start_frame) !== clip.start_frame
   const end = Math.min(...clips.map(clip => (isBehind(clip) ? clip.start_frame : Infinity)))
   const way = ({ start_frame: start }: Clip) => (start < end ? at(start) - start : 0)
   const ways = new Map(clips.map(clip => [clip.id, own.get(clip.id) ?? way(clip)]))

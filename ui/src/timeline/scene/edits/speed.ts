@@ -1,6 +1,6 @@
 // The speed of clips: constant, along a curve, backwards or frozen.
 import { playedIn, playingTime } from '../../../frames/player/source'
-import { isSound, mapClips, newId, startOf, together } from '../clips'
+import { leadOf, mapClips, newId, startOf, together } from '../clips'
 import { laneKey } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
 import type { Stretch } from '../stretches'
@@ -94,7 +94,7 @@ const isAlike = ({ params: a }: Clip, { params: b }: Clip) =>
 // go to where they are in time with it. Positions are seconds of its source, in the order in which it is played.
 function sped(clips: readonly Clip[], fps: number, change: Speed): Clip[] {
   const films = clips.filter(hasSource)
-  const lead = films.find(clip => !isSound(clip)) ?? films[0]!
+  const lead = leadOf(films)
   const { start_frame: start, end_frame: end } = lead
   const span = spanOf(lead, fps)
   const params = withSpeed(lead.params as MediaParams, change)
@@ -148,7 +148,7 @@ export const setSpeed =
         const own = scene.tracks.filter(({ id }) => known.has(id))
         const next = new Map(sped(own, scene.fps, speed).map(clip => [clip.id, clip]))
         const time = timeOf(scene, own)
-        const lead = own.find(clip => !isSound(clip)) ?? own[0]!
+        const lead = leadOf(own)
         const end = next.get(lead.id)!.end_frame
         const behind = nextStart(scene, time, lead)
         // Clips that become longer push the following ones back only as far as necessary.
@@ -187,22 +187,27 @@ function pulled(scene: Scene, time: Time, stretch: Stretch, closing: Closing): S
 export const freeze =
   (id: string, frame: number, length?: number): Edit =>
   scene => {
-    const clip = scene.tracks.find(clip => clip.id === id)
+    const wanted = scene.tracks.find(clip => clip.id === id)
+    const clip = wanted && leadOf(wanted.params.ground ? scene.tracks.filter(isWith(wanted)) : [wanted])
     if (!clip || clip.kind !== 'media' || frame < clip.start_frame || frame >= clip.end_frame) return scene
     if (heldIn(scene)(clip)) throw lockFault(scene, clip)
-    const cut = split([id], frame)(scene)
+    const cut = split([clip.id], frame)(scene)
     const behind = cut.tracks.find(one => one.start_frame === frame && laneKey(one) === laneKey(clip))!
-    const { speed: _, ramp: __, reverse, ...params } = behind.params as MediaParams
-    const { link_id: ___, fade_out: ____, transition_in: _____, source_span, ...rest } = behind
-    const at = (behind.source_offset ?? 0) + (reverse ? (source_span ?? 0) : 0)
     const end = frame + Math.max(1, Math.round(length ?? 2 * scene.fps))
-    const still: Clip = {
-      ...rest,
-      id: newId('media'),
-      keyframes: [],
-      end_frame: end,
-      params: { ...params, freeze: at },
-    }
+    // With its blurred background
+    const all = [
+      behind,
+      ...cut.tracks.filter(one => one.params.ground && one.start_frame === frame && isWith(behind)(one)),
+    ]
+    const link_id = all.length > 1 ? newId('link') : undefined
+    const stills = all.map(one => ({ ...stillOf(one, end), ...(link_id && { link_id }) }))
     const room = openUp(cut, timeOf(scene, [clip]) ?? 'film', frame, end - frame)
-    return { ...room, tracks: [...room.tracks, still] }
+    return { ...room, tracks: [...room.tracks, ...stills] }
   }
+const isWith = (clip: Clip) => (other: Clip) => !!clip.link_id && other.link_id === clip.link_id
+function stillOf(clip: Clip, end_frame: number): Clip {
+  const { speed: _, ramp: __, reverse, ...params } = clip.params as MediaParams
+  const { link_id: ___, fade_out: ____, transition_in: _____, source_span, ...rest } = clip
+  const freeze = (clip.source_offset ?? 0) + (reverse ? (source_span ?? 0) : 0)
+  return { ...rest, id: newId('media'), keyframes: [], end_frame, params: { ...params, freeze } }
+}
