@@ -3,6 +3,7 @@
 import type { EditorMediaEntry } from '../../native/commands'
 import { usualVolume } from '../../sound/sounds'
 import { newClip } from '../scene/edits/media'
+import { heldIn } from '../scene/locks'
 import type { Clip, Edit, Scene, SoundNote } from '../scene/scene'
 
 export type Role = SoundNote['role']
@@ -80,10 +81,11 @@ export const relay =
   (role: Role, clips: readonly Clip[]): Edit =>
   scene => {
     const isOld = ({ sound }: Clip) => sound?.role === role && !!sound.laid
-    const kept = scene.tracks.filter(clip => isOld(clip) && clip.locked)
+    const isHeld = heldIn(scene)
+    const kept = scene.tracks.filter(clip => isOld(clip) && isHeld(clip))
     const isTaken = (clip: Clip) =>
       kept.some(old => (role === 'sfx' ? old.start_frame === clip.start_frame : meet(old, clip)))
-    const tracks = scene.tracks.filter(clip => !isOld(clip) || clip.locked)
+    const tracks = scene.tracks.filter(clip => !isOld(clip) || isHeld(clip))
     const rest = tracks.length === scene.tracks.length ? scene : { ...scene, tracks }
     return addSounds(clips.filter(clip => !isTaken(clip)))(rest)
   }
