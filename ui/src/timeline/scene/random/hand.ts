@@ -24,6 +24,7 @@ import { playhead } from '../playhead.svelte'
 import { reel } from '../reel.svelte'
 import type { Clip } from '../scene'
 import { selection } from '../selection.svelte'
+import { inPanel } from './panels'
 import { dice, fileOf, type Dice } from './scenes'
 import { passagesIn } from './stories'
 
@@ -52,6 +53,12 @@ const choose = (roll: Dice): Clip => {
   const clip = roll.of(reel.scene.tracks)
   selection.only(clip.id)
   if (roll.chance(0.2)) selection.all([...selection.ids, roll.of(reel.scene.tracks).id])
+  else if (roll.chance(0.1)) {
+    const end = clip.end_frame + roll.whole(1, 4 * reel.scene.fps)
+    const isIn = (one: Clip) => one.start_frame < end && clip.start_frame < one.end_frame
+    selection.all(reel.scene.tracks.filter(one => one !== clip && isIn(one)).map(({ id }) => id))
+    selection.all([...selection.ids, clip.id])
+  }
   about(selection.ids)
   const { start_frame: from, end_frame: to } = clip
   playhead.seek(roll.chance(0.7) ? roll.whole(from, to) : roll.whole(0, reel.scene.total_frames - 1))
@@ -239,6 +246,12 @@ function file(roll: Dice): string {
   return `${how} ${item.name}`
 }
 
+function panel(roll: Dice): string {
+  const { told, about } = inPanel(roll)
+  named = new Set(about.map(({ id }) => id))
+  return told
+}
+
 export interface Edited {
   told: string
   unlocks: boolean
@@ -290,12 +303,13 @@ async function some(seed: number): Promise<Omit<Edited, 'named' | 'trades'>> {
       opening,
       beats,
       file,
+      panel,
     ])
     const told = does(roll)
     return {
       ...plain,
       told,
-      unlocks: told.includes('"lane"') || does === opening,
+      unlocks: told.includes('"lane"') || does === opening || does === panel,
       joins: told.includes('"transition"'),
     }
   }

@@ -11,10 +11,10 @@ const isMusic = ({ sound, params }: Clip) => sound?.role === 'bgm' || params.med
 // Returns by how many frames each word of a caption is away from where it is heard. Each word is the second of its file.
 function ways(caption: Clip, { tracks, fps }: Scene): Map<string, number> {
   const voices = tracks.filter(
-    ({ kind, muted, params }) =>
-      kind === 'audio' && !muted && params.media_id === caption.params.speech && !params.reverse,
+    ({ kind, muted, params }) => kind === 'audio' && !muted && params.media_id === caption.params.speech,
   )
   const isAt = (voice: Clip) => voice.start_frame < caption.end_frame && caption.start_frame < voice.end_frame
+  if (voices.some(({ params }) => params.reverse)) return new Map()
   if (voices.some((voice, at) => isAt(voice) && voices.slice(at + 1).some(one => isAt(one) && meets(one, voice))))
     return new Map() // it may belong to either of them
   return new Map(
@@ -38,7 +38,8 @@ export function* kept({ before, after, named, trades, joins }: Done): Generator<
   for (const clip of before.tracks) {
     const is = now.get(clip.id)
     const isUnknown = !!clip.params.speech && !ways(clip, before).size
-    if (!is && !isMusic(clip) && !isUnknown && !meant.some(one => meets(one, clip))) yield `${told(clip)} has gone`
+    if (!is && !isMusic(clip) && !clip.params.ground && !isUnknown && !meant.some(one => meets(one, clip)))
+      yield `${told(clip)} has gone`
     if (!is || named.has(clip.id)) continue
     if (clip.params.speech && !clip.locked && !clip.link_id && !trades && !same(clip, is)) {
       const was = ways(clip, before)
@@ -50,7 +51,9 @@ export function* kept({ before, after, named, trades, joins }: Done): Generator<
     if (isMusic(clip) && !clip.params.reverse && !clip.link_id && !files.has(clip.params.media_id) && !isPushed) {
       const end = (is.source_offset ?? 0) + is.source_span!
       const goesOn = (one: Clip) =>
-        one.params.media_id === is.params.media_id && Math.abs((one.source_offset ?? 0) - end) < 0.1
+        clip.end_frame !== is.end_frame &&
+        one.params.media_id === is.params.media_id &&
+        Math.abs((one.source_offset ?? 0) - end) < 0.1
       const piece = after.tracks.find(one => !old.has(one.id) && goesOn(one))
       if (piece && !joins) yield `${told(clip)} has been cut at ${piece.start_frame}`
       if (clip.source_offset !== is.source_offset) yield `${told(clip)} has lost its beginning`

@@ -47,7 +47,8 @@ function outOfTime({ tracks, fps }: Scene): Map<string, number> {
 
 function* cuts({ tracks }: Scene) {
   const ends = new Map(tracks.map(clip => [`${lane(clip)} ${clip.end_frame}`, clip]))
-  for (const clip of tracks) if (clip.transition_in) yield { clip, left: ends.get(`${lane(clip)} ${clip.start_frame}`) }
+  for (const clip of tracks)
+    if (clip.transition_in && !clip.params.ground) yield { clip, left: ends.get(`${lane(clip)} ${clip.start_frame}`) }
 }
 const place = ({ start_frame, end_frame, source_offset, source_span, params }: Clip) =>
   JSON.stringify([start_frame, end_frame, source_offset, source_span, params])
@@ -71,10 +72,10 @@ export function* broken(done: Done): Generator<string> {
   if (!same(opened(JSON.parse(JSON.stringify(after))), after)) yield 'the scene is another one when it is opened again'
 
   for (const [name, clips] of lanesIn(after)) {
-    clips.sort((a, b) => a.start_frame - b.start_frame)
-    for (const [at, clip] of clips.entries())
-      if (at && clips[at - 1]!.end_frame > clip.start_frame)
-        yield `${told(clips[at - 1]!)} and ${told(clip)} overlap in ${name}`
+    const inTime = clips.filter(({ params }) => !params.ground).sort((a, b) => a.start_frame - b.start_frame)
+    for (const [at, clip] of inTime.entries())
+      if (at && inTime[at - 1]!.end_frame > clip.start_frame)
+        yield `${told(inTime[at - 1]!)} and ${told(clip)} overlap in ${name}`
   }
 
   for (const clip of tracks.filter(isFilm)) {

@@ -98,12 +98,15 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
     if (picture && !isApart(clip, picture) && !under.some(one => wanted.has(one.id) || goesWith(clip, one)))
       yield `${told(clip)} ${place(clip)}, but ${told(picture)}, with which it was seen, ${place(picture)}`
   }
+  const isLinked = ({ link_id, params }: Clip) =>
+    !!link_id && tracks.some(one => one.link_id === link_id && one.params.media_id !== params.media_id)
   for (const caption of free) {
     const [voice, other] = saidUnder(caption)
     if (
       !voice ||
       other ||
       caption.link_id ||
+      isLinked(voice) ||
       !free.includes(voice) ||
       !now.has(voice.id) ||
       !isWhole(voice) ||
@@ -114,13 +117,14 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
       yield `${told(caption)} ${place(caption)}, but ${told(voice)}, which says it, ${place(voice)}`
   }
 
-  const isTied = ({ kind, link_id }: Clip) => !!link_id && kind !== 'media' // sounds of films, and what the user has linked
   for (const [name, clips] of lanesIn(before)) {
     if (lanes.has(name)) continue
     // What belongs to sounds can't always stay beside each other, and what is locked may be in the way.
     const own = clips.filter(clip => free.includes(clip) && !(isSound(clip) && clip.link_id) && !isSaid(clip))
-    const places = new Set(own.flatMap(({ id }) => (now.has(id) ? lane(now.get(id)!) : [])))
-    if (places.size > 1 && !trades && !isMade && !clips.some(clip => isHeld(clip) || isTied(clip)))
+    const left = own.flatMap(({ id }) => now.get(id) ?? [])
+    const hasRoom = left.every((clip, at) => left.slice(at + 1).every(one => !meets(one, clip)))
+    const isFree = !clips.some(clip => isHeld(clip) || (clip.link_id && clip.kind !== 'media'))
+    if (new Set(left.map(lane)).size > 1 && hasRoom && isFree && !trades && !isMade)
       yield `the clips of ${name} are in several lanes now`
   }
 }
