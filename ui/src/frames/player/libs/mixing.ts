@@ -1,16 +1,12 @@
 // Blends two values: numbers, colours, or texts that differ only in their numbers.
+import { alphaOf, styleColor } from '../../../kit/color/color'
 
 const number = /-?(?:\d*\.)?\d+(?:e[-+]?\d+)?/gi
-const sheet = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
 
-// Lets the canvas convert colours, because it knows all ways to write them.
 function channels(text: string): string | undefined {
   if (!/^(#[\da-f]{3,8}|[a-z]+|(rgb|hsl)a?\([^)]*\))$/i.test(text) || !CSS.supports('color', text)) return undefined
-  sheet.fillStyle = text
-  const told = String(sheet.fillStyle)
-  if (!told.startsWith('#')) return told.replace(/\s/g, '')
-  const [r, g, b] = [1, 3, 5].map(at => parseInt(told.slice(at, at + 2), 16))
-  return `rgba(${r},${g},${b},1)`
+  const color = styleColor(text)
+  return `rgba(${[1, 3, 5].map(at => parseInt(color.slice(at, at + 2), 16))},${alphaOf(color)})`
 }
 
 const neutral = (text: string) =>
