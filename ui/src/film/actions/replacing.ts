@@ -3,6 +3,7 @@ import { floating } from '../../kit/floating/floating.svelte'
 import { asCommand, type Command } from '../document/command'
 import type { Layer, Media } from '../document/document'
 import { withoutTime } from '../document/source'
+import { freeName, isNameOf } from '../edits/names'
 import { fileTitle, stemOf } from '../edits/place'
 import { inPlaceOf } from '../edits/replacing'
 import { imports } from '../files/imports.svelte'
@@ -19,19 +20,28 @@ export const setMedia = (layers: Layer[], id: string): Command[] =>
   ])
 
 // Layers that are called like their file get the name of the new one.
+function renaming(layers: Layer[], id: string): Command[] {
+  const name = nameOf(mediaOf(id)) ?? ''
+  const taken = new Set(layers.flatMap(({ id }) => film.layers.get(id)!.board.layers.map(({ name }) => name)))
+  return layers.flatMap(layer => {
+    const old = nameOf(mediaOf(layer.kind.media))
+    if (!name || !old || !isNameOf(layer.name, old)) return []
+    taken.delete(layer.name)
+    const own = freeName(name, taken)
+    taken.add(own)
+    return own === layer.name ? [] : asCommand({ op: 'set_layer', layer: layer.id, name: own })
+  })
+}
 async function replacing(layers: Layer[], id: string): Promise<Command[]> {
   const factsOf = async (id: string | undefined) => {
     const media = mediaOf(id)
     return media && media.kind !== 'audio' ? mediaFacts.ask(media).catch(() => null) : null
   }
-  const [next, name] = [await factsOf(id), nameOf(mediaOf(id))]
-  const changes = layers.map(async (layer): Promise<Command[]> => [
-    ...inPlaceOf(layer, film.layers.get(layer.id)!.board, await factsOf(layer.kind.media), next),
-    ...(name && layer.name === nameOf(mediaOf(layer.kind.media))
-      ? [asCommand({ op: 'set_layer', layer: layer.id, name })]
-      : []),
-  ])
-  return [...setMedia(layers, id), ...(await Promise.all(changes)).flat()]
+  const next = await factsOf(id)
+  const places = layers.map(async layer =>
+    inPlaceOf(layer, film.layers.get(layer.id)!.board, await factsOf(layer.kind.media), next),
+  )
+  return [...setMedia(layers, id), ...(await Promise.all(places)).flat(), ...renaming(layers, id)]
 }
 const label = '자료 바꾸기'
 export const replaceMedia = async (layers: Layer[], id: string) => film.change(label, await replacing(layers, id))

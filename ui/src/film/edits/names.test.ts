@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { freeName } from './names'
+import { freeName, isNameOf } from './names'
 
 test.each([
   ['사각형', [], '사각형'],
@@ -10,3 +10,10 @@ test.each([
 ])('a copy of %s among %j is called %s', (name, taken, free) => {
   expect(freeName(name, new Set(taken))).toBe(free)
 })
+
+test.each([
+  ['식빵', true],
+  ['식빵 2', true],
+  ['식빵 2024', false],
+  ['아침 식빵', false],
+])('%s is the name of a copy of 식빵: %s', (name, is) => expect(isNameOf(name, '식빵')).toBe(is))

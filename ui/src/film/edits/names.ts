@@ -2,10 +2,16 @@
 import { wordOf, type Layer } from '../document/document'
 import { nameOfText } from './edits'
 
-// Returns the name itself if it is free, otherwise "사각형 2" and so on. Long numbers, such as years, belong to the name.
+// Long numbers, such as years, belong to the name.
+const stemOf = (name: string) => name.replace(/ \d{1,3}$/, '')
+
+// Tells whether it is this name or one that a copy got.
+export const isNameOf = (name: string, first: string) => name === first || stemOf(name) === stemOf(first)
+
+// Returns the name itself if it is free, otherwise "사각형 2" and so on.
 export function freeName(name: string, taken: ReadonlySet<string>): string {
   if (!taken.has(name)) return name
-  const stem = name.replace(/ \d{1,3}$/, '')
+  const stem = stemOf(name)
   let count = 2
   while (taken.has(`${stem} ${count}`)) count++
   return `${stem} ${count}`
