@@ -193,6 +193,14 @@ test.each<[string, Edit[], string[]]>([
     [scene => remove([captionsOf(scene)[0]!.id], { ripple: true })(scene), closeGaps('C1')],
     ['넷 다섯 여섯.', '일곱 여덟.'],
   ],
+  [
+    'a change of their own beginning',
+    [
+      scene => remove([captionsOf(scene)[0]!.id])(scene),
+      scene => trim(captionsOf(scene)[0]!.id, { edge: 'start', by: -5 }, () => undefined)(scene),
+    ],
+    ['넷 다섯 여섯.', '일곱 여덟.'],
+  ],
   ['the removal of their file', [removeFile('m')], []],
 ])('captions stay on their words after %s', (_, edits, left) => {
   const { heard, scene } = film('하나 둘 셋. 넷 다섯 여섯. 일곱 여덟.')

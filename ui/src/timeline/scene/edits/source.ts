@@ -1,5 +1,6 @@
 // Keeps the played part of a clip's source right when its ends move.
 import { playedIn, playingTime, type Ramp } from '../../../frames/player/source'
+import { isSpoken } from '../clips'
 import type { Clip, MediaParams, Scene } from '../scene'
 
 // Returns the length of a clip's source in seconds, or undefined if it has no end.
@@ -18,6 +19,10 @@ export const spanOf = (clip: Clip, fps: number) =>
 export const rampFor = (ramp: Ramp, from: number, to: number): Ramp =>
   from === 0 && to === 1 ? ramp : ramp.map(([place, speed]) => [(place - from) / (to - from), speed])
 
+// The times of a caption's words count from its beginning.
+const earlier = (times: string, by: number) =>
+  times.replace(/[\d.]+/g, time => `${Math.max(0, Math.round((Number(time) - by) * 1000) / 1000)}`)
+
 // Moves the ends of a clip without moving the pictures of its source. If a module was split, its animation continues.
 // Otherwise its entrance and exit move with its ends.
 export function withEnds(clip: Clip, start_frame: number, end_frame: number, fps: number): Clip {
@@ -26,6 +31,7 @@ export function withEnds(clip: Clip, start_frame: number, end_frame: number, fps
   if (!hasSource(clip)) {
     if (clip.source_span !== undefined && before && clip.kind !== 'media')
       next.source_offset = Math.max(0, (clip.source_offset ?? 0) + before)
+    else if (isSpoken(clip) && before) next.params = { ...clip.params, times: earlier(`${clip.params.times}`, before) }
     return next
   }
   const { ramp, reverse } = clip.params as MediaParams
