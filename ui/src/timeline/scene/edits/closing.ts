@@ -43,15 +43,14 @@ function cutTo(clip: Clip, from: number, to: number, fps: number): Clip {
 export const endedAt = (clip: Clip, end: number, fps: number): Clip | null =>
   clip.end_frame <= end ? clip : clip.start_frame < end ? cutTo(clip, clip.start_frame, end, fps) : null
 
-// Linked clips that are never there at the same time go their own ways.
+// Only a film and its own sound must stay in time. Other linked clips go their own ways.
 function apart(clips: readonly Clip[]): Clip[][] {
-  const parts: Clip[][] = []
-  for (const clip of [...clips].sort((a, b) => a.start_frame - b.start_frame)) {
-    const last = parts.at(-1)
-    if (last && clip.start_frame <= lastOf(last)) last.push(clip)
-    else parts.push([clip])
+  const parts = new Map<unknown, Clip[]>()
+  for (const clip of clips) {
+    const own = clip.params.media_id ?? clip.id
+    parts.set(own, [...(parts.get(own) ?? []), clip])
   }
-  return parts
+  return [...parts.values()]
 }
 // Shortens clips by the stretches that they cover together. Each plays on in one piece, so that they stay in time, and
 // ends earlier. If the first begins within a stretch, that beginning is cut off, except that of a sound without a picture.

@@ -129,10 +129,10 @@ function looseClip(scene: Scene, id: string): Clip | undefined {
   if (clip && heldIn(scene)(clip)) throw lockFault(scene, clip)
   return clip
 }
-function withEdge(scene: Scene, id: string, edge: Trim['edge'], by: number): Scene {
-  const shared = new Set(sharing(scene, id, edge))
+function withEdge(scene: Scene, shared: readonly Clip[], edge: Trim['edge'], by: number): Scene {
+  const ids = new Set(shared.map(({ id }) => id))
   return mapClips(scene, clip =>
-    !shared.has(clip)
+    !ids.has(clip.id)
       ? clip
       : edge === 'start'
         ? withEnds(clip, clip.start_frame + by, clip.end_frame, scene.fps)
@@ -147,9 +147,9 @@ export const trim =
     const [least, most] = trimReach(scene, id, edge, lengthOf, follows ? everything : nothing)
     const by = Math.max(least, Math.min(most, Math.round(wanted)))
     if (!clip || !by) return scene
-    const trimmed = (scene: Scene) => withEdge(scene, id, edge, by)
-    if (!follows) return trimmed(scene)
     const shared = sharing(scene, id, edge)
+    const trimmed = (scene: Scene) => withEdge(scene, shared, edge, by)
+    if (!follows) return trimmed(scene)
     const { start_frame: start, end_frame: end } = clip
     const time = timeOf(scene, shared)
     const section = time === null && edge === 'end' ? sectionOf(scene, clip) : undefined
@@ -208,7 +208,13 @@ export const roll =
     looseClip(scene, right)
     const [least, most] = rollReach(scene, left, right, lengthOf)
     const by = Math.max(least, Math.min(most, Math.round(wanted)))
-    return by ? withEdge(withEdge(scene, left, 'end', by), right, 'start', by) : scene
+    if (!by) return scene
+    return withEdge(
+      withEdge(scene, sharing(scene, left, 'end'), 'end', by),
+      sharing(scene, right, 'start'),
+      'start',
+      by,
+    )
   }
 // Shows another part of the source in the same clip.
 export const slip =

@@ -839,6 +839,17 @@ test.each<[string, Scene, Edit, string]>([
     resizeSection({ id: '', start_frame: 0, end_frame: 60 } as Screen, 90, ten),
     'V1 a 0-90, b 90-150 · A1 b2 70-150',
   ],
+  [
+    'what is grouped with a song is still there when the film under it gets shorter',
+    scene(
+      film('a', 0, 60),
+      film('b', 60, 120),
+      sound('song', 0, 120, { link_id: 'x', params: { media_id: 'song' } }),
+      title('words', 100, 115, { link_id: 'x' }),
+    ),
+    remove(['a'], { ripple: true }),
+    'V2 words 40-55 · V1 b 0-60 · A1 song 0-60',
+  ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)
 })

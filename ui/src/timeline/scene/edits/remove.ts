@@ -23,7 +23,8 @@ export const remove =
     const isGone = ({ clips }: Pick<Part, 'clips'>) => clips.length > 0 && clips.every(({ id }) => gone.has(id))
     const whole = scene.screens.filter(screen => {
       const clips = clipsIn(scene, screen)
-      const isThere = clips.some(clip => clip.start_frame < screen.end_frame && screen.start_frame < clip.end_frame)
+      const isIn = (frame: number) => screen.start_frame <= frame && frame < screen.end_frame
+      const isThere = clips.some(clip => isIn((clip.start_frame + clip.end_frame) / 2)) // or they were moved
       return isThere && isGone({ clips })
     })
     const isTied = (screen: Screen) =>
