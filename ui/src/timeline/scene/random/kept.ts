@@ -22,7 +22,7 @@ function ways(caption: Clip, { tracks, fps }: Scene): Map<string, number> {
       const second = parseFloat(text) + 0.2 // in the middle of the word
       const wayTo = (frame: number) => Math.max(0, from - frame, frame - to)
       const own = voices.filter(
-        ({ source_offset: first = 0, source_span: span = 0 }) => first <= second && second <= first + span,
+        ({ source_offset: first = 0, source_span: span = 0 }) => first - 0.1 <= second && second <= first + span + 0.1,
       )
       return own.length ? [[text, Math.min(...own.map(voice => wayTo(frameOf(voice, second, fps))))]] : []
     }),

@@ -46,7 +46,7 @@ function replacing(roll: Dice): Edited {
   if (!reel.media.length) return { told: 'no file', about: [] }
   const old = roll.of(reel.media)
   // Clips keep their cuts, so they need files that are as long.
-  const next = fileOf(old.kind as 'video', `${old.id} again`, old.duration * roll.of([1, 2]))
+  const next = fileOf(old.kind as 'video', `${old.id} again ${reel.media.length}`, old.duration * roll.of([1, 2]))
   const about = reel.scene.tracks.filter(({ params }) => params.media_id === old.id)
   reel.media = [...reel.media, next]
   reel.known = new Map(reel.known).set(next.id, next)
