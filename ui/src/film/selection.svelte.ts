@@ -1,6 +1,12 @@
 // The selection, shared by viewer, timeline and inspector.
 import { film } from './film.svelte'
 import type { Layer } from './document/document'
+import { player } from './playing/player.svelte'
+
+function isShown(id: string): boolean {
+  const board = film.layers.get(id)?.board.id
+  return board !== undefined && (board === player.scene?.artboard || board === film.project.overlay)
+}
 
 class Selection {
   #ids = $state.raw<string[]>([]) // layers; panels show the one that was selected last
@@ -10,8 +16,9 @@ class Selection {
   get choice(): readonly string[] {
     return this.#ids
   }
-  // Deleted layers aren't selected.
-  readonly ids = $derived(this.#ids.filter(id => film.layers.has(id)))
+  // Deleted layers aren't selected, and those of other scenes only when these are shown again: nobody would see what keys
+  // and panels do to them.
+  readonly ids = $derived(this.#ids.filter(isShown))
   readonly layers = $derived(this.ids.map(id => film.layer(id)!))
   readonly layer: Layer | undefined = $derived(this.layers.at(-1))
   readonly set = $derived(new Set(this.ids))
