@@ -165,14 +165,21 @@ EditorToolAnswer<Edited> commit_once_free(App& app, const EditorStep& step, cons
     return fail("조회 중 장면이 바뀌었어요. 다시 조회한 후 편집해 주세요");
 }
 
-}  // namespace
-
-bool refresh_editor_state(App& app) {
+bool ask_page(App& app, std::string_view action) {
     const auto state = editor_mcp_state(app);
     std::unique_lock guard(state->lock);
     const bool has_page = state->frontend_connected;
     guard.unlock();
-    return has_page && editor_mcp_rpc(app, "sync", JsonValue::Object(), std::chrono::seconds(3));
+    return has_page && editor_mcp_rpc(app, action, JsonValue::Object(), std::chrono::seconds(3));
+}
+
+}  // namespace
+
+bool refresh_editor_state(App& app) {
+    return ask_page(app, "sync");
+}
+void leave_layered_film(App& app) {
+    ask_page(app, "leave_film");
 }
 
 EditorToolAnswer<JsonValue::Object> commit_editor_composition(App& app, const EditorStep& step,

@@ -7,6 +7,7 @@
 #include "base/message.h"
 #include "editor_mcp/call.h"
 #include "editor_mcp/catalogue.h"
+#include "editor_mcp/commit.h"
 #include "editor_mcp/instructions.h"
 #include "editor_mcp/state.h"
 #include "foundry/guides.h"
@@ -161,6 +162,7 @@ EditorToolAnswer<EditorToolResult> call_any_tool(const McpCall& call, std::strin
         return fail(std::string(
             "라이브 모드에서는 stage_cursor로 그려 주세요. 지원하지 않는 편집은 사용자에게 알려 주세요."));
     }
+    if (name == "stage_open" || name == "stage_new") leave_layered_film(call.app);
     return stage_tool(name, std::move(args));
 }
 

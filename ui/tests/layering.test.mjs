@@ -2,7 +2,7 @@
 // scene don't share their layers. PAGE_SERVER names the program that serves the pages.
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import { boxOf, call, faults, page, startPages } from './program.mjs'
+import { boxOf, call, faults, page, startPages, useTools } from './program.mjs'
 
 before(() => startPages('/'))
 
@@ -207,5 +207,34 @@ test('a board is opened where a layer shows it, and drawn on there', { timeout: 
   await page.keyboard.press('Escape')
   await page.keyboard.press('Escape')
   await row('로고').waitFor()
+})
+
+test('what somebody types, selects and exports belongs to the film that is open', { timeout: 60000 }, async () => {
+  const tool = await useTools({ cut: false })
+  const { x, y } = await boxOf(page.locator('.room canvas'))
+  const save = async () => {
+    const { revision } = await call('stage_document', { name: 'stage_read', args: {} })
+    return tool('stage_save', { base_revision: revision, path: 'first.stage.json' })
+  }
+  const { revision } = await save()
+  await page.keyboard.press('t')
+  await page.mouse.click(x + 60, y + 60)
+  await page.keyboard.type('words')
+  // The words arrive first, so an agent can't open another film before they are saved.
+  await assert.rejects(tool('stage_new', { base_revision: revision }), /stale_revision/)
+  assert.equal((await layer('words')).kind.type, 'text')
+
+  // In another scene, keys don't reach a layer that isn't seen.
+  await row('words').click()
+  await page.keyboard.press('Home')
+  await row('words').waitFor({ state: 'detached' })
+  await page.keyboard.press('Delete')
+  await page.keyboard.press('End')
+  await page.locator('[role=treeitem][aria-selected=true]', { hasText: 'words' }).waitFor()
+
+  await page.keyboard.press('Control+m')
+  await page.getByRole('dialog', { name: '내보내기' }).waitFor()
+  await tool('stage_new', { base_revision: (await save()).revision })
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   assert.deepEqual(faults, [])
 })

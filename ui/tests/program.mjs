@@ -118,14 +118,14 @@ export async function press(selector, text = '') {
 // Requests that a page would send to the program
 export const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 
-// Returns the tools of an agent as soon as `wanted` is among them, since a page has to register its own first.
-export async function useTools() {
+// Returns the tools of an agent, for a cut film as soon as the program knows that it is open.
+export async function useTools({ cut = true } = {}) {
   await call('editor_mcp_status') // this starts the server
   const client = new Client({ name: 'tests', version: '1' })
   const { mcp } = await program.ask({ do: 'info' })
   await client.connect(new StreamableHTTPClientTransport(new URL('/mcp', mcp)))
-  // Until the program knows the open film, the answer also tells how to open one.
-  while ((await client.callTool({ name: 'get_editor_status' })).content.length > 1) await sleep(50)
+  // Until then, the answer also tells how to open one.
+  while (cut && (await client.callTool({ name: 'get_editor_status' })).content.length > 1) await sleep(50)
   return async (name, args = {}) => {
     const { content, isError } = await client.callTool({ name, arguments: args }, undefined, { timeout: 120000 })
     assert.ok(!isError, `${name}: ${content[0].text}`)

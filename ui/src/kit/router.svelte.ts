@@ -20,7 +20,10 @@ class Router {
   }
   // Errors of the previous page don't matter on the next.
   #show(address: URL) {
-    if (address.pathname + address.search !== this.address.pathname + this.address.search) enterTyped()
+    if (address.pathname + address.search !== this.address.pathname + this.address.search) {
+      enterTyped()
+      floating.leaveDialogs()
+    }
     if (address.pathname !== this.address.pathname) floating.toasts = floating.toasts.filter(toast => !toast.bad)
     this.address = address
     if (this.path === '/editor') this.editor = address.pathname + address.search

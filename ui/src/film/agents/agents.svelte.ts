@@ -1,6 +1,8 @@
 // Answers agents that want to see the open editor, press its buttons, or draw in it with their own cursors.
+import { enterTyped } from '../../kit/fields/typed'
+import { floating } from '../../kit/floating/floating.svelte'
 import { soon } from '../../kit/picture/canvas'
-import { call, on } from '../../native/native'
+import { answered, call, on } from '../../native/native'
 import { answer } from '../../native/requests'
 import { refusal } from '../../native/errors'
 import { checkNumbers, findButtons, press, type ButtonOptions } from './buttons'
@@ -250,6 +252,16 @@ async function draw({ plan, source }: CursorRequest) {
   }
 }
 
+// ---- Going to another film
+
+// An agent is about to open one. It may have layers with the same ids, so what the user has typed must arrive before.
+async function leave() {
+  await answered(enterTyped)
+  await film.arrived
+  floating.leaveDialogs()
+  selection.clear()
+}
+
 // Answers agents while the editor is open. Returns a function that ends this.
 export function answerAgents(): () => void {
   const offs = [
@@ -263,6 +275,7 @@ export function answerAgents(): () => void {
       ),
     ),
     answer('stage_cursor', inTime(draw)),
+    answer('leave_film', leave),
   ]
   return () => offs.forEach(off => off())
 }

@@ -69,6 +69,10 @@ class Floating {
   drop(id: number) {
     this.toasts = this.toasts.filter(toast => toast.id !== id)
   }
+  // Closes dialogs like Escape does, because they are about something that is no longer open.
+  leaveDialogs() {
+    for (const dialog of this.dialogs.toReversed()) dialog.dispatchEvent(new Event('cancel', { cancelable: true }))
+  }
   #add(toast: Toast, time?: number) {
     this.toasts = [...this.toasts.slice(-3), toast]
     if (time) setTimeout(() => this.drop(toast.id), time)
