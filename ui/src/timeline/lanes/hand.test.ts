@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { stack } from '../scene/edits/layers'
 import { newClip } from '../scene/edits/media'
 import { lanesOf } from '../scene/lanes'
 import { blank } from '../scene/opening'
@@ -30,4 +31,12 @@ test('a film that is marked with its title and voice goes between others as it d
   }
   expect(dragged('garden', 'name', 'voice')).toEqual(['name 10', 'garden 0, room 100, bath 200', 'voice 5'])
   expect(dragged('garden', 'name', 'voice')).toEqual(dragged('garden'))
+})
+
+test('a film that moves up leaves its blurred background below everything', () => {
+  const ground = { ...clip('media', 'ground', 0, 100), layer: 0, params: { media_id: 'a', ground: true } }
+  const films = [ground, clip('media', 'a', 0, 100)].map(film => ({ ...film, link_id: 'x' }))
+  const scene = { ...blank(''), tracks: [...films, clip('media', 'b', 100, 200)], total_frames: 200 }
+  const names = (lanes: ReturnType<typeof lanesOf>) => lanes.map(({ clips }) => clips.map(({ id }) => id).join(', '))
+  expect(names(lanesOf(stack(['ground', 'a'], 1)(scene)))).toEqual(['a', 'b', 'ground'])
 })

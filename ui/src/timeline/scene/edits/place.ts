@@ -149,8 +149,10 @@ export const move =
     const held = scene.tracks.find(clip => chosen.has(clip.id))
     if (!gone.length && held) throw lockFault(scene, held)
     if (!gone.length) return scene
+    // A blurred background stays below everything when its film moves up.
+    const isAlone = gone.every(({ params }) => params.ground)
     const came = (copy ? copies(gone) : gone).map((clip, at) => {
-      const layer = layers?.get(gone[at]!.id) ?? clip.layer
+      const layer = (clip.params.ground && !isAlone ? undefined : layers?.get(gone[at]!.id)) ?? clip.layer
       const to = shifted(clip, step)
       return layer === clip.layer ? to : { ...to, layer }
     })
