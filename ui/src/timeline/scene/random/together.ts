@@ -68,7 +68,7 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
   const isNamed = (clip: Clip) => wanted.has(clip.id) || heardUnder(clip).some(({ id }) => wanted.has(id))
   const held = new Set(tracks.flatMap(({ locked, link_id }) => (locked && link_id ? link_id : [])))
   const isHeld = ({ locked, link_id }: Clip) => !!locked || (!!link_id && held.has(link_id))
-  const free = tracks.filter(clip => !isNamed(clip) && !isHeld(clip))
+  const free = tracks.filter(clip => !isNamed(clip) && !isHeld(clip) && !clip.params.ground)
 
   // Clips that aren't part of the story take along what follows in their own lane, and what is linked to that.
   const cards = cardsOf(before)
@@ -91,7 +91,16 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
   }
   const place = (clip: Clip) => (now.has(clip.id) ? `is at ${now.get(clip.id)!.start_frame} now` : 'has gone')
   const isSaid = (clip: Clip) => !!clip.params.speech || heardUnder(clip).length > 0
-  for (const clip of free.filter(clip => !isMusic(clip) && !isSaid(clip) && !waits(clip))) {
+  // A sound that was split goes with the picture that most of it is over.
+  const isPiece = (clip: Clip) =>
+    isSound(clip) &&
+    tracks.some(
+      one =>
+        one !== clip &&
+        pieceOf(one) === pieceOf(clip) &&
+        (one.start_frame === clip.end_frame || one.end_frame === clip.start_frame),
+    )
+  for (const clip of free.filter(clip => !isMusic(clip) && !isSaid(clip) && !waits(clip) && !isPiece(clip))) {
     // If it was over several pictures, it may go with any of them.
     const under = cards.filter(card => (isSound(clip) || card.layer < clip.layer) && isWithin(clip, card))
     const picture = under.find(one => story.includes(one) && free.includes(one) && isWhole(one))
