@@ -1,5 +1,5 @@
 // Edits clips like a person who drags them on the timeline, but exactly to the frame.
-import { inTurn } from '../scene/clips'
+import { inTurn, isSound } from '../scene/clips'
 import { cropToRange } from '../scene/edits/crop'
 import { roll, slip, split, trim } from '../scene/edits/cut'
 import { moveLane, stack } from '../scene/edits/layers'
@@ -102,8 +102,12 @@ function copied(args: Args): Edit {
 }
 function sped(args: Args): Edit {
   const { speed, ramp, ramp_points: points, reverse } = args
-  if (args.freeze)
-    return freeze(chosen(args).find(({ kind }) => kind === 'media')?.id ?? '', frameOf(args), args.length)
+  if (args.freeze) {
+    const [frame, films] = [frameOf(args), chosen(args).filter(({ kind }) => kind === 'media')]
+    const film = films.find(({ start_frame, end_frame }) => start_frame <= frame && frame < end_frame)
+    if (!film) throw new Error(`frame ${frame} 에 있는 영상 클립을 track_ids 에 적어 주세요`)
+    return freeze(film.id, frame, args.length)
+  }
   const wanted: Speed = { ...(speed !== undefined && { speed }), ...(reverse !== undefined && { reverse }) }
   if (ramp !== undefined && ramp !== 'none' && !Object.hasOwn(ramps, ramp)) throw new Error(`없는 ramp 예요: ${ramp}`)
   if (ramp !== undefined) wanted.ramp = ramps[ramp]?.points ?? null
@@ -164,6 +168,8 @@ function joined(args: Args): Edit {
   if (!wanted.length)
     throw new Error('맞닿은 두 클립 사이에만 전환을 넣을 수 있어요. action=transitions 로 컷을 보세요')
   if (kind !== undefined && !Object.hasOwn(transitions, kind)) throw new Error(`없는 전환이에요: ${kind}`)
+  const dirs = kind && transitions[kind].dirs
+  if (kind && dir && !dirs?.includes(dir)) throw new Error(`${kind} 의 dir 은 ${dirs?.join(' · ') ?? '적지 않아요'}`)
   const given = { ...(kind && { kind }), ...(frames !== undefined && { frames }), ...(dir && { dir }) }
   return putTransition(
     wanted.map(({ right }) => right.id),
@@ -222,6 +228,16 @@ const listTransitions = () => ({
   kinds: Object.entries(transitions).map(([kind, { name, dirs }]) => ({ kind, name, ...(dirs && { dirs }) })),
 })
 
+// Sounds are known to go with their films, but other pictures are linked as well, such as a backdrop.
+function goneAlong(before: readonly Clip[], named: readonly string[], removed: readonly string[]): string {
+  const more = before.filter(
+    clip => clip.link_id && !isSound(clip) && removed.includes(clip.id) && !named.includes(clip.id),
+  )
+  return more.length
+    ? `묶여 있는 ${more.map(({ label }) => `'${label}'`).join(', ')} 도 함께 지웠어요. 따로 지우려면 되돌린 뒤 action='set' 의 linked=false 로 묶음을 푸세요`
+    : ''
+}
+
 export function editTimeline(args: Args) {
   for (const name of numbers)
     if (args[name] !== undefined && !Number.isFinite(args[name])) throw new Error(`${name} 은(는) 숫자여야 해요`)
@@ -229,13 +245,16 @@ export function editTimeline(args: Args) {
   if (args.action === 'transitions') return listTransitions()
   const [label, edit] = actionOf(edits, args.action)
   const keyed = args.action === 'set' ? keyedValues(reel.scene, idsOf(args), args) : []
+  const { tracks } = reel.scene
+  const named = args.action === 'remove' ? idsOf(args) : []
   const answer = change(args.action === 'speed' && args.freeze ? '정지 화면' : label, edit(args))
   if (args.action === 'crop_to_range') playhead.seek(0)
   const held = args.action === 'transition' && args.all ? cuts().filter(({ right }) => right.locked) : []
   const hint = held.length
     ? `잠긴 클립이 시작하는 컷 ${held.length}개는 그대로예요`
-    : keyed.length &&
-      `${keyed.join(', ')}: 키가 있어서 재생 헤드(${playhead.frame} 프레임)에만 키로 넣었어요. 다른 때의 값은 set_keyframes 로 고치세요`
+    : keyed.length
+      ? `${keyed.join(', ')}: 키가 있어서 재생 헤드(${playhead.frame} 프레임)에만 키로 넣었어요. 다른 때의 값은 set_keyframes 로 고치세요`
+      : named.length && goneAlong(tracks, named, answer.removed_track_ids)
   if (answer.changed) return { ...answer, ...(hint && { hint }) }
   const blocked = args.action === 'trim' && !args.ripple ? ' 옆 클립에 막혔다면 ripple=true 로 함께 밀 수 있어요' : ''
   return { ...answer, hint: `달라진 것이 없어요. action='lanes' 로 클립의 자리를 보세요.${blocked}` }
