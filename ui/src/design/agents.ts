@@ -2,6 +2,7 @@
 import type { Context } from '../agents/conversation.svelte'
 import { answer } from '../native/requests'
 import { childrenOf, titleOf } from './document/schema'
+import { view } from './canvas/view.svelte'
 import { desk } from './desk.svelte'
 import { sendToFilm } from './handoff/send'
 import { fonts } from './text/fonts'
@@ -49,7 +50,10 @@ const forAgents: Desk = {
 export const answerAgents = () =>
   answer('design_tool', async (params: { name: string; args: unknown; expires?: number }) => {
     await fonts.loaded()
-    return runTool(forAgents, params)
+    const wasEmpty = !childrenOf(desk.design).length
+    const reply = await runTool(forAgents, params)
+    if (wasEmpty && childrenOf(desk.design).length) view.fitAll(desk.design)
+    return reply
   })
 
 export function designContext(): Context {
