@@ -42,7 +42,7 @@ function withoutGround(cards: readonly Clip[]): readonly Clip[] {
     const left = closing(joined(above.map(stretchOf)))
     const rest = left(ground.end_frame) - left(ground.start_frame)
     const follow = Math.min(...above.map(({ end }) => end)) <= Math.max(...above.map(({ start }) => start))
-    return follow && 4 * rest < length(ground)
+    return follow && 2 * rest < length(ground)
   }
   return cards.filter(card => !(2 * length(card) > end && isGround(card)))
 }
