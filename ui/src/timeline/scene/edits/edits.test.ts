@@ -850,6 +850,17 @@ test.each<[string, Scene, Edit, string]>([
     remove(['a'], { ripple: true }),
     'V2 words 40-55 · V1 b 0-60 · A1 song 0-60',
   ],
+  [
+    'music that is removed together with a film closes up behind it',
+    scene(
+      film('a', 0, 60),
+      film('b', 60, 120),
+      film('c', 120, 180),
+      ...[1, 2, 3].map(at => sound(`song ${at}`, 60 * at - 60, 60 * at, { source_offset: at })),
+    ),
+    remove(['b', 'song 2'], { ripple: true }),
+    'V1 a 0-60, c 60-120 · A1 song 1 0-60, song 3 60-120',
+  ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)
 })

@@ -50,6 +50,14 @@ function freeToGo(scene: Scene, ways: ReadonlyMap<string, number>) {
   if (clips.some(isSound) && linked.some(clip => !isSound(clip) && !ways.has(clip.id)))
     throw new CantFollow('영상과 묶인 소리는 따로 당기거나 밀 수 없습니다. 먼저 묶음을 푸세요')
 }
+// Music from which a piece is removed closes up behind it, like everything else.
+function between(clips: readonly Clip[], isGone: (clip: Clip) => boolean): Clip[][] {
+  const parts: Clip[][] = [[]]
+  for (const clip of clips)
+    if (isGone(clip)) parts.push([])
+    else parts.at(-1)!.push(clip)
+  return parts
+}
 // Two voices never speak at once: what follows a longer one in its lane waits until that has ended.
 function inTurn(
   sounds: readonly Clip[],
@@ -99,7 +107,9 @@ export function retimed(scene: Scene, change: Change): Scene {
   const now = (clip: Clip) => (next.has(clip) ? next.get(clip)! : shifted(clip, moves.get(clip.id) ?? 0))
   const put = (clips: readonly Clip[]) => seen(clips).forEach((clip, index) => next.set(clips[index]!, clip))
 
-  const runs = soundRuns(scene, cuts).map(run => ({ ...run, clips: run.clips.filter(isFree) }))
+  const runs = soundRuns(scene, cuts).flatMap(({ clips, isMusic }) =>
+    between(clips, ({ id }) => gone.has(id)).map(part => ({ clips: part.filter(isFree), isMusic })),
+  )
   const sounds = new Set(runs.flatMap(({ clips }) => clips))
   const others = together(scene.tracks.filter(clip => isFree(clip) && !sounds.has(clip)))
   const isAlone = (clips: readonly Clip[]) => clips.length === 1 && isCaption(clips[0]!)
