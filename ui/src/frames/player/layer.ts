@@ -3,7 +3,7 @@
 //   box     the clip's own size, position and look
 //   root    in a shadow tree of its own; modules build their elements in it
 import type * as THREE from 'three'
-import type { Clip, Look, Transform } from '../../timeline/scene/scene'
+import type { Clip, Look, MediaParams, Transform } from '../../timeline/scene/scene'
 import type { ValueSet } from './curves'
 import type { CutLook } from './cut'
 import type { MediaPicture } from './media'
@@ -89,6 +89,14 @@ export function closeLayer({ played, outer, host }: Layer) {
 
 const share = (value = 0) => Math.min(100, Math.max(0, value))
 
+// Returns how much of the box is empty above and beside a film or photo that is seen whole, in per cent.
+function emptyIn({ clip, media, width, height }: Layer): [above: number, beside: number] {
+  const { fit, paper } = (clip.params ?? {}) as MediaParams,
+    ratio = media?.media.ratio
+  if (!ratio || fit === 'cover' || paper) return [0, 0]
+  return [50 * Math.max(0, 1 - width / ratio / height), 50 * Math.max(0, 1 - (height * ratio) / width)]
+}
+
 function filters({ brightness = 1, contrast = 1, saturate = 1, hue = 0 }: Partial<Look>, blur: string): string {
   const parts = [
     brightness !== 1 && `brightness(${brightness})`,
@@ -100,14 +108,16 @@ function filters({ brightness = 1, contrast = 1, saturate = 1, hue = 0 }: Partia
   return parts.filter(Boolean).join(' ')
 }
 
-export function place({ box, clip }: Layer, at: Transform, fade: number) {
-  const { style } = box
+export function place(layer: Layer, at: Transform, fade: number) {
+  const { box, clip } = layer,
+    { style } = box
   style.transform = `translate(${at.x}px, ${at.y}px) rotate(${at.rotation}deg) scale(${at.scaleX}, ${at.scaleY})`
   style.transformOrigin = `${at.anchorX * 100}% ${at.anchorY * 100}%`
   style.opacity = `${at.opacity * fade}`
   const look = clip.look ?? {},
     { cropL, cropT, cropR, cropB, radius = 0, blur = 0 } = look
-  const cropped = [cropT, cropR, cropB, cropL].map(share),
+  const [above, beside] = radius ? emptyIn(layer) : [0, 0], // the corners are those of the picture
+    cropped = [cropT, cropR, cropB, cropL].map((part, at) => Math.max(share(part), at % 2 ? beside : above)),
     isCut = radius || cropped.some(Boolean) || (blur > 0 && clip.kind === 'media')
   style.clipPath = isCut ? `inset(${cropped.map(part => `${part}%`).join(' ')} round ${radius}px)` : ''
 }

@@ -2,7 +2,7 @@
 // moved, instead of leaving it.
 import { boxOf, transformAt, type Size } from '../../../frames/player/transform'
 import { editClips } from '../clips'
-import type { Clip, Edit, MediaParams, Scene } from '../scene'
+import type { Clip, Edit, Look, MediaParams, Scene } from '../scene'
 import type { Rect } from './apart'
 
 export type SizeOf = (clip: Clip) => Size | undefined // the size of a clip's film or picture
@@ -32,6 +32,24 @@ export function partOf({ look = {} }: Clip, box: Size, film: Size): Part {
   const [across, down] = [along('width', look.cropL, look.cropR), along('height', look.cropT, look.cropB)]
   return { width: across.size, height: down.size, x: across.off, y: down.off }
 }
+
+// The crop is stored in per cent of the box, but the user crops the picture in it.
+export type CropSide = keyof Look & `crop${string}`
+function emptyAt(side: CropSide, clip: Clip, scene: Size, film: Size | undefined): number {
+  const along = side === 'cropL' || side === 'cropR' ? 'width' : 'height'
+  return 50 * (1 - sizeIn(scene, clip, film)[along] / boxIn(scene, clip, film)[along])
+}
+export function cropOf(side: CropSide, clip: Clip, scene: Size, film: Size | undefined): number {
+  const empty = emptyAt(side, clip, scene, film)
+  return (Math.max(0, (clip.look?.[side] ?? 0) - empty) * 100) / (100 - 2 * empty)
+}
+export const setCrop =
+  (ids: readonly string[], side: CropSide, part: number, sizeOf: SizeOf): Edit =>
+  scene =>
+    editClips(scene, ids, clip => {
+      const empty = emptyAt(side, clip, scene, sizeOf(clip))
+      return { ...clip, look: { ...clip.look, [side]: part && empty + (part * (100 - 2 * empty)) / 100 } }
+    })
 
 // Returns where a film or picture is visible, by default in the middle of its time. Its box may be larger.
 export function visibleRect(
@@ -98,7 +116,9 @@ export function refilled(clip: Clip, from: Size, to: Size, film: Size | undefine
   const scaled = (value: number) => Math.round(value * by * 1e4) / 1e4
   const placed = (prop: 'x' | 'y', value: number, scale: number) => {
     const side = prop === 'x' ? 'width' : 'height'
-    const most = Math.max(0, Math.floor((next[side] * by * scale - to[side]) / 2))
+    // On a blurred background, a zoom still aims at the same detail.
+    const seen = Math.min(to[side], (next[side] * by * least[prop]) / zoom)
+    const most = Math.max(0, Math.floor((next[side] * by * scale - seen) / 2))
     const wanted = (value * next[side] * by) / old[side]
     return Math.round(Math.max(-most, Math.min(most, wanted))) || 0
   }

@@ -8,7 +8,7 @@ import { split, trim } from './cut'
 import { settled } from './length'
 import { newClip } from './media'
 import { placeClips } from './place'
-import { setFit, visibleRect } from './part'
+import { cropOf, setCrop, setFit, visibleRect } from './part'
 import { reshape, sizeFor, type Filling } from './ratio'
 import { remove, reorder } from './remove'
 import { ramps, setSpeed } from './speed'
@@ -114,6 +114,14 @@ test.each(['9:16', '1:1', '4:5'])('a cropped picture keeps what is seen of it be
   expect(form(picture)).toBeCloseTo(form(places(scene).get('half')!), 2)
 })
 
+test('a crop takes its part of the picture, not of the empty room beside it', () => {
+  const scene = { ...blank(''), tracks: [media('square')] }
+  const next = setCrop(['square'], 'cropL', 20, () => photo)(scene)
+  const [before, after] = [scene, next].map(({ tracks }) => visibleRect(tracks[0]!, film, photo)) as [Rect, Rect]
+  expect(after).toEqual({ ...before, left: expect.closeTo(before.left + 0.2 * film.height) })
+  expect(cropOf('cropL', next.tracks[0]!, film, photo)).toBeCloseTo(20)
+})
+
 test.each(['9:16', '1:1', '4:5'])('the halves of a split screen lie apart and in the middle of %s', ratio => {
   for (const [scale, crop] of [
     [0.5, 0],
@@ -179,6 +187,20 @@ test.each(['9:16', '16:9', '1:1', '4:5'])(
       }
   },
 )
+
+test('a zoom into a film aims at the same detail on a blurred background', () => {
+  const key = (prop: 'scale' | 'x' | 'y', frame: number, value: number) => ({ prop, frame, value })
+  const still = [key('scale', 0, 1), key('x', 0, 0), key('y', 0, 0)]
+  const near = [key('scale', 60, 3), key('x', 60, -1260), key('y', 60, -1060)]
+  const scene = { ...blank(''), tracks: [media('film', { keyframes: [...still, ...near] })] }
+  const next = reshape({ width: 1080, height: 1920 }, () => film, 'blur')(scene)
+  const detail = ({ width, height, tracks }: Scene, frame: number) => {
+    const zoomed = tracks.find(({ params }) => !params.ground)!
+    const { left, right, top, bottom } = visibleRect(zoomed, { width, height }, film, frame)
+    return [(width / 2 - left) / (right - left), (height / 2 - top) / (bottom - top)].map(part => part.toFixed(2))
+  }
+  for (const frame of [0, 60]) expect(detail(next, frame)).toEqual(detail(scene, frame))
+})
 
 test('a logo that is seen whole still is', () => {
   const tall = { ...blank('', 1080, 1920), tracks: [media('logo')] }
