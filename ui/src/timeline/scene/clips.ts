@@ -55,6 +55,13 @@ export function together(clips: readonly Clip[]): Clip[][] {
 // Returns the clip that the others of a group go with: a picture rather than its sound or its blurred background.
 export const leadOf = (clips: readonly Clip[]): Clip =>
   clips.find(clip => !isSound(clip) && !clip.params.ground) ?? clips.find(clip => !isSound(clip)) ?? clips[0]!
+// Leaves out the blurred backgrounds of films that are among the clips. They fill the picture wherever the film is.
+export const inFront = (clips: readonly Clip[]): Clip[] => {
+  const films = new Set(
+    clips.flatMap(clip => (clip.link_id && !isSound(clip) && !clip.params.ground ? clip.link_id : [])),
+  )
+  return clips.filter(({ params, link_id }) => !params.ground || !films.has(link_id!))
+}
 export const startOf = (clips: readonly Clip[]) => Math.min(...clips.map(clip => clip.start_frame))
 export const lastOf = (clips: readonly Clip[]) => Math.max(...clips.map(clip => clip.end_frame))
 

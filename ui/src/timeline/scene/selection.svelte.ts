@@ -1,5 +1,5 @@
 // The selected clips, shared by the viewer, the lanes and the inspector.
-import { alone, isSound, linkedWith, unlinked } from './clips'
+import { alone, inFront, isSound, linkedWith, unlinked } from './clips'
 import { reel } from './reel.svelte'
 import type { Clip, Edit, Scene } from './scene'
 import { ui } from './ui.svelte'
@@ -24,7 +24,7 @@ class Selection {
 
   // The selected clips that can have the same place, look or volume as one of them.
   like = (clip: Clip) => {
-    const clips = this.clips.filter(one => isSound(one) === isSound(clip) && !one.locked)
+    const clips = inFront(this.clips).filter(one => isSound(one) === isSound(clip) && !one.locked)
     return clips.some(({ id }) => id === clip.id) ? clips : [clip]
   }
 
