@@ -21,7 +21,7 @@ import { cutsOf, nearestCut, putTransition } from './edits/transitions'
 import { link, lockClips, putMarker, setClips, setRange } from './edits/values'
 import { keying } from './keying.svelte'
 import { calledBy } from './called'
-import { isSound, linkedWith, together } from './clips'
+import { inTurn, isSound, leadOf, linkedWith, together } from './clips'
 import { isFilm, lanesOf } from './lanes'
 import { bringIn, lengthOf } from './media'
 import { here, playhead } from './playhead.svelte'
@@ -65,9 +65,11 @@ const leaves = (edge: 'start' | 'end') => () => {
   return !!clip && (edge === 'start' ? playhead.frame < clip.end_frame : playhead.frame > clip.start_frame)
 }
 const trimHere = (edge: 'start' | 'end') => {
-  const clip = selection.clip!
-  const by = edge === 'start' ? playhead.frame - clip.start_frame : here() - clip.end_frame
-  reel.change('클립 다듬기', selection.meant(trim(clip.id, { edge, by }, lengthOf)))
+  const under = together(selection.clips).map(leadOf).filter(isUnder)
+  const clips = under.length > 1 ? under : [selection.clip!]
+  const by = (clip: Clip) => (edge === 'start' ? playhead.frame - clip.start_frame : here() - clip.end_frame)
+  const edits = clips.map(clip => trim(clip.id, { edge, by: by(clip) }, lengthOf))
+  reel.change('클립 다듬기', selection.meant(inTurn(edits)))
 }
 const save = () =>
   reel.saving.now(true).then(

@@ -19,6 +19,8 @@ vi.mock('../../kit/router.svelte', () => ({ router: { go: (to: string) => reel.o
 const { reel } = await import('./reel.svelte')
 const { selection } = await import('./selection.svelte')
 const { newClip } = await import('./edits/media')
+const { actions } = await import('./actions')
+const { playhead } = await import('./playhead.svelte')
 const { floating } = await import('../../kit/floating/floating.svelte')
 
 const name = (title: string) => reel.change('이름 바꾸기', scene => ({ ...scene, title }))
@@ -60,4 +62,23 @@ test('of placed clips the inspector shows the first film, whatever order they ca
   reel.change('놓기', scene => ({ ...scene, tracks: clips }))
   selection.placed(clips.map(({ id }) => id))
   expect([selection.clip?.label, selection.ids.length]).toEqual(['1', 3])
+})
+
+test('a film is placed and cropped without its blurred background', () => {
+  const film = { ...newClip('media', 'media', 'film', 0, 60), link_id: 'both' }
+  const ground = { ...newClip('media', 'media', 'ground', 0, 60), link_id: 'both', params: { ground: true } }
+  reel.change('놓기', scene => ({ ...scene, tracks: [film, ground] }))
+  for (const clip of [film, ground]) {
+    selection.only(clip.id)
+    expect([selection.ids.length, ...selection.like(clip)]).toEqual([2, clip])
+  }
+})
+
+test('all selected clips at the playhead are trimmed there', () => {
+  const clips = [10, 0, 70].map((start, at) => ({ ...newClip('ui-component', 'words', `${at}`, start, 90), layer: at }))
+  reel.change('놓기', scene => ({ ...scene, tracks: clips }))
+  selection.all(clips.map(({ id }) => id))
+  playhead.seek(40)
+  actions.trim_start.run()
+  expect(reel.scene.tracks.map(({ start_frame }) => start_frame)).toEqual([40, 40, 70])
 })
