@@ -5,6 +5,7 @@ import { wait } from '../inside'
 import type { Media } from './protocol'
 import { sourceTime } from './source'
 import { hasPictures } from './takes'
+import { transformAt } from './transform'
 
 // The media server keeps one stream per time mapping, which this number identifies.
 function hash(text: string): number {
@@ -12,6 +13,16 @@ function hash(text: string): number {
   for (const letter of text) sum = (Math.imul(sum, 31) + letter.codePointAt(0)!) >>> 0
   return sum
 }
+
+// Returns how much a clip is enlarged at most. It is the same for the whole clip, because the media server would start
+// another stream for another size.
+const zoomOf = (clip: Clip): number =>
+  Math.max(
+    ...[clip.start_frame, ...(clip.keyframes ?? []).map(({ frame }) => frame)].flatMap(frame => {
+      const { scaleX, scaleY } = transformAt(clip, frame)
+      return [1, Math.abs(scaleX), Math.abs(scaleY)]
+    }),
+  )
 
 // Web views finish loading pictures that nobody needs any more. The media server stops working on those of earlier turns.
 const page = Math.random().toString(36).slice(2)
@@ -92,7 +103,7 @@ export class MediaPicture {
   async load(clip: Clip, at: number, scene: { fps: number; height: number }, plays: boolean, size: number) {
     if (plays && (this.#loading || !hasPictures(this.media))) return
     const isCover = (clip.params as MediaParams).fit === 'cover',
-      height = isCover ? 2160 : Math.ceil((scene.height * size) / 60) * 60,
+      height = isCover ? 2160 : Math.ceil((scene.height * size * zoomOf(clip)) / 60) * 60,
       address = this.media.kind === 'image' ? this.media.url : this.#address(clip, at, scene.fps, height)
     if (this.#wanted !== address || (!plays && this.#failed)) {
       this.#wanted = address
