@@ -37,6 +37,15 @@ test('a text layer is called by its text until it gets a name of its own', () =>
   expect(setText(text('제목'), '안녕', 0)).toHaveLength(1)
   expect(setText(text('첫 줄'), '  ', 0)).toHaveLength(1)
 })
+test('lines that change together keep the styles that each has', () => {
+  const text = (more: Partial<Layer>) => layer({ props: { text: { text: '강민준\nKANG\n끝' } }, ...more })
+  const texts = (layer: Layer, to: string) => setText(layer, to, 0).map(({ value }) => (value as { text: string }).text)
+  const styled = text({ text_styles: [{ start: 4, end: 8, props: { 'font.size': 34 } }] })
+  expect(texts(styled, '오세라\nOH\n끝')).toEqual(['오세라\nKANG\n끝', '오세라\nOH\n끝'])
+  expect(texts(styled, '강민준\nOH\n끝')).toHaveLength(1)
+  expect(texts(styled, '오세라\nOH')).toHaveLength(1)
+  expect(texts(text({}), '오세라\nOH\n끝')).toHaveLength(1)
+})
 test('a shape grows about its middle, and stays on whole pixels', () => {
   const box = layer({ props: { 'anchor.x': 50, 'position.x': 150 } })
   const given = (to: number) =>

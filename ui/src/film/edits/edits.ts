@@ -47,13 +47,23 @@ export function keepAnchor(owner: Owner, prop: string, from: Value, to: Value): 
 // The name of a text layer until the user changes it.
 export const nameOfText = (text: string) => text.trim().split('\n')[0]!.slice(0, 40)
 
+// The program gives everything between the first and the last change of a text the same style. So its lines change one
+// after another, and each keeps its own.
+function lineByLine(layer: Layer, text: string): string[] {
+  const [before, after] = [wordOf(layer.props?.text).split('\n'), text.split('\n')]
+  if (!layer.text_styles?.length || keysOf(layer, 'text').length || before.length !== after.length) return [text]
+  const changed = after.flatMap((line, index) => (line === before[index] ? [] : index))
+  const steps = changed.map(index => [...after.slice(0, index + 1), ...before.slice(index + 1)].join('\n'))
+  return steps.length ? steps : [text]
+}
+
 // Animated letters keep their keys, and the layer's name changes too if it came from the text.
 export function setText(layer: Layer, text: string, time: number): Command[] {
   const named = nameOfText(text)
   const { gone, come } = lettersAlong(layer, text)
   return [
     ...gone,
-    setValue(layer, 'text', { text }, time),
+    ...lineByLine(layer, text).map(text => setValue(layer, 'text', { text }, time)),
     ...come,
     ...(named && layer.name === nameOfText(wordOf(layer.props?.text))
       ? [asCommand({ op: 'set_layer', layer: layer.id, name: named })]
