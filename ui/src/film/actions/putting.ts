@@ -6,7 +6,7 @@ import { ellipse } from '../../kit/picture/paths'
 import { refusal } from '../../native/errors'
 import { carried, spot, type DropPlace } from './carrying.svelte'
 import { components } from '../components.svelte'
-import { listOf, type Artboard, type Layer, type Media, type Props } from '../document/document'
+import { isParticles, showsParticles, type Artboard, type Layer, type Media, type Props } from '../document/document'
 import { asCommand, type Command } from '../document/command'
 import { film } from '../film.svelte'
 import { imports, type Brought } from '../files/imports.svelte'
@@ -91,7 +91,6 @@ export const offered = Object.entries(cards).flatMap(([kind, card]) => ('hidden'
 // Initial values for effects whose defaults would change nothing.
 const start = (kind: string): Props | undefined => (cards as Record<string, { start?: Props }>)[kind]?.start
 
-const isParticles = (kind: string) => kind.startsWith('sim_')
 const isCloud = (kind: string) => kind.startsWith('cloud_')
 export const standsAlone = (kind: string) => isParticles(kind) || isCloud(kind)
 
@@ -128,8 +127,7 @@ function effect(layer: string, kind: string, more: Props = {}): Command[] {
 export const canHold = (layer: Layer, kind: string) =>
   !isParticles(kind) ||
   (layer.kind.type === 'solid' &&
-    (alphaOf(`${layer.props?.['fill.color'] ?? '#ffffffff'}`) === 0 ||
-      listOf(layer, 'effects').some(part => isParticles(part.kind))))
+    (alphaOf(`${layer.props?.['fill.color'] ?? '#ffffffff'}`) === 0 || showsParticles(layer)))
 // Adds points and lines in space around the layer's position.
 function cloud(layer: string, kind: string): Command[] {
   const id = newId('cloud')
@@ -143,6 +141,7 @@ function cloud(layer: string, kind: string): Command[] {
 export function takes(layer: Layer | undefined, kind: string): boolean {
   const def = tables.parts.get(kind)
   if (!layer || layer.locked || !def || isCloud(kind)) return false
+  if (isParticles(kind) && showsParticles(layer)) return false // the old ones would vanish
   return (
     canHold(layer, kind) &&
     (!def.layers.length || def.layers.includes(layer.kind.type)) &&
@@ -213,7 +212,7 @@ export async function putEffect(kind: string, layers: Layer[]) {
     op: 'add_layer',
     id,
     artboard: where.board,
-    name,
+    name: namesOn(where.board)(name),
     kind,
     ...among(where),
     range: where.range,

@@ -224,12 +224,15 @@ export function keyed(owner: Owner): ReadonlyMap<string, Key[]> {
 export const keysOf = (owner: Owner, name: string): Key[] =>
   owner.channels?.[name]?.keys ?? (name.endsWith(']') ? keyed(owner).get(name) : undefined) ?? []
 
+export const isParticles = (kind: string) => kind.startsWith('sim_')
+export const showsParticles = (layer: Layer) => listOf(layer, 'effects').some(part => isParticles(part.kind))
+
 // The kind of a layer as people see it, which determines its icon and colour.
 export type LayerLook =
   'shape' | 'text' | 'media' | 'picture' | 'sound' | 'artboard' | 'cloud' | 'html' | 'solid' | 'group'
 export function lookOf(layer: Layer, media: Media[]): LayerLook {
   const { type } = layer.kind
-  if (listOf(layer, 'effects').some(part => part.kind.startsWith('sim_'))) return 'cloud'
+  if (showsParticles(layer)) return 'cloud'
   if (listOf(layer, 'shapes').some(part => part.kind === 'cloud_3d')) return 'cloud'
   if (type === 'media') {
     const item = media.find(item => item.id === layer.kind.media)

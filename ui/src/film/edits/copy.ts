@@ -3,6 +3,7 @@ import {
   clipsOf,
   cuttersOf,
   isInSpace,
+  isParticles,
   listOf,
   partLists,
   partsIn,
@@ -101,7 +102,7 @@ export function bringFiles<User extends Layer | Command>(
 }
 
 // Particles can show or follow other layers.
-const shownBy = (part: Part) => (part.kind.startsWith('sim_') ? wordOf(part.props?.layer) : '')
+const shownBy = (part: Part) => (isParticles(part.kind) ? wordOf(part.props?.layer) : '')
 // The layers that this one needs besides its parent.
 export const neededBy = (layer: Layer): string[] => [
   ...cuttersOf(layer),
