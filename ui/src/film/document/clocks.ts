@@ -1,12 +1,12 @@
 // Keys of drawn layers and their shapes count in source time, if the layer has one. Everything else in a layer,
-// including its position in space, uses the artboard's time.
+// including its position in space and the curve of its source time, uses the artboard's time.
 import { fromKeyTime, toKeyTime, type Clock } from '../../kit/timeline/clock'
 import { isInSpace, isLayer, listOf, partsIn, type Layer, type Owner } from './document'
 
 export { fromKeyTime, toKeyTime, type Clock }
 
 export function clockOf(layer: Layer, owner: Owner, prop = ''): Clock | null {
-  if (isInSpace(prop)) return null
+  if (isInSpace(prop) || prop === 'time.remap') return null
   const { props = {} } = layer
   if (
     !['shape', 'solid', 'text'].includes(layer.kind.type) ||

@@ -78,7 +78,7 @@ class Samples {
         ? (this.#values.get(owner.id)?.[def.name] ?? keysOf(owner, def.name)[0]!.value)
         : undefined) ??
       owner.props?.[def.name] ??
-      (def.name === 'time.remap' && isLayer(owner) ? played(owner, this.time(owner)) : def.default)
+      (def.name === 'time.remap' && isLayer(owner) ? played(owner, this.time(owner, def.name)) : def.default)
     )
   }
 }
