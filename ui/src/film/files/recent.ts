@@ -44,23 +44,30 @@ async function strips(): Promise<ReelScene[] | null> {
   return film.revision === revision ? made : null
 }
 
-let noted = '' // the name and revision that were last remembered
+let noted = { name: '', revision: -1 } // what was last remembered
 
 // Errors are ignored, because these pictures aren't important.
 export async function noteFilm() {
   const { revision, project } = film
   const name = openName()
-  const now = `${name} ${revision}`
   const isBlank = !film.file && project.artboards.every(({ layers }) => !layers.length)
-  if (revision < 0 || !project.scenes.length || noted === now || isBlank) return
+  if (revision < 0 || !project.scenes.length || (noted.name === name && noted.revision === revision) || isBlank) return
   const made = await strips().catch(() => null)
   if (!made) return
   noteReel(reels, name, made)
-  noted = now
+  noted = { name, revision }
+}
+// A film may be left as soon as it is saved. So it keeps the pictures of its unsaved changes until new ones are drawn.
+function takeOver() {
+  const [name, scenes] = [openName(), reels.value[noted.name]?.scenes]
+  if (noted.revision !== film.revision || noted.name === name || !scenes) return
+  noteReel(reels, name, scenes)
+  noted = { name, revision: noted.revision }
 }
 // Remembers the film after `rest` milliseconds without changes, sooner if it was saved or isn't known yet.
 export function followFilm(rest: number) {
-  void [film.revision, film.file]
+  void [film.revision, film.file, film.dirty]
+  untrack(takeOver)
   const known = untrack(() => openName() in reels.value)
   const timer = setTimeout(noteFilm, film.dirty && known ? rest : Math.min(rest, 1000))
   return () => clearTimeout(timer)
