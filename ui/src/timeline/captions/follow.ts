@@ -54,10 +54,13 @@ function heardIn(caption: Clip, pieces: Pieces): Heard[] | null {
   const { fps } = pieces
   const words = spokenIn(caption, fps)
   const places = words.map(({ from, to }) => found((from + to) / 2, pieces))
-  if (!places[0] && places.every(place => !place?.is)) return null
+  const first = places.find(Boolean)
+  if (!first) return null
+  let last = first // also for words that reach out of their clip
   return words.flatMap((word, at): Heard[] => {
-    const { was, is } = places[at] ?? {}
-    if (!was || !is) return was ? [] : [{ ...word, by: is }]
+    last = places[at] ?? last
+    const { was, is } = last
+    if (!is) return []
     const by = is.start_frame - was.start_frame
     const go = (frame: number) =>
       isSame(was, is) || is.params.reverse
