@@ -525,6 +525,10 @@ test('cuts fall on beats as far as the sources reach', () => {
   )
   const regular = Array.from({ length: 8 }, (_, at) => at * 30)
   expect(seen(after(whole, cutToBeats(regular, ten)))).toBe('V1 a 0-60, b 60-150, c 150-210 · A1 song 0-210')
+  const swish = (cue: string, start: number) =>
+    sound(`to ${cue}`, start, start + 12, { layer: 1, sound: { role: 'sfx', cue } })
+  const joined = scene(...whole.tracks, swish('b', 64), swish('c', 134))
+  expect(seen(after(joined, cutToBeats(regular, ten)))).toContain('A2 to b 54-66, to c 144-156')
 })
 
 test('music plays on in pieces too, and effects in pieces go with their picture', () => {
@@ -860,6 +864,16 @@ test.each<[string, Scene, Edit, string]>([
     ),
     remove(['b', 'song 2'], { ripple: true }),
     'V1 a 0-60, c 60-120 · A1 song 1 0-60, song 3 60-120',
+  ],
+  [
+    'a background with gaps above it is still one, and titles go with their cards',
+    scene(
+      title('ground', 0, 300, { layer: 1 }),
+      ...[0, 60, 200].map(at => title(`${at}`, at, at + 60)),
+      title('name', 210, 250, { layer: 3 }),
+    ),
+    trim('0', { edge: 'end', by: -30, ripple: true }, ten),
+    'V3 name 180-220 · V2 0 0-30, 60 30-90, 200 170-230 · V1 ground 0-270',
   ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)

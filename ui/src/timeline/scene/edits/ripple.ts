@@ -173,6 +173,7 @@ export function openUp(scene: Scene, time: Time, from: number, by: number, own?:
   const at = (frame: number) => (frame >= from ? frame + by : frame)
   if (time !== 'film') return time ? laneRetimed(scene, time, { at, own }) : scene
   const way = (clips: readonly Clip[]) => (startOf(clips) >= from ? by : 0)
+  const next = new Set(scene.tracks.flatMap(({ id, start_frame }) => (start_frame >= from ? id : [])))
   const behind = storyOf(scene).find(({ start }) => start >= from)
   const starts = new Set(scene.tracks.map(clip => `${laneKey(clip)} ${clip.start_frame}`))
   const end = seenEnd(scene)
@@ -187,7 +188,8 @@ export function openUp(scene: Scene, time: Time, from: number, by: number, own?:
     at,
     cuts: [from],
     own,
-    heard: (clips, isMusic) => (isMusic && startOf(clips) < from ? 0 : way(clips)),
+    // The sound of a transition begins before its cut.
+    heard: clips => (next.has(clips[0]!.sound?.cue ?? '') ? by : way(clips)),
     seen: clips =>
       clips.every(lasts)
         ? clips.map(clip => withEnds(clip, clip.start_frame, clip.end_frame + by, scene.fps))
