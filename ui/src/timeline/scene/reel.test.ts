@@ -70,7 +70,7 @@ test('a film is placed and cropped without its blurred background', () => {
   reel.change('놓기', scene => ({ ...scene, tracks: [film, ground] }))
   for (const clip of [film, ground]) {
     selection.only(clip.id)
-    expect([selection.ids.length, ...selection.like(clip)]).toEqual([2, clip])
+    expect([selection.ids.length, ...selection.besides(clip)]).toEqual([2, clip])
   }
 })
 

@@ -22,9 +22,14 @@ class Selection {
   meant = (edit: Edit): Edit => (ui.linked.value ? edit : alone(this.ids, edit))
   loosened = (scene: Scene): Scene => (ui.linked.value ? scene : unlinked(scene, this.ids))
 
-  // The selected clips that can have the same place, look or volume as one of them.
+  // The selected clips that can have the same look or volume as one of them.
   like = (clip: Clip) => {
-    const clips = inFront(this.clips).filter(one => isSound(one) === isSound(clip) && !one.locked)
+    const clips = this.clips.filter(one => isSound(one) === isSound(clip) && !one.locked)
+    return clips.some(({ id }) => id === clip.id) ? clips : [clip]
+  }
+  // Those that can have the same place.
+  besides = (clip: Clip) => {
+    const clips = inFront(this.like(clip))
     return clips.some(({ id }) => id === clip.id) ? clips : [clip]
   }
 
