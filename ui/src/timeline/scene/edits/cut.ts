@@ -8,6 +8,7 @@ import { cutKeys } from './keys'
 import { closeUp, nextStart, openUp, timeOf } from './ripple'
 import { lastsIn, resizeSection } from './resize'
 import { sectionOf } from './sections'
+import { shifted } from './shift'
 import { hasSource, reach, slipped, withEnds, type LengthOf } from './source'
 import { soundRuns } from './story'
 
@@ -209,12 +210,13 @@ export const roll =
     const [least, most] = rollReach(scene, left, right, lengthOf)
     const by = Math.max(least, Math.min(most, Math.round(wanted)))
     if (!by) return scene
-    return withEdge(
-      withEdge(scene, sharing(scene, left, 'end'), 'end', by),
-      sharing(scene, right, 'start'),
-      'start',
-      by,
-    )
+    const ended = withEdge(scene, sharing(scene, left, 'end'), 'end', by)
+    const rolled = withEdge(ended, sharing(scene, right, 'start'), 'start', by)
+    const cut = scene.tracks.find(({ id }) => id === right)!.start_frame
+    // The sound of a transition stays on its cut.
+    const isHeard = ({ sound, locked, start_frame: start, end_frame: end }: Clip) =>
+      sound?.cue === right && !locked && start <= cut && cut < end
+    return mapClips(rolled, clip => (isHeard(clip) ? shifted(clip, Math.max(by, -clip.start_frame)) : clip))
   }
 // Shows another part of the source in the same clip.
 export const slip =

@@ -529,6 +529,7 @@ test('cuts fall on beats as far as the sources reach', () => {
     sound(`to ${cue}`, start, start + 12, { layer: 1, sound: { role: 'sfx', cue } })
   const joined = scene(...whole.tracks, swish('b', 64), swish('c', 134))
   expect(seen(after(joined, cutToBeats(regular, ten)))).toContain('A2 to b 54-66, to c 144-156')
+  expect(seen(after(joined, roll('b', 'c', 20, ten)))).toContain('A2 to b 64-76, to c 154-166')
 })
 
 test('music plays on in pieces too, and effects in pieces go with their picture', () => {
