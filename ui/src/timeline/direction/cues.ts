@@ -17,17 +17,17 @@ export interface Cue {
 
 // ---- Transitions
 
-const cuts: Record<Transition['kind'], [sound: string, weight: Cue['weight']]> = {
-  dissolve: ['whoosh-soft', 2],
-  'dip-black': ['sub-bass', 1],
-  'dip-white': ['shutter', 1],
-  push: ['whoosh-heavy', 1],
-  slide: ['whoosh-soft', 1],
-  wipe: ['swish-fast', 1],
-  iris: ['whoosh-soft', 1],
-  'zoom-in': ['zoom-in', 1],
-  'zoom-out': ['zoom-out', 1],
-  blur: ['whoosh-soft', 1],
+const cuts: Record<Transition['kind'], string> = {
+  dissolve: 'whoosh-soft',
+  'dip-black': 'sub-bass',
+  'dip-white': 'shutter',
+  push: 'whoosh-heavy',
+  slide: 'whoosh-soft',
+  wipe: 'swish-fast',
+  iris: 'whoosh-soft',
+  'zoom-in': 'zoom-in',
+  'zoom-out': 'zoom-out',
+  blur: 'whoosh-soft',
 }
 
 // ---- Modules: when something happens in them, in seconds of their own time
@@ -108,7 +108,7 @@ export function cuesOf(
       ...{ clip: clip.id, sound: `sfx:${sound}` },
     })
     const { transition_in: cut, module_id, label, start_frame: start } = clip
-    const joined = cut ? [cue(start, cut.kind, '전환', ...cuts[cut.kind])] : []
+    const joined = cut ? [cue(start, cut.kind, '전환', cuts[cut.kind], 1)] : []
     const moved = movements(clip).map(frame => cue(frame, 'movement', `움직임: ${label}`, 'swish-fast', 3))
     if (clip.kind === 'media') return [...joined, ...moved]
     const module = moduleOf(clip)
