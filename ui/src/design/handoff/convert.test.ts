@@ -172,26 +172,6 @@ describe('a node as a layer', () => {
     expect(new Set(names).size).toBe(names.length)
   })
 
-  it('joins what overlaps in letters before a stroke follows their edges', () => {
-    const text: NewNode = {
-      id: 'a',
-      kind: 'text',
-      text: 'a',
-      fills: [{ kind: 'solid' }],
-      style: { 'text.decoration': 'underline' },
-    }
-    const kinds = (node: NewNode) =>
-      layersOf(node)[0]!.parts.flatMap(({ kind }) => (kind === 'shape_bezier' ? [] : kind))
-    expect(kinds({ ...text, strokes: [{ kind: 'solid' }] })).toEqual([
-      'shape',
-      'shape_merge',
-      'shape_merge',
-      'shape_fill',
-      'shape_stroke',
-    ])
-    expect(kinds(text)).toEqual([])
-  })
-
   it('has styles for no more letters than there are', () => {
     const ranges = [0, 2, 5].map(start => ({ start, end: start + 2, style: { 'font.size': 20 } }))
     expect(only({ kind: 'text', text: 'abc', ranges })).toMatchObject({

@@ -23,9 +23,8 @@ import {
 } from '../document/schema'
 import { nodeOf, nodesIn, wayTo } from '../document/tree'
 import { moves, type Pose } from '../motion/sample'
-import { hexOf } from '../picture/colors'
-import { contoursOf, outlineOf, readPath, mapOutline } from '../picture/path'
-import { drawText, turnsOf } from '../text/draw'
+import { contoursOf, outlineOf } from '../picture/path'
+import { outlinesOf, turnsOf } from '../text/draw'
 import { layOut, lettersOf } from '../text/layout'
 import { withNarrowColors } from './colors'
 import { animated, isKeyed, letterKeys, type LetterKeys } from './keys'
@@ -91,7 +90,7 @@ function reasonOf(node: Node): Reason | undefined {
     effect => !effect.off && (effect.kind === 'glass' || (effect.kind === 'invert' && effect.amount !== 0)),
   )
   if (found) return found.kind as Reason
-  return node.kind === 'text' && isDrawn(node) && !outlinesOf(node) ? 'letters' : undefined
+  return node.kind === 'text' && isDrawn(node) && !fewOutlines(node) ? 'letters' : undefined
 }
 // Returns the outermost nodes that have to be sent as pictures.
 export function picturedIn(design: Design, ids: readonly string[], asked: readonly string[]): Map<string, Reason> {
@@ -115,34 +114,28 @@ export const isDrawn = (text: Text) =>
   shown(text.fills).some(fill => fill.kind !== 'solid')
 
 const black = '#000000ff'
-function outlinesOf(text: Text) {
-  const { layers } = drawText({ ...text, fills: [{ kind: 'solid', color: black }], strokes: [] })
-  const outlines = layers.flatMap(({ parts, matrix = identity }) =>
-    parts.map(part => ({ path: mapOutline(readPath(part.path)!, matrix), part })),
-  )
-  const isPlain = outlines.every(({ part }) => !part.gradient && !part.fill)
-  return isPlain && outlines.reduce((sum, { path }) => sum + contoursOf(path).length, 0) <= max_contours
-    ? outlines
-    : null
+function fewOutlines(text: Text) {
+  const outlines = outlinesOf(text)
+  const contours = outlines?.reduce((sum, { path }) => sum + contoursOf(path).length, 0) ?? Infinity
+  return contours <= max_contours ? outlines : null
 }
 
 function addLetters(parts: Parts, text: Text, pictureOf: PictureOf) {
-  outlinesOf(text)?.forEach(({ path, part }, at) => {
+  fewOutlines(text)?.forEach(({ path, color, stroked }, at) => {
     const name = at ? `shape-${at + 1}` : 'shape'
     parts.add('shapes', name, 'shape', {})
     addOutline(parts, path, name, at ? `${name}-path` : 'path') // each contour gets a number after its name
+    const strokes = stroked ? text.strokes : []
     // A stroke would also follow the edges within letters, where their strokes of the pen overlap. The first part makes
     // one path of all contours, which keeps their holes, and the second one joins what overlaps.
-    if (shown(text.strokes).length)
+    if (shown(strokes).length)
       for (const [end, mode] of [
         ['joined', 'compound'],
         ['outline', 'union'],
       ] as const)
         parts.add('shapes', `${name}-${end}`, 'shape_merge', { mode: word(mode), rule: word('non_zero') }, name)
-    // Letters with their own colour keep it.
-    if (hexOf(part.color) !== black)
-      parts.add('shapes', `${name}-fill`, 'shape_fill', { color: hexOf(part.color) }, name)
-    else if (!at) addPaints(parts, text, name, pictureOf)
+    if (color) parts.add('shapes', `${name}-fill`, 'shape_fill', { color }, name)
+    addPaints(parts, { ...text, strokes, ...(color && { fills: [] }) }, name, pictureOf, at ? `${name}-` : '')
   })
 }
 

@@ -91,8 +91,10 @@ function addShape(parts: Parts, node: Shape | Frame, parent: string) {
 
 // Paints
 
-// Returns the film's name for a picture or a repeated node, and its size.
-export type PictureOf = (paint: Extract<Paint, { kind: 'image' | 'pattern' }>) => { media: string; size: Point } | null
+// Returns the film's name for a picture or a repeated node, its size on the canvas, and its pixels if they differ.
+export type PictureOf = (
+  paint: Extract<Paint, { kind: 'image' | 'pattern' }>,
+) => { media: string; size: Point; pixels?: Point } | null
 
 function addPlace(parts: Parts, parent: string, props: Props) {
   parts.add('shapes', `${parent}-place`, 'shape_transform', props, parent)
@@ -169,7 +171,7 @@ function addPaint(
   }
   const picture = pictureOf(paint)
   if (!picture) return false
-  const [a, , , d, e, f] = placeImage({ paint, size, opacity }, picture.size, picture.size)
+  const [a, , , d, e, f] = placeImage({ paint, size, opacity }, picture.size, picture.pixels ?? picture.size)
   const tiled = paint.kind === 'pattern' || paint.fit === 'tile'
   parts.add('shapes', name, kind, own, parent)
   parts.add(
@@ -216,15 +218,22 @@ function addLine(
   )
 }
 
-export function addPaints(parts: Parts, node: Exclude<Node, { kind: 'group' }>, parent: string, pictureOf: PictureOf) {
+// Shapes after the first begin the names of their paints with their own.
+export function addPaints(
+  parts: Parts,
+  node: Exclude<Node, { kind: 'group' }>,
+  parent: string,
+  pictureOf: PictureOf,
+  start = '',
+) {
   const { w, h } = boxOf(node)
   const evenodd: Props = node.kind === 'shape' && node.evenodd ? { rule: word('even_odd') } : {}
   node.fills?.forEach((paint, at) => {
-    if (!paint.off) addPaint(parts, `fill-${at + 1}`, 'shape_fill', paint, [w, h], evenodd, parent, pictureOf)
+    if (!paint.off) addPaint(parts, `${start}fill-${at + 1}`, 'shape_fill', paint, [w, h], evenodd, parent, pictureOf)
   })
   node.strokes?.forEach((stroke, at) => {
     if (!stroke.off && stroke.width !== 0)
-      addLine(parts, `line-${at + 1}`, stroke, [w, h], alignOf(node, stroke), parent, pictureOf)
+      addLine(parts, `${start}line-${at + 1}`, stroke, [w, h], alignOf(node, stroke), parent, pictureOf)
   })
 }
 export function addDrawing(parts: Parts, node: Shape | Frame, pictureOf: PictureOf) {

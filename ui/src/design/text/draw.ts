@@ -3,10 +3,10 @@ import { multiply } from '../../kit/picture/geometry'
 import { identity } from '../document/boxes'
 import type { Paint, Stroke, Text } from '../document/schema'
 import { type Stagger, staggered } from '../motion/sample'
-import { black, colorOf } from '../picture/colors'
+import { black, colorOf, hexOf } from '../picture/colors'
 import { withoutOverlaps } from '../picture/overlap'
 import { joined, paintedPart, paintOutline, seen, textOf } from '../picture/paint'
-import { addRect, max_elements, newPath, type Outline, mapOutline } from '../picture/path'
+import { addRect, max_elements, newPath, type Outline, mapOutline, readPath } from '../picture/path'
 import type { Layer, Part } from '../picture/records'
 import { strokeOutline } from '../picture/stroke'
 import type { Font, GlyphPaint } from './face'
@@ -98,10 +98,15 @@ function lineLayer(
   return layer
 }
 
-function drawLetters(node: Text, block: Block, belongs: (letter: number) => boolean): Layer[] {
-  const { fills = [], strokes = [] } = node
-  const own = colorIn(fills),
-    foreground = own?.kind === 'solid' ? (own.color ?? '#000000ff') : '#000000ff'
+// Collects the outlines of letters and of the lines under and through them, by the colour of their span. `taken` tells
+// whether a glyph is drawn in another way.
+function collect(
+  block: Block,
+  belongs: (letter: number) => boolean,
+  foreground: string,
+  edged: boolean,
+  taken: (glyph: PlacedGlyph) => boolean = () => false,
+) {
   const spans = block.colors.map(() => ({
     letters: new Outlines(),
     under: new Outlines(),
@@ -109,8 +114,6 @@ function drawLetters(node: Text, block: Block, belongs: (letter: number) => bool
     bold: new Outlines(),
   }))
   const colored: Part[] = []
-  const plain = !strokes.length && fills.every(fill => fill.kind === 'solid')
-  const lines = new Map<string, PlacedGlyph[]>() // by line and span
   for (const glyph of block.glyphs) {
     if (!belongs(glyph.letter)) continue
     const paints = glyph.font.colored(glyph.id)
@@ -119,15 +122,8 @@ function drawLetters(node: Text, block: Block, belongs: (letter: number) => bool
       continue
     }
     const outline = glyph.font.outline(glyph.id)
-    if (!outline.verbs.length) continue
-    if (plain && !glyph.font.bolder) {
-      const line = `${block.letters[glyph.letter]!.line} ${glyph.span}`
-      const others = lines.get(line)
-      if (others) others.push(glyph)
-      else lines.set(line, [glyph])
-      continue
-    }
-    const path = placed(glyph, strokes.length || glyph.font.bolder ? edgeOf(outline) : outline)
+    if (!outline.verbs.length || taken(glyph)) continue
+    const path = placed(glyph, edged || glyph.font.bolder ? edgeOf(outline) : outline)
     spans[glyph.span]!.letters.add(path)
     if (glyph.font.bolder) spans[glyph.span]!.bold.add(strokeOutline(path, {}, glyph.size * bolder))
   }
@@ -137,6 +133,25 @@ function drawLetters(node: Text, block: Block, belongs: (letter: number) => bool
     addRect(path, [left, top, right, bottom])
     spans[span]![through ? 'through' : 'under'].add(path)
   }
+  return { spans, colored }
+}
+const foregroundOf = ({ fills = [] }: Text) => {
+  const own = colorIn(fills)
+  return own?.kind === 'solid' ? (own.color ?? '#000000ff') : '#000000ff'
+}
+
+function drawLetters(node: Text, block: Block, belongs: (letter: number) => boolean): Layer[] {
+  const { fills = [], strokes = [] } = node
+  const plain = !strokes.length && fills.every(fill => fill.kind === 'solid')
+  const lines = new Map<string, PlacedGlyph[]>() // by line and span
+  const { spans, colored } = collect(block, belongs, foregroundOf(node), strokes.length > 0, glyph => {
+    if (!plain || glyph.font.bolder) return false
+    const line = `${block.letters[glyph.letter]!.line} ${glyph.span}`
+    const others = lines.get(line)
+    if (others) others.push(glyph)
+    else lines.set(line, [glyph])
+    return true
+  })
   const size: [number, number] = [node.w ?? 100, node.h ?? 100]
   const paint = (which: keyof (typeof spans)[0], lines: readonly Stroke[] = []) =>
     spans.flatMap((span, i) =>
@@ -157,6 +172,34 @@ function drawLetters(node: Text, block: Block, belongs: (letter: number) => bool
     { parts: colored },
     ...paint('through'),
   ])
+}
+
+// The same outlines, in the order in which they are drawn, for films that get them as shapes. Those without a colour of
+// their own have the text's fills, and only letters have its strokes. Returns null if a glyph has gradients.
+export interface Written {
+  path: Outline
+  color?: string
+  stroked?: boolean
+}
+export function outlinesOf(node: Text): Written[] | null {
+  const block = layOut(node)
+  const { spans, colored } = collect(block, () => true, foregroundOf(node), false)
+  if (colored.some(part => part.gradient)) return null
+  const take = (which: keyof (typeof spans)[0]) =>
+    spans.flatMap((span, i) =>
+      span[which].paths.map((path): Written => ({
+        path,
+        ...(block.colors[i] && { color: block.colors[i] }),
+        ...(which === 'letters' && { stroked: true }),
+      })),
+    )
+  return [
+    ...take('under'),
+    ...take('bold'),
+    ...take('letters'),
+    ...colored.map(({ path, color }) => ({ path: readPath(path)!, color: hexOf(color) })),
+    ...take('through'),
+  ]
 }
 
 // Tells with which part of the text each letter appears. White space belongs to what comes before it.
