@@ -144,19 +144,22 @@ const kinds: [string, number, number[]][] = [
   ['webp', 8, [0x57, 0x45, 0x42, 0x50]],
   ['bmp', 0, [0x42, 0x4d]],
 ]
+const drawing_side = 2048
 async function storedPicture(hash: string, node: Node, media: Media) {
-  const { image, size } = await openPicture(await imageUrl(hash))
+  const { image, size, drawing } = await openPicture(await imageUrl(hash))
   const name = `design-${hash.slice(0, 16)}`
   const bytes = new Uint8Array(await (await fetch(image.src)).arrayBuffer())
   const kind = kinds.find(([, at, magic]) => magic.every((byte, i) => bytes[at + i] === byte))
   if (kind) media.put(name, node, { path: pathOf(node, hash, kind[0]), designAsset: hash })
-  else {
-    // Here, films read neither SVG drawings nor animated pictures.
-    const canvas = new OffscreenCanvas(...size)
-    canvas.getContext('2d')!.drawImage(image, 0, 0, ...size)
+  // Here, films read neither SVG drawings nor animated pictures. Drawings get enough pixels to be enlarged.
+  const by = drawing ? drawing_side / Math.max(...size) : 1
+  const pixels = size.map(side => Math.max(1, Math.round(side * by))) as Point
+  if (!kind) {
+    const canvas = new OffscreenCanvas(...pixels)
+    canvas.getContext('2d')!.drawImage(image, 0, 0, ...pixels)
     await media.putPicture(name, node, await bytesOf(canvas, 'png'))
   }
-  return { media: name, size }
+  return { media: name, size, pixels }
 }
 
 // Fonts
@@ -230,7 +233,7 @@ export async function gather(
     childrenOf(node).forEach(collect)
   }
   ids.forEach(id => collect(nodeOf(design, id)!))
-  const found = new Map<string, { media: string; size: Point } | null>()
+  const found = new Map<string, ReturnType<PictureOf>>()
   const keyOf = (paint: Parameters<PictureOf>[0]) =>
     paint.kind === 'image' ? paint.asset : JSON.stringify([paint.node, paint.gap, paint.shift])
   for (const node of sent)

@@ -117,9 +117,9 @@ export class Pictures {
       const picture = storedPicture(paint.asset)
       if (!picture) return null
       const [a] = placeImage(fill, picture.size, picture.size)
-      // Halves the picture as long as it is still large enough for its place.
+      // Halves the picture as long as it is still large enough for its place. Drawings can also be doubled.
       const steps = Math.max(
-        0,
+        picture.drawing ? -Infinity : 0,
         Math.floor(Math.log2(1 / Math.max(a * detail, 1e-6)) + 0.01),
         Math.ceil(Math.log2(Math.max(...picture.size) / max_side)),
       )

@@ -5,14 +5,20 @@ import { call } from '../../native/native'
 export interface StoredPicture {
   image: HTMLImageElement
   size: Point
+  drawing: boolean // SVG, which is sharp at any size
 }
 
+const drawings = new Set<string>() // their URLs
 // SVG drawings may have no size of their own.
 export async function openPicture(url: string): Promise<StoredPicture> {
   const image = new Image()
   image.src = url
   await image.decode()
-  return { image, size: [image.naturalWidth || 300, image.naturalHeight || 300] }
+  return {
+    image,
+    size: [image.naturalWidth || 300, image.naturalHeight || 300],
+    drawing: drawings.has(url),
+  }
 }
 
 const urls = new Map<string, Promise<string>>()
@@ -22,7 +28,9 @@ export const imageUrl = (asset: string): Promise<string> => {
   if (!url) {
     url = call('design_asset_get', { hash: asset }).then(bytes => {
       const drawing = new Uint8Array(bytes, 0, Math.min(1, bytes.byteLength))[0] === 60 // "<"
-      return URL.createObjectURL(new Blob([bytes], drawing ? { type: 'image/svg+xml' } : {}))
+      const url = URL.createObjectURL(new Blob([bytes], drawing ? { type: 'image/svg+xml' } : {}))
+      if (drawing) drawings.add(url)
+      return url
     })
     url.catch(() => urls.delete(asset))
     urls.set(asset, url)
