@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { valueAt } from '../../film/keys/curves'
-import { staggered } from '../motion/sample'
-import { letterKeys } from './keys'
+import { posed, staggered } from '../motion/sample'
+import type { Shape } from '../document/schema'
+import { animated, letterKeys, type Keyed } from './keys'
 
 test('letters in turn stand in each frame of a film as on the canvas', () => {
   const [count, duration] = [12, 800]
@@ -18,4 +19,19 @@ test('letters in turn stand in each frame of a film as on the canvas', () => {
           expect(valueAt(keys, frame / num)).toBeCloseTo(prop === 'opacity' ? opacity : y, 2)
         }
     }
+})
+
+test('a picture covers its growing box in each frame as on the canvas', () => {
+  const node: Shape = {
+    id: 'a',
+    kind: 'shape',
+    w: 900,
+    h: 280,
+    motion: { presets: [{ style: 'Size', duration: 1000 }] },
+  }
+  const look = ({ w, h }: Shape) => ({ w, scale: Math.max(w! / 200, h! / 120) })
+  const { w, scale } = animated(node, { num: 30, den: 1 }, look) as Record<string, Keyed>
+  expect(w!.keys).toHaveLength(2)
+  for (let frame = 0; frame <= 30; frame++)
+    expect(valueAt(scale!.keys, frame / 30)).toBeCloseTo(look(posed(node, (frame * 1000) / 30).node).scale, 2)
 })

@@ -1,5 +1,5 @@
 // Turns a node's motion into keys of a film. A value moved by a single track or preset keeps its keys and easing. If
-// several are combined, each frame gets a key.
+// several are combined, or the value doesn't follow evenly, each frame gets a key.
 import type { Fps, Key } from '../../film/document/document'
 import { isSame } from '../document/read'
 import type { Ease, Motion, Node, Pair, Preset } from '../document/schema'
@@ -17,6 +17,7 @@ interface Source {
   times: number[]
   eases: (Ease | undefined)[]
   straight: boolean
+  sizes: boolean // a new size may change other values unevenly, as where a picture lies in its box
 }
 const steps = [0, 0.2, 0.4, 0.6, 0.8, 1]
 
@@ -27,6 +28,7 @@ function sourcesOf({ tracks = {}, presets = [] }: Motion): Source[] {
       times: keys.map(key => key.time),
       eases: keys.map(key => key.ease),
       straight: true,
+      sizes: field === 'WIDTH' || field === 'HEIGHT' || field === 'CORNER_RADIUS',
     })),
     ...presets
       .filter(preset => preset.style !== 'TextStagger')
@@ -38,10 +40,24 @@ function sourcesOf({ tracks = {}, presets = [] }: Motion): Source[] {
           times: (straight ? [0, 1] : steps).map(share => start + duration * share),
           eases: [props?.ease ?? ('EASE_OUT' as const)],
           straight,
+          sizes: preset.style === 'Size',
         }
       }),
   ]
 }
+
+const follows = ({ times, eases, sizes }: Source, valueAt: (time: number) => unknown): boolean =>
+  !sizes ||
+  times.slice(1).every((end, at) => {
+    const start = times[at]!
+    const [from, to] = [valueAt(start), valueAt(end)]
+    if (typeof from !== 'number' || typeof to !== 'number') return true
+    return [0.25, 0.5, 0.75].every(share => {
+      const even = from + (to - from) * eased(eases[at], share)
+      const off = Math.abs((valueAt(start + (end - start) * share) as number) - even)
+      return off <= Math.abs(to - from) / 100 + 1e-3
+    })
+  })
 
 // Two keys can't be on the same frame, so the later one is kept.
 function keysAt(
@@ -109,7 +125,7 @@ export function animated<N extends Node>(node: N, fps: Fps, look: (node: N, pose
     const times = movers.flatMap(source => source.times)
     const each = () => thinned(keysAt(framesOf(times, fps), fps, valueAt(field), () => 'LINEAR'))
     let keys =
-      movers.length === 1 && only.straight
+      movers.length === 1 && only.straight && follows(only, valueAt(field))
         ? keysAt(only.times, fps, valueAt(field), index => only.eases[index])
         : each()
     if (keys.some((_, at) => jumpsAt(keys, at)))
