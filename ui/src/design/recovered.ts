@@ -24,7 +24,7 @@ async function recover(open: (name: string) => void) {
   if (unsaved === localStorage.getItem(places.unsaved)) store(places.unsaved, null)
   store(places.copy, null)
   if (!copy) return
-  floating.say(`저장하지 않은 변경이 “${copy}”에 있습니다`, { name: '열기', run: () => open(copy) })
+  floating.say(`저장하지 않은 변경이 “${copy}”에 있습니다`, { name: '열기', run: () => open(copy) }, true)
   void draw(copy).catch(() => {})
 }
 function copyOf(unsaved: string): Promise<string> {

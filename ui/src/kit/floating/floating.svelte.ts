@@ -20,6 +20,7 @@ export interface Toast {
   id: number
   text: string
   bad: boolean
+  stays: boolean // until it is closed
   action?: { name: string; run: () => void }
 }
 
@@ -57,14 +58,14 @@ class Floating {
     if (from instanceof HTMLElement && from.isConnected) from.focus({ preventScroll: true })
   }
 
-  // Errors stay until they are closed, offers to undo something for 6 seconds.
-  say(text: string, action?: Toast['action']): number {
-    this.#add({ id: ++this.#next, text, bad: false, action }, 6000)
+  // Errors stay, and what must not be missed. Others, such as offers to undo something, go after 6 seconds.
+  say(text: string, action?: Toast['action'], stays = false): number {
+    this.#add({ id: ++this.#next, text, bad: false, stays, action })
     return this.#next
   }
   complain(text: string, action?: Toast['action']) {
     if (this.toasts.some(toast => toast.bad && toast.text === text)) return
-    this.#add({ id: ++this.#next, text, bad: true, action })
+    this.#add({ id: ++this.#next, text, bad: true, stays: true, action })
   }
   drop(id: number) {
     this.toasts = this.toasts.filter(toast => toast.id !== id)
@@ -73,9 +74,9 @@ class Floating {
   leaveDialogs() {
     for (const dialog of this.dialogs.toReversed()) dialog.dispatchEvent(new Event('cancel', { cancelable: true }))
   }
-  #add(toast: Toast, time?: number) {
+  #add(toast: Toast) {
     this.toasts = [...this.toasts.slice(-3), toast]
-    if (time) setTimeout(() => this.drop(toast.id), time)
+    if (!toast.stays) setTimeout(() => this.drop(toast.id), 6000)
   }
 }
 export const floating = new Floating()
