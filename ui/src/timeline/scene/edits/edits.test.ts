@@ -876,6 +876,15 @@ test.each<[string, Scene, Edit, string]>([
     trim('0', { edge: 'end', by: -30, ripple: true }, ten),
     'V3 name 180-220 · V2 0 0-30, 60 30-90, 200 170-230 · V1 ground 0-270',
   ],
+  [
+    'a caption stays with its voice, also if that begins a little later, and not with the film under both',
+    scene(film('a', 0, 60), film('b', 60, 120), sound('voice', 62, 120, { params: { media_id: 'voice' } }), {
+      ...caption('said', 60, 100),
+      params: { speech: 'voice' },
+    }),
+    move(['b'], { by: 60 }),
+    'C1 said 60-100 · V1 a 0-60, b 120-180 · A1 voice 62-120',
+  ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)
 })

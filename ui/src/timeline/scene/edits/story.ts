@@ -163,13 +163,18 @@ export function speakers(scene: Scene): (caption: Clip) => Clip | undefined {
       parts.set(at, [...(parts.get(at) ?? []), clip])
   return ({ start_frame: start, end_frame: end, params: { speech } }) => {
     const near = parts.get(part(start)) ?? []
+    // Also if it is muted now, lies under most of the film like music, or begins a little later.
+    if (speech) {
+      const said = near.filter(
+        clip => clip.params.media_id === speech && clip.start_frame < end && start < clip.end_frame,
+      )
+      const heard = said.some(isSound) ? said.filter(isSound) : said
+      return heard.find(clip => clip.start_frame <= start) ?? heard[0]
+    }
     const under = near.filter(clip => clip.start_frame <= start && start < clip.end_frame)
-    const said = under.filter(clip => clip.params.media_id === speech)
     const sounds = under.filter(maySpeak)
     const covers = (clip: Clip) => 2 * (clip.end_frame - start) >= end - start
     return (
-      // Also if it is muted now, or lies under most of the film like music.
-      (speech ? (said.find(isSound) ?? said[0]) : undefined) ??
       sounds.find(clip => covers(clip) && clip.sound?.role === 'voice') ??
       // A recording that is as short as a sentence is heard for its words, one under several pictures may be, too.
       sounds.find(clip => covers(clip) && !clip.link_id && !isEffect(clip) && !isSong(clip)) ??
