@@ -237,5 +237,27 @@ TEST(Compose, DrawsInOrder) {
     EXPECT_EQ(order, "CFFFgsgsgsFP");
 }
 
+TEST(Compose, EndsLinesThroughTextWithItsLastLetter) {
+    TextSource source = source_of("aa bb", 55);
+    source.box = TextBox::Fixed;
+    source.max_lines = 1;
+    source.figma_rules = true;
+    source.spans[0].strikethrough = true;
+    const auto ends_at = [&] {
+        const auto text = compose_text(testing::test_fonts(), source);
+        EXPECT_TRUE(text);
+        EXPECT_EQ(text->foregrounds.size(), 1);
+        return bounding_box(std::get<FillItem>(text->foregrounds[0]).path).max.x;
+    };
+    EXPECT_EQ(ends_at(), 45);  // spaces are 5 wide
+    source.width = 35;
+    source.overflow = TextOverflow::Hidden;
+    EXPECT_EQ(ends_at(), 20);
+    source.width = 45;
+    source.spans[0].text = "a bbbb";
+    source.overflow = TextOverflow::Ellipsis;
+    EXPECT_EQ(ends_at(), 35);  // across the space before the dots, which are 20 wide
+}
+
 }  // namespace
 }  // namespace stage

@@ -58,9 +58,15 @@ class DecorationPainter {
 
     void paint() {
         const TextBlockLayout& block = text_.frame.block;
+        const bool truncated = std::ranges::any_of(text_.frame.marks, &TextMark::decorated);
         for (const BlockLine& line : block.lines) {
+            // Spaces at the end have no line, unless dots follow. What was cut off also belongs to the last
+            // line.
             uint32_t end = line.end;
-            while (end > line.first && is_all_white_space(context_.cluster_text(end - 1))) --end;
+            if (!truncated || &line != &block.lines.back())
+                while (end > line.first && (!block.placements[end - 1].placed ||
+                                            is_all_white_space(context_.cluster_text(end - 1))))
+                    --end;
             for (uint32_t i : characters_from_left(block, line))
                 if (i < end && block.placements[i].placed) add_character(i);
         }
