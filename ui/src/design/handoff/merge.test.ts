@@ -161,11 +161,18 @@ describe('a design sent to a film', () => {
   it('asks about words only once, and the name of their layer follows', () => {
     const both = sent()
     const value = { text: '밤' }
-    both.cut({ op: 'set_prop', path: { target: 'title', prop: 'text' }, value } as FilmCommand)
-    both.cut({ op: 'set_layer', layer: 'title', name: '밤' } as FilmCommand)
+    const write = () => {
+      both.cut({ op: 'set_prop', path: { target: 'title', prop: 'text' }, value } as FilmCommand)
+      both.cut({ op: 'set_layer', layer: 'title', name: '밤' } as FilmCommand)
+    }
+    write()
     both.draw({ op: 'set', ids: ['title'], props: { text: '새벽' } })
     expect(both.send().conflicts.map(({ key }) => key)).toEqual(['title/text'])
     expect(both.layer('title').name).toBe('밤')
+    both.send({ 'title/text': 'design' })
+    expect(both.layer('title').name).toBe('새벽')
+    write()
+    both.draw({ op: 'set', ids: ['title'], props: { text: '새벽\n첫차' } }) // has the same name
     both.send({ 'title/text': 'design' })
     expect(both.layer('title').name).toBe('새벽')
   })

@@ -320,7 +320,9 @@ class Merge implements Merged {
       // A recreated mask is a different layer, and films move styles in their own way when a text changes.
       const isLost = field === 'mask' ? this.bare.delete(known.id) : field === 'styles' && isTextNew
       if (isLost && wanted === current) this.commands.push(...setting(known.id, field, value, undefined, this.layerOf))
-      if (wanted === old) continue
+      // If the film's words are given up, so is the name that it made of them.
+      const isOfWords = field === 'name' && this.choices[keyFor(layer, 'text')] === 'design'
+      if (wanted === old && !isOfWords) continue
       const led = leaderOf(field) ?? 'yes'
       const answer =
         wanted === current
