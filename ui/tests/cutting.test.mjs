@@ -133,6 +133,16 @@ test('a cut film', { timeout: 180000 }, async () => {
   // A click beside it, where its grips reach, selects the clip that lies there.
   await page.locator('.surface [data-turn="1,1"]').click()
   await page.locator('.who', { hasText: 'two' }).waitFor()
+  // What isn't selected can be moved at once.
+  await page.keyboard.press('Escape')
+  const { x, y, width, height } = await page.locator('.surface').boundingBox()
+  await page.mouse.move(x + width / 2, y + height / 2)
+  await page.mouse.down()
+  await sleep(500)
+  await page.mouse.move(x + width / 2 + 60, y + height / 2, { steps: 5 })
+  await page.mouse.up()
+  await sleep(2500)
+  assert.ok((await stored()).tracks.at(-1).transform?.x > 20)
 
   // An agent changes the title while the user goes on. Both changes are kept.
   await page.mouse.click(...(await at(10, 150, 200)))
