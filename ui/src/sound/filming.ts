@@ -7,7 +7,7 @@ import { player } from '../film/playing/player.svelte'
 import { fileStem } from '../kit/exports/exporting'
 import { call } from '../native/native'
 import { library } from './library.svelte'
-import { musicKey, usualVolume, type Sound } from './sounds'
+import { isMood, musicKey, usualVolume, type Sound } from './sounds'
 import { audioType } from './wave'
 
 const endings: Record<string, string> = {
@@ -20,15 +20,17 @@ const endings: Record<string, string> = {
 }
 
 // Returns false if this failed, after showing the reason.
-export async function putInFilm({ key, kind, title, own, kept }: Sound): Promise<boolean> {
+export async function putInFilm(chosen: Sound): Promise<boolean> {
+  const { key, kind, title } = chosen
   const leave = film.follow()
   try {
     await film.read() // agents may have changed it
     // Music is made as long as the scene, even if it starts later, so that it can be moved and extended.
     const range = spot({ time: player.scene?.source_in ?? 0 })?.range
     if (!range) return false
-    const mood = kind === 'bgm' && !own && !kept
-    const sound = mood ? await library.opening(musicKey(key.split(':')[1]!, range.end - range.start)) : { key, skip: 0 }
+    const sound = isMood(chosen)
+      ? await library.opening(musicKey(key.split(':')[1]!, range.end - range.start))
+      : { key, skip: 0 }
     const bytes = await call('sound_bytes', { key: sound.key })
     const name = `${fileStem(title) || '소리'}.${endings[audioType(bytes)] ?? 'ogg'}`
     const brought = await imports.bytes([new File([bytes], name)])

@@ -8,7 +8,7 @@ import type { SoundList } from '../native/commands'
 import { refusal } from '../native/errors'
 import { call, on, shell } from '../native/native'
 import { beforeQuitting } from '../native/requests'
-import { allSounds, withoutIntro, type Job, type Kind, type Sound } from './sounds'
+import { allSounds, keptKey, withoutIntro, type Job, type Kind, type Sound } from './sounds'
 
 const extensions = [...extensionsOf('audio'), ...extensionsOf('video')]
 
@@ -21,12 +21,14 @@ class Library {
   over = $state(false) // files are being dragged over the window
   #favourites = new Pref<string[]>('sound-favourites', [])
   #lengths = new Pref<string[]>('sound-lengths', []) // keys of music that the user keeps
+  #names = new Pref<Record<string, string>>('sound-names', {}) // by these keys
+  #kept = $derived(this.#lengths.value.map(keptKey))
   // deleted sounds that can still be restored, with the function for that
   #leaving = new SvelteMap<string, () => void>()
   #numbers = 0
 
   sounds = $derived.by((): Sound[] =>
-    this.list ? allSounds(this.list, this.#lengths.value).filter(sound => !this.#leaving.has(sound.key)) : [],
+    this.list ? allSounds(this.list, this.#kept, this.#names.value).filter(sound => !this.#leaving.has(sound.key)) : [],
   )
   chosen = $derived(this.sounds.find(sound => sound.key === this.current))
 
@@ -53,8 +55,8 @@ class Library {
     this.#favourites.value = wanted ? [key, ...others] : others
   }
   keepLength(key: string) {
-    this.#lengths.value = [key, ...this.#lengths.value.filter(other => other !== key)]
-    this.current = key
+    this.current = keptKey(key)
+    this.#lengths.value = [this.current, ...this.#kept.filter(other => other !== this.current)]
   }
 
   // ---- Adding sounds
@@ -114,6 +116,7 @@ class Library {
   // ---- Changing sounds
 
   async rename(sound: Sound, title: string) {
+    if (sound.kept) return void (this.#names.value = { ...this.#names.value, [sound.key]: title.trim() })
     await call('sound_rename', { key: sound.key, title })
     await this.read()
   }
@@ -122,7 +125,7 @@ class Library {
   remove(sound: Sound) {
     if (sound.kept) {
       const before = this.#lengths.value
-      this.#lengths.value = before.filter(key => key !== sound.key)
+      this.#lengths.value = this.#kept.filter(key => key !== sound.key)
       return floating.say(`“${sound.title}” 지움`, { name: '되돌리기', run: () => (this.#lengths.value = before) })
     }
     const stay = () => {

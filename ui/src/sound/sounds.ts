@@ -44,6 +44,8 @@ export function withoutIntro(key: string, moods: SoundList['moods']): { key: str
   return bars && +length + skip <= longest ? { key: musicKey(mood, +length + skip), skip } : { key, skip: 0 }
 }
 export const heardLength = 30 // for previews of moods, since each length is a separate file
+// Music that the user keeps in this length needs a key of its own.
+export const keptKey = (key: string) => (key.endsWith(`:${heardLength}`) ? `${key}.0` : key)
 
 function saved(entry: SoundEntry): Sound {
   const { key, title, about, tags, seconds, hit, created_at } = entry
@@ -64,8 +66,12 @@ function saved(entry: SoundEntry): Sound {
   }
 }
 
-// Music with other lengths has no rows. `lengths` contains its keys, which are sufficient.
-export function allSounds(list: SoundList, lengths: string[]): Sound[] {
+// Generated music that films get in the length that they need
+export const isMood = ({ kind, own, kept }: Sound) => kind === 'bgm' && !own && !kept
+
+// Music with other lengths has no rows. `lengths` contains its keys, which are sufficient, and `names` what the user
+// calls it.
+export function allSounds(list: SoundList, lengths: string[], names: Record<string, string> = {}): Sound[] {
   const effects = list.sfx.map((row): Sound => ({
     ...row,
     kind: 'sfx',
@@ -75,19 +81,20 @@ export function allSounds(list: SoundList, lengths: string[]): Sound[] {
     own: false,
     kept: false,
   }))
-  const music = (id: string, seconds: number, kept: boolean): Sound[] =>
-    list.moods
+  const music = (key: string, kept: boolean): Sound[] => {
+    const [, id, seconds] = key.split(':')
+    return list.moods
       .filter(mood => mood.id === id)
       .map(mood => {
         const [about, more] = sentences(mood.about)
         return {
-          key: musicKey(id, seconds),
+          key,
           kind: 'bgm',
-          title: mood.title,
+          title: (kept && names[key]) || mood.title,
           about,
           more,
           tags: mood.tags,
-          seconds,
+          seconds: Number(seconds),
           hit: 0,
           bpm: mood.bpm,
           made: 0,
@@ -95,8 +102,9 @@ export function allSounds(list: SoundList, lengths: string[]): Sound[] {
           kept,
         }
       })
-  const moods = list.moods.flatMap(mood => music(mood.id, heardLength, false))
-  const others = lengths.flatMap(key => music(key.split(':')[1]!, Number(key.split(':')[2]), true))
+  }
+  const moods = list.moods.flatMap(mood => music(musicKey(mood.id, heardLength), false))
+  const others = lengths.flatMap(key => music(key, true))
   return [...list.saved.map(saved), ...others, ...effects, ...moods]
 }
 

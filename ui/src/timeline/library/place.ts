@@ -6,7 +6,7 @@ import { call } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { library } from '../../sound/library.svelte'
-import { heardLength, musicKey, type Sound } from '../../sound/sounds'
+import { heardLength, isMood, musicKey, type Sound } from '../../sound/sounds'
 import { captions } from '../captions/captions.svelte'
 import { likeOthers } from '../captions/clips'
 import { soundClip } from '../direction/laying'
@@ -66,14 +66,14 @@ export function placeModuleHere(module: TimelineModule, how: How = 'place') {
 const placeOf = ({ kind }: Sound) => (kind === 'bgm' ? musicHere() : here())
 
 // Generated music is as long as the rest of the film.
-export const soundSeconds = ({ kind, own, seconds }: Sound, at = musicHere()) =>
-  kind === 'bgm' && !own && reel.scene.tracks.length
+export const soundSeconds = (sound: Sound, at = musicHere()) =>
+  isMood(sound) && reel.scene.tracks.length
     ? Math.max(5, Math.min(600, (reel.scene.total_frames - at) / reel.scene.fps))
-    : seconds || heardLength
+    : sound.seconds || heardLength
 
 export async function placeSound(sound: Sound, spot: Spot = {}) {
   const { at = placeOf(sound) } = spot
-  const mood = sound.kind === 'bgm' && !sound.own && !sound.kept
+  const mood = isMood(sound)
   const usual = mood ? musicKey(sound.key.split(':')[1]!, soundSeconds(sound, at)) : sound.key
   try {
     const { key, skip } = mood && !at ? await library.opening(usual) : { key: usual, skip: 0 }
