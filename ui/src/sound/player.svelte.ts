@@ -3,7 +3,7 @@ import { Pref } from '../kit/prefs.svelte'
 import { refusal } from '../native/errors'
 import { call, on } from '../native/native'
 import type { Sound } from './sounds'
-import { audioType } from './wave'
+import { audioType, withoutTail } from './wave'
 import { waves } from './waves.svelte'
 
 class Player {
@@ -47,7 +47,7 @@ class Player {
       this.#open(bytes, tries - 1)
       if (wanted) this.#start()
     }
-    this.#address = audio.src = URL.createObjectURL(new Blob([bytes], { type: audioType(bytes) }))
+    this.#address = audio.src = URL.createObjectURL(new Blob([withoutTail(bytes)], { type: audioType(bytes) }))
     this.#audio = audio
   }
   #close() {

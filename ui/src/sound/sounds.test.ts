@@ -4,6 +4,7 @@ import {
   allSounds,
   clock,
   find,
+  keptKey,
   lengthText,
   musicKey,
   percent,
@@ -12,7 +13,7 @@ import {
   withoutIntro,
   type Sound,
 } from './sounds'
-import { audioType, packed, peaks, unpacked, wavPeaks, wavePath } from './wave'
+import { audioType, packed, peaks, unpacked, wavPeaks, wavePath, withoutTail } from './wave'
 
 const entry = (part: Partial<SoundEntry>): SoundEntry => ({
   key: 'own:1',
@@ -63,6 +64,9 @@ test('one list of what is saved, kept and built in', () => {
     bpm: 112,
     kept: true,
   })
+  const twice = allSounds(list, [keptKey('bgm:tech:30')]).filter(sound => sound.seconds === 30)
+  expect(twice.map(sound => sound.key)).toEqual(['bgm:tech:30.0', 'bgm:tech:30'])
+  expect(allSounds(list, ['bgm:tech:45'], { 'bgm:tech:45': '징글' })[2]!.title).toBe('징글')
   const found = (words: string) => find(sounds, words).map(sound => sound.title)
   expect(found(' POP 효과음')).toEqual(['팝'])
   expect(found('안녕')).toEqual(['인사'])
@@ -128,6 +132,16 @@ test('effects stand where they hit, music at its beginning', () => {
     ].map(([seconds, kind]) => lengthText(sound({ seconds, kind } as Partial<Sound>))),
   ).toEqual(['0.90초', '7.4초', '30초', '20초', '12.5초', '1:00', '1:35'])
   expect(clock(61.9)).toBe('1:01')
+})
+
+// Web views don't read a WAV file that has a single byte after its samples.
+test('only samples at the end of WAV files', () => {
+  const file = (text: string) => Uint8Array.from(text, letter => letter.charCodeAt(0)).buffer
+  const head = 'RIFF\x30\0\0\0WAVELIST\x03\0\0\0abc\0'
+  const samples = 'data\x05\0\0\0\x80\x81\x82\x83\x84'
+  expect(withoutTail(file(`${head}${samples}\0`))).toEqual(file(head + samples))
+  for (const whole of [head + samples, `${head}data\0\0\0\0\x80\x81`, 'OggS and more', head, 'RIFF'])
+    expect(withoutTail(file(whole))).toEqual(file(whole))
 })
 
 test('outlines of WAV files and others', () => {

@@ -17,6 +17,21 @@ export function wavPeaks(bytes: ArrayBuffer): Float32Array | null {
   return plain ? peaks(new Int16Array(bytes, 44, (bytes.byteLength - 44) >> 1)) : null
 }
 
+// Returns the file without what follows its samples. The web view can't read WAV files in which a single byte follows
+// them, as it must where their number of bytes is odd.
+export function withoutTail(bytes: ArrayBuffer): ArrayBuffer {
+  if (audioType(bytes) !== 'audio/wav') return bytes
+  const head = new DataView(bytes)
+  for (let at = 12; at + 8 <= bytes.byteLength;) {
+    const length = head.getUint32(at + 4, true)
+    const end = at + 8 + length
+    // Recorders that were interrupted leave the length at 0.
+    if (head.getUint32(at, false) === 0x64617461) return length && end < bytes.byteLength ? bytes.slice(0, end) : bytes
+    at = end + (length % 2)
+  }
+  return bytes
+}
+
 export function peaks(samples: Int16Array | Float32Array): Float32Array {
   const found = new Float32Array(bars)
   let top = 1e-9

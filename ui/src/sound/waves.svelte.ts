@@ -3,10 +3,11 @@ import { SvelteMap } from 'svelte/reactivity'
 import { store } from '../kit/prefs.svelte'
 import { call } from '../native/native'
 import type { Sound } from './sounds'
-import { packed, peaks, wavPeaks } from './wave'
+import { bars, packed, peaks, wavPeaks, withoutTail } from './wave'
 
 const most = 600 // about 400 bytes each
 const largest = 40 << 20 // bytes of a compressed file, about an hour of music
+const flat = packed(new Float32Array(bars)) // of silence, and of files that can't be read
 const longest = 1200 // seconds; fetching a whole film for a small picture would take too long
 
 // If the sound of a key was replaced, it needs a new waveform.
@@ -14,8 +15,8 @@ const idOf = (sound: Sound) => `${sound.key} ${sound.made}`
 
 async function outline(bytes: ArrayBuffer): Promise<Float32Array> {
   const plain = wavPeaks(bytes)
-  if (plain || bytes.byteLength > largest) return plain ?? new Float32Array(400)
-  const audio = await new OfflineAudioContext(1, 1, 8000).decodeAudioData(bytes.slice(0))
+  if (plain || bytes.byteLength > largest) return plain ?? new Float32Array(bars)
+  const audio = await new OfflineAudioContext(1, 1, 8000).decodeAudioData(withoutTail(bytes).slice(0))
   return peaks(audio.getChannelData(0))
 }
 
@@ -28,7 +29,7 @@ class Waves {
   constructor() {
     try {
       const kept: [string, string][] = JSON.parse(localStorage.getItem('sound-waves') ?? '[]')
-      for (const [id, wave] of kept) this.#known.set(id, wave)
+      for (const [id, wave] of kept) if (wave !== flat) this.#known.set(id, wave)
     } catch {
       /* they are calculated again */
     }
@@ -44,7 +45,7 @@ class Waves {
   }
   async learn(sound: Sound, bytes: ArrayBuffer) {
     if (this.#known.has(idOf(sound))) return
-    this.#known.set(idOf(sound), packed(await outline(bytes).catch(() => new Float32Array(400))))
+    this.#known.set(idOf(sound), await outline(bytes).then(packed, () => flat))
     clearTimeout(this.#saving)
     this.#saving = window.setTimeout(() => store('sound-waves', JSON.stringify([...this.#known].slice(-most))), 500)
   }
