@@ -1,5 +1,5 @@
 // Dragging something from the library to the viewer or the timeline.
-import { drag } from '../../kit/picture/drag'
+import { dragOut } from '../../kit/picture/drag'
 import type { Box } from '../../kit/floating/floating.svelte'
 import { near, snapped } from '../../kit/timeline/snapping'
 import type { Layer } from '../document/document'
@@ -82,7 +82,7 @@ class Carrying {
   ) {
     if (event.button) return
     let last = [0, 0] as Point
-    drag(
+    dragOut(
       event,
       event => {
         last = [event.clientX, event.clientY]

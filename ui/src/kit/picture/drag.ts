@@ -57,3 +57,14 @@ export function drag(
     { capture: true, signal },
   )
 }
+
+// Drags something out of a list. Web views would scroll the list to its end meanwhile. Preventing that also keeps the
+// focus from moving, so it is moved here.
+type Drag = Parameters<typeof drag>
+export function dragOut(event: PointerEvent, move: Drag[1], end: Drag[2]) {
+  event.preventDefault()
+  const target = event.currentTarget as HTMLElement
+  target.focus({ preventScroll: true })
+  if (document.activeElement !== target) (document.activeElement as HTMLElement | null)?.blur()
+  drag(event, move, end)
+}

@@ -1,7 +1,7 @@
 // Drags something from a list onto the lanes or the picture:
 //
 //   onpointerdown={event => carried.start(event, { name, icon, frames, kind }, spot => placeMedia([item], spot))}
-import { drag } from '../../kit/picture/drag'
+import { dragOut } from '../../kit/picture/drag'
 import type { How } from './edits/place'
 import type { ClipKind } from './scene'
 
@@ -27,7 +27,7 @@ class Carrying {
 
   start(event: PointerEvent, what: What, drop: (spot: Spot) => void) {
     if (event.button) return
-    drag(
+    dragOut(
       event,
       event => (this.it = { ...what, x: event.clientX, y: event.clientY }),
       (kept, moved) => {
