@@ -8,7 +8,7 @@ import type { Clip, Scene } from '../scene/scene'
 import { cutOut } from './cutting'
 import { recorders } from './recorders'
 import { speechCuts, planned, type Tidy } from './pauses'
-import { findText, frameAtSource, isFiller, heardWords, passagesOf, type Passage } from './words'
+import { findText, frameAtSource, isFiller, heardWords, passagesOf, stretchesOf, type Passage } from './words'
 
 const fps = 10
 const clip = (id: string, kind: 'media' | 'audio', start: number, end: number, more: Partial<Clip> = {}): Clip => ({
@@ -127,6 +127,17 @@ test('while only pauses are known, nothing that anybody says goes, and songs cou
   expect(joined(cuts)).toEqual([
     [51, 59],
     [64, 79],
+  ])
+})
+
+test('marked words go with what lies between them, pauses alone without what is said between them', () => {
+  const { words } = said(clip('a', 'audio', 0, 100))
+  const pauses = words!.filter(({ is }) => is === 'pause')
+  expect(stretchesOf(words!.slice(0, 3))).toEqual([[2, 30]])
+  expect(stretchesOf(pauses)).toEqual([
+    [20, 30],
+    [34, 40],
+    [60, 75],
   ])
 })
 

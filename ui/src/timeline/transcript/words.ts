@@ -2,6 +2,7 @@
 import { playingTime, sourceTime } from '../../frames/player/source'
 import type { EditorMediaEntry, SpeechTranscript } from '../../native/commands'
 import type { Clip, MediaParams, Scene } from '../scene/scene'
+import type { Stretch } from '../scene/stretches'
 
 export interface Word {
   is: 'word' | 'filler' | 'pause'
@@ -116,6 +117,13 @@ export const passagesOf = (
       const words = isHidden && !clip.link_id ? [] : keptWords(clip, known, fps, corrections)
       return [{ clip, media, words, onlyPauses: hasOnlyPauses && !isHidden }]
     })
+
+// Returns what goes when neighbouring words are deleted. Between pauses without a word, somebody may speak whose words
+// aren't known.
+export function stretchesOf(words: readonly Word[]): Stretch[] {
+  const gone = words.every(({ is }) => is === 'pause') ? words : [{ from: words[0]!.from, to: words.at(-1)!.to }]
+  return gone.map(({ from, to }) => [Math.round(from), Math.round(to)])
+}
 
 // Finds a text and returns the first and last word of each match.
 export function findText(words: readonly Word[], text: string): [number, number][] {
