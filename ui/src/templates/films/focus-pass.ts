@@ -1,7 +1,7 @@
 // A piece of paper travels: a button becomes a ticket, the ticket becomes a list, and the remaining stub shows the
 // logo.
 import { beats, ofBrand, picture, rows, sound, template, upTo, words, type Keyed, type Slot, type Stage } from '../form'
-import { contrast } from '../../brand/contrast'
+import { contrast, readableOn } from '../../brand/contrast'
 import {
   ems,
   fade,
@@ -19,8 +19,7 @@ import {
 } from '../pieces'
 
 const b = beats(120)
-const paper = '#FBF4E6',
-  ink = '#1D2A30' // paper has the same colour in every brand
+const paper = '#FBF4E6' // has the same colour in every brand
 
 export const focusPass = template({
   id: 'focus-pass',
@@ -158,7 +157,7 @@ export const focusPass = template({
             fadeOut: 0,
             keys: until('준비물')
               ? [
-                  [seconds - 0.45, { cover: 0 }],
+                  [seconds - 0.4, { cover: 0 }],
                   [seconds, { cover: 100 }, 'both'],
                 ]
               : [],
@@ -174,6 +173,7 @@ export const focusPass = template({
         say.things.slice(0, 5).map((_, at) => sound('tick', at * pace(say.things, seconds))),
       pieces({ say, c, at, W, H, seconds }) {
         const line = at({ y: 23 }, { p: { y: 50 }, f: { y: 29 } }).y,
+          ink = readableOn(paper, [c.background, c.text]),
           small = { y: line - 14.5, size: 6, plain: true, color: ink, opacity: 0.7, comes: fade(0.3) }
         const hole = { dx: undefined, y: line - 5, w: 10, h: 10, color: c.accent, form: '동그라미' }
         return together(

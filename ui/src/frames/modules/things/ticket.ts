@@ -62,6 +62,7 @@ h3 { font: 700 15em / 1.15 var(--font); letter-spacing: -0.045em; white-space: n
 .way svg { flex: none; width: 13em; fill: none; stroke: var(--accentColor); stroke-width: 2.6; }
 .long svg { width: 5.4em; margin: 1.6em 0 1.6em 1em; transform: rotate(90deg); }
 .when { display: flex; gap: 9em; }
+.when .small { white-space: nowrap; }
 .when b { font-size: 7em; font-weight: 600; line-height: 1.25; letter-spacing: -0.02em; }
 .bars { width: 100%; height: 11em; }
 .bars path { fill: currentColor; }`,
