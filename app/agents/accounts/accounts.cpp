@@ -125,16 +125,25 @@ void strip_efforts(AccountsStore& store) {
     for (RuntimeModelSelection& preference : store.effort_preferences) strip(preference);
 }
 
+RuntimeModelSelection without_agents() {
+    return {"codex", "default", "high"};
+}
 RuntimeModelSelection first_selection() {
     if (find_agent_cli("gemini")) return {"gemini", std::string(default_gemini_model), "high"};
     if (find_agent_cli("claude")) return {"claude", std::string(default_claude_model), "high"};
-    return {"codex", "default", "high"};
+    return without_agents();
+}
+// Many install an agent only after the program has asked for one.
+bool is_still_without_agents(const AccountsStore& store) {
+    return store.selection == without_agents() &&
+           std::ranges::find(store.accounts, "codex", &CliAccount::provider) == store.accounts.end();
 }
 
 }  // namespace
 
 void normalize_accounts(AccountsStore& store) {
     strip_efforts(store);
+    if (!store.selection || is_still_without_agents(store)) store.selection = first_selection();
     for (const AgentProvider& provider : agent_providers) {
         if (store.find(system_id(provider)) || !find_agent_cli(provider.id)) continue;
         store.accounts.push_back({.id = system_id(provider),
@@ -143,7 +152,6 @@ void normalize_accounts(AccountsStore& store) {
                                   .is_system = true,
                                   .used_first = provider.system_first});
     }
-    if (!store.selection) store.selection = first_selection();
 }
 
 // ---- Access

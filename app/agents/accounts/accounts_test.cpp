@@ -46,6 +46,16 @@ TEST_F(Accounts, TheFirstLoadFindsTheInstalledAgentsAndWritesTheFile) {
     EXPECT_EQ(permissions(), std::filesystem::perms(0600));
 }
 
+TEST_F(Accounts, AnAgentThatIsInstalledLaterIsSelected) {
+    const std::filesystem::path programs = home.folder / ".local/bin";
+    for (const char* agent : {"claude", "codex", "agy"}) std::filesystem::remove(programs / agent);
+    EXPECT_EQ(load_cli_accounts().value().selection, (RuntimeModelSelection{"codex", "default", "high"}));
+    home.install("claude");
+    EXPECT_EQ(load_cli_accounts().value().selection->provider, "claude");
+    home.install("codex");
+    EXPECT_EQ(load_cli_accounts().value().selection->provider, "claude");
+}
+
 TEST_F(Accounts, ModelsOfTheGeminiFamilyLoseTheirEffort) {
     write(R"({"accounts":[{"id":"g","provider":"gemini","model":"gemini-4-carbon-xhigh",)" +
           std::string(account) + R"(},{"id":"c","provider":"claude","model":"claude-opus-5-5-high",)" +
