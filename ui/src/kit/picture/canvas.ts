@@ -11,11 +11,18 @@ export function sized(canvas: HTMLCanvasElement, width: number, height: number):
 }
 
 // Fills a box with the middle of a picture.
-export function cover(pen: CanvasRenderingContext2D, picture: ImageBitmap, x: number, width: number, height: number) {
+export function cover(
+  pen: CanvasRenderingContext2D,
+  picture: ImageBitmap,
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+) {
   const scale = Math.max(width / picture.width, height / picture.height)
   // Rounding may make them larger than the picture by a trace, and web views then draw nothing.
   const [w, h] = [Math.min(picture.width, width / scale), Math.min(picture.height, height / scale)]
-  pen.drawImage(picture, (picture.width - w) / 2, (picture.height - h) / 2, w, h, x, 0, width, height)
+  pen.drawImage(picture, (picture.width - w) / 2, (picture.height - h) / 2, w, h, x, y, width, height)
 }
 
 // Animation frames silently stop in hidden windows, so this draws after 50 ms at the latest.

@@ -1,4 +1,5 @@
 // Draws ruler, bars and keys on their canvases, without any state.
+import { cover } from '../picture/canvas'
 import type { Slide } from './lanes'
 import { ticks, toX, type Counting, type Span } from './scale'
 
@@ -95,9 +96,7 @@ export function drawStrip(
   for (let x = a + 2 + Math.max(0, Math.floor((-a - 2) / wide)) * wide; x < Math.min(b, width); x += wide) {
     const picture = strip.tile(strip.from + ((x + wide / 2 - a) / (b - a)) * length * strip.speed)
     if (!picture) continue
-    // Cut to the same aspect ratio as the others.
-    const cut = Math.min(picture.height, (picture.width * 9) / 16)
-    pen.drawImage(picture, 0, (picture.height - cut) / 2, picture.width, cut, x, y, wide, high)
+    cover(pen, picture, x, y, wide, high)
   }
 }
 export function drawWave(

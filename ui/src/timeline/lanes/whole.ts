@@ -35,7 +35,7 @@ export function drawWhole(
     for (let index = 0; index < count; index++) {
       const [from, to] = [index, index + 1].map(at => Math.round(a + ((b - a) * at) / count)) as [number, number]
       const picture = fillings.tile(media, sourceTime(clip, ((index + 0.5) / count) * seconds, 0))
-      if (picture) cover(pen, picture, from, to - from, height)
+      if (picture) cover(pen, picture, from, 0, to - from, height)
     }
   }
 }
