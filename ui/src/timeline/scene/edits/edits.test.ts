@@ -767,10 +767,10 @@ test.each<[string, Scene, Edit, string]>([
     `V1 1 0-400, new 400-500, 2 500-900, 3 900-1300 · ${voices}voice 2 512-800, voice 3 912-1200`,
   ],
   [
-    'two voices never speak at once',
+    'two voices never speak at once, and keep a short pause',
     spoken,
     trim('1', { edge: 'end', by: -200, ripple: true }, ten),
-    `V1 1 0-200, 2 200-600, 3 600-1000 · ${voices}voice 2 300-588, voice 3 612-900`,
+    `V1 1 0-200, 2 200-600, 3 600-1000 · ${voices}voice 2 330-618, voice 3 648-936`,
   ],
   [
     'a card closes the time of all lanes',
@@ -1006,7 +1006,7 @@ test('a sentence that is linked to a picture waits for the one before it', () =>
   const own = { link_id: 'x', params: { media_id: 'two' } }
   const voices = [sound('one', 200, 500), sound('two', 620, 900, own)]
   expect(seen(after(scene(...films, ...voices), remove(['b'], { ripple: true })))).toBe(
-    'V1 a 0-300, c 300-600 · A1 one 200-500, two 500-780',
+    'V1 a 0-300, c 300-600 · A1 one 200-500, two 530-810',
   )
 })
 

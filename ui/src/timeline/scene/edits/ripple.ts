@@ -58,20 +58,31 @@ function between(clips: readonly Clip[], isGone: (clip: Clip) => boolean): Clip[
     else parts.at(-1)!.push(clip)
   return parts
 }
+const breath = 0.5 // seconds: the longest pause that a voice keeps from the one that it waits for
+
 // Two voices never speak at once: what follows a longer one in its lane waits until that has ended.
 function inTurn(
   sounds: readonly Clip[],
+  fps: number,
   now: (clip: Clip) => Clip | null,
   wait: (clip: Clip, by: number, before: Clip) => void,
   laneOf = laneKey,
 ) {
   const last = new Map<string, Clip>() // of each lane
+  const late = new Set<Clip>()
   for (const clip of sounds) {
     const [before, is] = [last.get(laneOf(clip)), now(clip)]
     if (!is) continue
-    const both = before ? Math.max(0, before.end_frame - clip.start_frame) : 0 // how long they were heard together
-    const late = before ? now(before)!.end_frame - is.start_frame - both : 0
-    if (late > 0 && (!both || before!.end_frame < clip.end_frame)) wait(clip, late, before!)
+    if (before) {
+      const pause = clip.start_frame - before.end_frame
+      const isTogether = pause < 0 && before.start_frame < clip.end_frame
+      const by = now(before)!.end_frame - is.start_frame + (isTogether ? pause : 0)
+      const kept = Math.max(0, Math.min(pause, Math.round(breath * fps)))
+      if (by + (late.has(before) ? kept : 0) > 0 && (!isTogether || before.end_frame < clip.end_frame)) {
+        wait(clip, by + kept, before)
+        late.add(clip)
+      }
+    }
     if (!before || now(clip)!.end_frame >= now(before)!.end_frame) last.set(laneOf(clip), clip)
   }
 }
@@ -131,8 +142,8 @@ export function retimed(scene: Scene, change: Change): Scene {
       next.set(before, endedAt(was, was.end_frame - by, scene.fps))
     else next.set(clip, shifted(is, by))
   }
-  inTurn(left, now, wait)
-  inTurn(left.filter(isSong), now, wait, () => 'songs') // also if each has its own lane
+  inTurn(left, scene.fps, now, wait)
+  inTurn(left.filter(isSong), scene.fps, now, wait, () => 'songs') // also if each has its own lane
 
   const speakerOf = speakers(scene)
   for (const clips of others.filter(isAlone)) {
@@ -295,7 +306,8 @@ export function rearranged(scene: Scene, ways: ReadonlyMap<string, number>): Sce
   const free = new Set(voices.flat())
   const now = (clip: Clip) => shifted(clip, moves.get(clip.id) ?? 0)
   const sounds = scene.tracks.filter(isSound).sort((a, b) => byStart(now(a), now(b)))
-  inTurn(sounds, now, (clip, by) => free.has(clip) && moves.set(clip.id, (moves.get(clip.id) ?? 0) + by))
+  const wait = (clip: Clip, by: number) => free.has(clip) && moves.set(clip.id, (moves.get(clip.id) ?? 0) + by)
+  inTurn(sounds, scene.fps, now, wait)
   const starts = new Map(pictures.map(({ id, start_frame }) => [start_frame, moves.get(id)!]))
   return takenOver(
     shift(scene, moves),

@@ -84,10 +84,13 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
     heardUnder(clip).some(one => lanes.has(lane(one))) ||
     (!!clip.link_id &&
       (links.has(clip.link_id) || tracks.some(one => one.link_id === clip.link_id && !isWithin(one, picture))))
-  // A voice waits until the one before it in its lane has ended.
+  // A voice waits until the one before it in its lane has ended, with a pause of up to half a second.
   const waits = ({ id }: Clip) => {
     const is = now.get(id)
-    return !!is && isSound(is) && after.tracks.some(one => lane(one) === lane(is) && one.end_frame === is.start_frame)
+    const isShort = (pause: number) => pause >= 0 && pause <= Math.round(after.fps / 2)
+    return (
+      !!is && isSound(is) && after.tracks.some(one => lane(one) === lane(is) && isShort(is.start_frame - one.end_frame))
+    )
   }
   const place = (clip: Clip) => (now.has(clip.id) ? `is at ${now.get(clip.id)!.start_frame} now` : 'has gone')
   const isSaid = (clip: Clip) => !!clip.params.speech || heardUnder(clip).length > 0
