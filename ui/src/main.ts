@@ -1,5 +1,6 @@
 import './kit/tokens.css'
 import './kit/kit.css'
+import { keepUnfinished } from './kit/fields/unfinished'
 import { mendPresses } from './kit/floating/presses'
 import { host } from './native/native'
 import { mount } from 'svelte'
@@ -7,4 +8,5 @@ import App from './App.svelte'
 
 if (host.picture) document.documentElement.dataset.beneath = ''
 mendPresses()
+keepUnfinished()
 mount(App, { target: document.body })

@@ -79,6 +79,16 @@ test(
     }
     await until(typed, '가을音樂會')
 
+    // This is what the page gets from GNOME when another window takes the focus from an unfinished syllable.
+    const left = `typed.value = '안'
+      typed.dispatchEvent(new CompositionEvent('compositionupdate', { data: '녕' }))
+      typed.dispatchEvent(new CompositionEvent('compositionend', { data: '' }))
+      document.hasFocus = () => false
+      typed.dispatchEvent(new FocusEvent('blur'))
+      delete document.hasFocus
+      typed.value`
+    assert.equal(await run(left), '안녕')
+
     // Undo takes back the letters in code, and leaves its lines.
     const clip = { id: 'a', label: '이름표', module_id: 'name-strap', kind: 'ui-component', layer: 1 }
     const tracks = [{ ...clip, start_frame: 0, end_frame: 90, params: {}, keyframes: [], muted: false }]
