@@ -156,7 +156,9 @@ class Library {
     const paths = await asked().catch(failure => void complain(failure))
     if (!paths?.length) return
     const fault = await this.analyze(paths, this.adding.domain, [])
-    if (fault) this.adding.text = paths.join(' ')
+    const text = paths.join(' ')
+    if (fault) this.adding.text = text
+    else if (this.adding.text === text) this.adding.text = '' // they had been refused before
     // There is no such field while a video is open.
     if (fault && router.query.size) complain(fault)
     else this.adding.fault = fault
