@@ -11,11 +11,10 @@ import { captions } from '../captions/captions.svelte'
 import { likeOthers } from '../captions/clips'
 import { soundClip } from '../direction/laying'
 import { usedSound } from '../direction/recent'
-import type { Spot } from '../scene/carrying.svelte'
-import { isCaption } from '../scene/clips'
+import { isCaption, laneKind } from '../scene/clips'
 import { newClip } from '../scene/edits/media'
 import { seenIn } from '../scene/edits/ontop'
-import { placeClips, type How } from '../scene/edits/place'
+import { howAt, layerIn, placeClips, type How, type Spot } from '../scene/edits/place'
 import { isFilm } from '../scene/lanes'
 import { goOn, importMedia, placeMedia } from '../scene/media'
 import type { TimelineModule } from '../scene/modules'
@@ -33,7 +32,8 @@ const moduleLength = 3 // seconds
 
 export const moduleFrames = () => Math.max(1, Math.round(moduleLength * reel.scene.fps))
 
-export function placeModule(module: TimelineModule, { at = here(), layer, how = 'place' }: Spot = {}) {
+export function placeModule(module: TimelineModule, spot: Spot = {}) {
+  const { at = here(), how = 'place' } = spot
   const params = structuredClone(module.default_params)
   // Text must be readable on the plain background as well as on pictures of any colour.
   const isUnder = (clip: Clip) => isFilm(clip) && clip.start_frame <= at && at < clip.end_frame
@@ -44,6 +44,7 @@ export function placeModule(module: TimelineModule, { at = here(), layer, how = 
     ...newClip(module.kind as ClipKind, module.id, module.title, at, at + moduleFrames()),
     params,
   }
+  const layer = layerIn(spot, laneKind(fresh))
   const clip = {
     ...(isCaption(fresh) ? likeOthers(fresh, reel.scene, captions.usual) : fresh),
     ...(layer !== undefined && module.kind !== 'camera' && { layer }),
@@ -87,7 +88,9 @@ export async function placeSound(sound: Sound, spot: Spot = {}) {
       { role: sound.kind, at, skip },
       { fps, total_frames: ends ? total_frames : Infinity },
     )
-    if (reel.change(`${quoted(sound.title)} 놓기`, placeClips([clip], spot.how))) selection.only(clip.id)
+    const laid = { ...clip, layer: layerIn(spot, 'sound') ?? clip.layer }
+    const how = howAt(reel.scene, { ...spot, at: laid.start_frame }, 'sound')
+    if (reel.change(`${quoted(sound.title)} 놓기`, placeClips([laid], how))) selection.only(clip.id)
     usedSound(sound.key)
   } catch (failure) {
     floating.complain(refusal(failure).message)

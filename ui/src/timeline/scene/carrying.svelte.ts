@@ -2,14 +2,9 @@
 //
 //   onpointerdown={event => carried.start(event, { name, icon, frames, kind }, spot => placeMedia([item], spot))}
 import { dragOut } from '../../kit/picture/drag'
-import type { How } from './edits/place'
+import type { Spot } from './edits/place'
 import type { ClipKind } from './scene'
 
-export interface Spot {
-  at?: number // a frame, or else the playhead
-  layer?: number // for films and pictures. Sounds go where there is room
-  how?: How
-}
 interface What {
   name: string
   icon: string

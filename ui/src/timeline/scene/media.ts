@@ -6,10 +6,10 @@ import { fileNameOf } from '../../film/edits/place'
 import { floating } from '../../kit/floating/floating.svelte'
 import { extensionsOf } from '../../kit/files'
 import { quoted } from '../../kit/korean'
-import { carried, type Spot } from './carrying.svelte'
+import { carried } from './carrying.svelte'
 import { filesOf } from './clips'
 import { seenIn } from './edits/ontop'
-import { howAt, placeRuns } from './edits/place'
+import { layerIn, placeRuns, type Spot } from './edits/place'
 import { clipsOf, replaceFile } from './edits/media'
 import { removeFile } from './edits/remove'
 import { filmLane, seenEnd, storyOf } from './edits/story'
@@ -51,24 +51,22 @@ export async function importMedia(paths: readonly string[]): Promise<EditorMedia
 }
 
 // Places films and pictures one after another, and sounds beside them.
-export function placeMedia(
-  items: readonly EditorMediaEntry[],
-  { at, layer, how = howAt(reel.scene, at, layer) }: Spot = {},
-) {
+export function placeMedia(items: readonly EditorMediaEntry[], spot: Spot = {}) {
   const isMusic = items.every(({ kind, duration }) => kind === 'audio' && isLong({ source_span: duration }))
-  const from = at ?? (isMusic ? musicHere() : here())
+  const from = spot.at ?? (isMusic ? musicHere() : here())
   const runs: (readonly Clip[])[] = [false, true].map(heard =>
     clipsOf(
       items.filter(({ kind }) => (kind === 'audio') === heard),
       reel.scene.fps,
       from,
-      layer,
+      layerIn(spot, heard ? 'sound' : 'picture'),
     ),
   )
-  if (layer === undefined && how === 'place') runs[0] = seenIn(reel.scene, runs[0]!)
+  if (layerIn(spot, 'picture') === undefined && (spot.how ?? 'place') === 'place')
+    runs[0] = seenIn(reel.scene, runs[0]!)
   const label = items.length > 1 ? `${items.length}개 놓기` : `${quoted(items[0]?.name ?? '')} 놓기`
   const isFirst = !reel.scene.tracks.length
-  if (!reel.change(label, placeRuns(runs, how))) return false
+  if (!reel.change(label, placeRuns(runs, spot))) return false
   selection.placed(runs.flat().map(({ id }) => id))
   if (isFirst) goOn()
   return true

@@ -543,7 +543,15 @@ test('music plays on in pieces too, and effects in pieces go with their picture'
 test('a song that comes with films lies under them, not between', () => {
   const runs = [[film('a', 0, 60), sound('a', 0, 60), film('b', 60, 90)], [sound('song', 0, 500)]]
   expect(seen(placeRuns(runs)(scene()))).toBe('V1 a 0-60, b 60-90 · A1 a 0-60 · A2 song 0-500')
-  expect(seen(placeRuns([[], [sound('song', 0, 500)]], 'insert')(scene()))).toBe('A1 song 0-500')
+  expect(seen(placeRuns([[], [sound('song', 0, 500)]], { how: 'insert' })(scene()))).toBe('A1 song 0-500')
+})
+test('a take that is dropped on the cut between two others goes in between, elsewhere where there is room', () => {
+  const film = scene(sound('one', 0, 100), sound('two', 100, 200), sound('song', 0, 500, { layer: 1 }))
+  const drop = (at: number, kind?: 'sound') =>
+    seen(placeRuns([[sound('new', at, at + 50)]], { at, layer: 0, kind })(film))
+  expect(drop(100, 'sound')).toBe('A1 one 0-100, new 100-150, two 150-250 · A2 song 0-500')
+  expect(drop(90, 'sound')).toBe('A1 one 0-100, two 100-200 · A2 song 0-500 · A3 new 90-140')
+  expect(drop(100)).toBe('A1 one 0-100, two 100-200 · A2 song 0-500 · A3 new 100-150')
 })
 
 test('what is left without room goes elsewhere, and what lies side by side stays so', () => {

@@ -29,17 +29,18 @@ export const newClip = (
   params: {},
 })
 
-// Places the clips one after another. `layer` is for films and pictures only.
+// Places the clips one after another. `layer` isn't for sounds of films.
 export function clipsOf(items: readonly EditorMediaEntry[], fps: number, at: number, layer?: number): Clip[] {
   return items.flatMap(item => {
     const seconds = item.kind === 'image' ? stillLength : item.duration
     const end = at + Math.max(1, Math.floor(seconds * fps + 1e-3))
     const make = (kind: 'media' | 'audio'): Clip => ({
       ...newClip(kind, kind, item.name, at, end),
+      ...(layer !== undefined && (kind === 'media' || item.kind === 'audio') && { layer }),
       params: { media_id: item.id },
       ...(item.kind !== 'image' && { source_offset: 0, source_span: (end - at) / fps }),
     })
-    const picture = item.kind === 'audio' ? null : { ...make('media'), ...(layer !== undefined && { layer }) }
+    const picture = item.kind === 'audio' ? null : make('media')
     const sound = item.kind === 'audio' || (item.kind === 'video' && item.has_audio) ? make('audio') : null
     at = end
     const link = picture && sound && { link_id: newId('link') }

@@ -11,6 +11,13 @@ import { shifted } from './shift'
 import { storyOf } from './story'
 
 export type How = 'place' | 'insert' | 'overwrite'
+export interface Spot {
+  at?: number // a frame, or else the playhead
+  layer?: number // where this is missing, clips go where there is room
+  kind?: LaneKind // of the lane with that layer. Other clips go where there is room
+  how?: How
+}
+export const layerIn = ({ kind = 'picture', layer }: Spot, wanted: LaneKind) => (kind === wanted ? layer : undefined)
 
 export const meets = (a: Clip, b: Clip, layer = b.layer) =>
   a.start_frame < b.end_frame && b.start_frame < a.end_frame && a.layer === layer && laneKind(a) === laneKind(b)
@@ -90,18 +97,25 @@ export const placeClips =
     if (how === 'overwrite') return landed(clearRoom(scene, new Set(clips.map(laneKey)), from, to), clips)
     return landed(makeRoom(scene, clips, from, to - from), amongCards(scene, clips, from))
   }
-// Films and pictures that are dropped on a cut between others go in between, and elsewhere where there is room.
-export function howAt({ tracks }: Scene, at: number | undefined, layer: number | undefined): How {
-  const lane = tracks.filter(clip => isFilm(clip) && clip.layer === layer)
-  const isCut = lane.some(clip => clip.start_frame === at) && (!at || lane.some(clip => clip.end_frame === at))
-  return isCut ? 'insert' : 'place'
+// Films and pictures that are dropped on a cut between others go in between, and so do sounds between those that have no
+// picture. Elsewhere they go where there is room.
+export function howAt({ tracks }: Scene, spot: Spot, kind: LaneKind): How {
+  const [layer, { at }] = [layerIn(spot, kind), spot]
+  const isAlike = (clip: Clip) =>
+    isSound(clip) ? kind === 'sound' && !clip.link_id : kind === 'picture' && isFilm(clip)
+  const lane = tracks.filter(clip => clip.layer === layer && isAlike(clip))
+  const isBehind = lane.some(clip => clip.end_frame === at) || (kind === 'picture' && !at)
+  return isBehind && lane.some(clip => clip.start_frame === at) ? 'insert' : 'place'
 }
-// Places several groups of clips at the same start. Groups that are only sound go below, without pushing or replacing
-// anything.
+// Places several groups of clips at the same start. Groups that are only sound neither push nor replace anything, unless
+// they were dropped on a cut.
 export const placeRuns =
-  (runs: readonly (readonly Clip[])[], how?: How): Edit =>
+  (runs: readonly (readonly Clip[])[], spot: Spot = {}): Edit =>
   scene =>
-    runs.reduce((scene, clips) => placeClips(clips, clips.every(isSound) ? 'place' : how)(scene), scene)
+    runs.reduce((scene, clips) => {
+      const kind = clips.every(isSound) ? 'sound' : 'picture'
+      return placeClips(clips, (kind === 'picture' && spot.how) || howAt(scene, spot, kind))(scene)
+    }, scene)
 // Inserting something between pictures splits the whole film, not only its lane. Sounds without a picture play on.
 function makeRoom(scene: Scene, clips: readonly Clip[], from: number, by: number): Scene {
   const isPart = clips.some(clip => laneKind(clip) === 'picture' && clip.kind !== 'camera')
