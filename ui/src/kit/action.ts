@@ -30,7 +30,7 @@ export function runShortcut<Id extends string>(
   if (
     /^(Space|Enter)$/.test(event.code) &&
     event.target instanceof Element &&
-    event.target.closest('button, a, [role=slider]')
+    event.target.closest('button:not([data-keys]), a, [role=slider]')
   )
     return
   const all = (Object.keys(actions) as Id[]).filter(id => {
@@ -43,9 +43,11 @@ export function runShortcut<Id extends string>(
   enterTyped(true)
   act(found)
 }
-// Takes the focus from a clicked button, so that the keys work on the picture again. Buttons in dialogs keep it.
+// Takes the focus from a clicked button, so that the keys work on the picture again. Buttons in dialogs keep it, and so do
+// files in lists (`data-keys`), which can be deleted, until a second click has placed them.
 export function freeKeys(event: MouseEvent) {
   const button = document.activeElement
+  if (event.detail === 1 && button?.matches('[data-keys]')) return
   // The click may have replaced the icon that it hit, which is no longer within the button then.
   const isClicked = !!event.detail && button instanceof HTMLButtonElement && event.composedPath().includes(button)
   if (isClicked && !button.closest('[role=dialog]')) button.blur()
