@@ -150,14 +150,15 @@ const shownIn = {
   design: ['/design', found('[role=treeitem]', 'frame')],
 }
 test('a file that was copied in a file manager can be pasted', { timeout: 120000 }, async () => {
-  const copied = { do: 'copy', paths: [join(import.meta.dirname, 'frame.jpg')] }
+  const file = join(import.meta.dirname, 'frame.jpg')
   const paste = () => program.ask({ do: 'key', keys: 'Control+v' })
-  await program.ask(copied)
+  await run(`navigator.clipboard.writeText(${JSON.stringify(file)})`) // all that GNOME keeps when the file manager ends
   for (const [area, [path, shown]] of Object.entries(shownIn)) {
     await run(`history.pushState(null, '', '${path}'); dispatchEvent(new PopStateEvent('popstate'))`)
     await until(`document.querySelector('[data-area=${area}] canvas')`)
     await paste()
     await until(shown)
+    await program.ask({ do: 'copy', paths: [file] })
   }
   await press('[data-action=agent]')
   await press('.ask textarea')

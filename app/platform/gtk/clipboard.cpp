@@ -3,6 +3,7 @@
 #include <gtk/gtk.h>
 
 #include <future>
+#include <sstream>
 
 namespace app {
 
@@ -16,6 +17,18 @@ std::string png_of(const GValue* value) {
     std::string copy(bytes, size);
     g_bytes_unref(png);
     return copy;
+}
+
+// GNOME only keeps the text of copied files when their program ends: a path or an address in each line.
+std::vector<std::filesystem::path> paths_in(const GValue* text) {
+    std::vector<std::filesystem::path> paths;
+    std::istringstream lines(text ? g_value_get_string(text) : "");
+    for (std::string line; std::getline(lines, line);) {
+        if (char* path = g_filename_from_uri(line.c_str(), nullptr, nullptr)) line = path, g_free(path);
+        if (!line.starts_with('/') || !g_file_test(line.c_str(), G_FILE_TEST_IS_REGULAR)) return {};
+        paths.emplace_back(line);
+    }
+    return paths;
 }
 
 using OnMain = std::function<void(std::function<void()>)>;
@@ -46,7 +59,8 @@ class GtkClipboard final : public Clipboard {
 
     std::string picture() override { return read<png_of>(on_main_, GDK_TYPE_TEXTURE); }
     std::vector<std::filesystem::path> files() override {
-        return read<paths_of>(on_main_, GDK_TYPE_FILE_LIST);
+        auto files = read<paths_of>(on_main_, GDK_TYPE_FILE_LIST);
+        return files.empty() ? read<paths_in>(on_main_, G_TYPE_STRING) : files;
     }
 
   private:
