@@ -40,10 +40,10 @@ Change with_effect(std::string kind, PropMap props, bool adjustment) {
         l.parts[PartList::Effects] = {test_part(l.id + "-effect", kind, props)};
     };
 }
-DocLayer group(double opacity, bool isolate) {
+DocLayer group(double opacity, bool isolate, double x = 0) {
     DocLayer layer = test_layer("group", layer_kind::Group{});
     layer.isolate = isolate;
-    layer.props = {{"opacity", opacity}};
+    layer.props = {{"opacity", opacity}, {"position.x", x}};
     return layer;
 }
 
@@ -126,6 +126,14 @@ TEST(Frame, ShowsWhatTheDocumentSays) {
                   with_effect("drop_shadow", {{"distance", 40.0}, {"direction", 90.0}}, false)(l);
               })},
          "ffffff 2c2c2c"},
+        {"a shadow leaves the corner of a group that was moved",
+         {group(1, true, 60),
+          bar("a", 0, 50, white,
+              [&](DocLayer& l) {
+                  l.parent = "group";
+                  with_effect("drop_shadow", {{"distance", 40.0}, {"direction", -90.0}}, false)(l);
+              })},
+         "2c2c2c ffffff"},
     };
     for (const auto& [name, layers, expected] : cases)
         EXPECT_TRUE(alike(colors(document(layers)), expected)) << name << ": " << colors(document(layers));

@@ -70,9 +70,9 @@ Box spread_of_effects(const SceneLayer& layer) {
     return box;
 }
 
-Box cut(const Box& box, Point to) {
-    const Box inside{{std::max(box.min.x, 0.0), std::max(box.min.y, 0.0)},
-                     {std::min(box.max.x, to.x), std::min(box.max.y, to.y)}};
+Box cut(const Box& box, const Box& to) {
+    const Box inside{{std::max(box.min.x, to.min.x), std::max(box.min.y, to.min.y)},
+                     {std::min(box.max.x, to.max.x), std::min(box.max.y, to.max.y)}};
     return inside.min.x < inside.max.x && inside.min.y < inside.max.y ? inside : Box();
 }
 
@@ -81,9 +81,7 @@ Box limit(const Box& box, Point canvas) {
     constexpr double reach = max_drawing_side / 2;
     if (std::max(box.width(), box.height()) <= max_drawing_side) return box;
     const double x = std::floor(canvas.x / 2), y = std::floor(canvas.y / 2);
-    const Box near{{std::max(box.min.x, x - reach), std::max(box.min.y, y - reach)},
-                   {std::min(box.max.x, x + reach), std::min(box.max.y, y + reach)}};
-    return near.min.x < near.max.x && near.min.y < near.max.y ? near : Box();
+    return cut(box, {{x - reach, y - reach}, {x + reach, y + reach}});
 }
 
 }  // namespace
@@ -124,9 +122,11 @@ Result<SceneLayer, EngineError> group_layers(FrameSize canvas, std::vector<Scene
     for (const SceneLayer& layer : layers) {
         const LayerBounds bounds = TRY(compute_layer_bounds(layer));
         all.add(Box{bounds.min, bounds.max});
-        if (fills_canvas(layer))
-            all.add(Box{{0, 0}, corner});
-        else if (const Box seen = cut(spread_of_effects(layer), corner); !seen.empty())
+        if (fills_canvas(layer)) all.add(Box{{0, 0}, corner});
+        // The group may lie anywhere, so effects aren't cut off at the canvas, but where they reach further
+        // than that is large.
+        else if (const Box seen = cut(spread_of_effects(layer), {bounds.min - corner, bounds.max + corner});
+                 !seen.empty())
             all.add(seen);
     }
     all = limit(all, corner);
