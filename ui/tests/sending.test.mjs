@@ -50,6 +50,7 @@ const design = asset => ({
       h: 400,
       duration: 500,
       fills: [{ kind: 'solid', color: '#10352aff' }],
+      effects: [{ kind: 'drop_shadow', blur: 12 }],
       nodes: [
         { id: 'lake', kind: 'shape', shape: 'rect', x: 20, y: 20, w: 280, h: 180, fills: [{ kind: 'image', asset }] },
         letters('own', 220, 'Pretendard'),
@@ -148,5 +149,7 @@ test('a cut film shows a design as a picture, which changes with it', { timeout:
     files.map(({ id }) => id),
     [params.media_id],
   )
+  // The frame is as wide as the film, its shadow still there.
+  assert.ok(files[0].width > 1080, `${files[0].width}`)
   assert.deepEqual(faults, [])
 })

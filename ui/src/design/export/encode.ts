@@ -17,6 +17,7 @@ const strip = 2400 // px of height that the program draws at once
 export const white: Color = [1, 1, 1, 1]
 
 export interface Still {
+  whole?: boolean // also what stands out of a frame, such as its shadow
   scale?: number
   time?: number
   type?: 'png' | 'jpeg' | 'webp'
@@ -155,12 +156,12 @@ export function pictureBox(node: Node): Box {
 export async function renderNode(
   design: Design,
   id: string,
-  { scale = 1, time, type = 'png' }: Still = {},
+  { whole, scale = 1, time, type = 'png' }: Still = {},
 ): Promise<ArrayBuffer> {
   const { only, node } = alone(design, id)
   const own = edges(pictureBox(node))
   const shot = { scale, time, source: design, background: type === 'jpeg' ? white : undefined }
-  if (node.kind !== 'frame') return bytesOf((await takeInk(only, own, inkInParent(node), shot)).canvas, type)
+  if (node.kind !== 'frame' || whole) return bytesOf((await takeInk(only, own, inkInParent(node), shot)).canvas, type)
   const camera = new Camera(false)
   try {
     return await bytesOf(await camera.take(only, own, shot), type)

@@ -27,6 +27,10 @@ function scaleFor({ w, h }: { w: number; h: number }) {
   return Math.min(most_enlarged, Math.max(1, Math.min(width / w, height / h)))
 }
 
+// A frame that is as wide and high as the film, or has its shape, fills it.
+const fills = ({ w, h }: { w: number; h: number }) =>
+  Math.abs((w * reel.scene.height) / (h * reel.scene.width) - 1) < 0.01
+
 function checkOpen(film: string) {
   if (reel.failure || reel.id !== film) throw new Refusal('not_open', reel.failure ?? '다른 영상이 열렸습니다')
 }
@@ -55,7 +59,8 @@ export async function sendToCut(design: Design, ids: readonly string[], film: st
   const paths: string[] = []
   for (const id of nodeIds) {
     const node = nodeOf(design, id)!
-    const png = await renderNode(design, id, { scale: scaleFor(pictureBox(node)) })
+    const box = pictureBox(node)
+    const png = await renderNode(design, id, { scale: scaleFor(box), whole: !fills(box) })
     paths.push(await upload<string>('design_cut_picture', png, { name: nameOf(titleOf(node)) }))
   }
   const there = reel.media.filter(({ missing }) => !missing)
