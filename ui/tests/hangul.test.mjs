@@ -72,6 +72,16 @@ test(
         await until(typed, text)
       }
 
+    // Another window takes the focus.
+    press('ctrl+a g k s r m f')
+    await until(typed, '한글')
+    const window = String(execFileSync('xdotool', ['getwindowfocus'], { env: inside() })).trim()
+    execFileSync('xdotool', ['windowfocus', '0'], { env: inside() })
+    await until(() => run('document.hasFocus()'), false)
+    assert.equal(await typed(), '한글')
+    execFileSync('xdotool', ['windowfocus', window], { env: inside() })
+    await until(() => run('document.hasFocus()'), true)
+
     // A whole word becomes Hanja, though only its last syllable is unfinished. ibus must have heard of the others.
     for (const key of 'ctrl+a r k d m f d m a d k r g h l F9 Return'.split(' ')) {
       press(key)
