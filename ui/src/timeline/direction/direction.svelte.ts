@@ -147,7 +147,8 @@ function saidBy(media: EditorMediaEntry) {
   const heard = speech.of(media)
   return !heard ? [] : speech.hasWords(media) ? saidIn(heard) : saidWithoutWords(heard)
 }
-async function listen(scene: Scene): Promise<Part> {
+// Where somebody is known to speak, pauses are enough, which are found without a speech model.
+async function listen(scene: Scene, speaks = false): Promise<Part> {
   const media = new Set(unknownSounds(scene).flatMap(clip => reel.mediaOf(clip) ?? []))
   const faults = new Set<string>()
   for (const item of media) {
@@ -155,12 +156,17 @@ async function listen(scene: Scene): Promise<Part> {
     if (!speech.hasWords(item)) await speech.hear(item)
     // If all files fail for the same reason, it is reported once.
     if (!speech.hasWords(item) && speech.fault) faults.add(speech.fault.replace(`${item.name}: `, ''))
+    if (speaks && !speech.of(item)) await speech.hear(item, false)
   }
   // Then the other sounds aren't missed, since nobody speaks there.
   if ([...media].some(item => !speech.hasWords(item) && saidBy(item).length)) faults.clear()
   return {
     edit: noteSpeech(reel.mediaOf, saidBy),
-    faults: [...faults].map(fault => `영상의 말소리에 맞춰 음악을 낮추지 못했습니다. ${fault}`),
+    faults: [...faults].map(
+      fault =>
+        `영상의 말소리에 맞춰 음악을 낮추지 못했습니다. ${fault}` +
+        (speaks ? '' : '. 사람이 말하는 영상이면 모델 없이도 ‘말할 때 음악 낮추기’가 낮춥니다'),
+    ),
   }
 }
 
@@ -227,7 +233,7 @@ class Direction {
     { musicIds, voiceIds = [] }: { musicIds?: readonly string[]; voiceIds?: readonly string[] } = {},
   ) =>
     this.#run('duck', '말할 때 음악 낮추기', async scene => {
-      const { edit, faults } = voiceIds.length ? nothing() : await listen(scene)
+      const { edit, faults } = voiceIds.length ? nothing() : await listen(scene, true)
       const named: Edit = scene => ({
         ...scene,
         tracks: scene.tracks.map(clip =>
