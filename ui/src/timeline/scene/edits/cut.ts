@@ -90,7 +90,7 @@ const everything = () => true
 const nothing = () => false
 
 // Returns how far an end can be moved. All sources must reach that far, and one frame must remain. Neighbouring clips
-// are a limit too, unless they move along.
+// and the film's beginning are limits too, unless everything moves along.
 export function trimReach(
   scene: Scene,
   id: string,
@@ -104,6 +104,7 @@ export function trimReach(
   for (const one of sharing(scene, id, edge)) {
     const { start_frame: start, end_frame: end } = one
     const ends = reach(one, scene.fps, lengthOf)
+    if (follows !== everything) ends.start = Math.max(0, ends.start)
     for (const other of follows === everything ? [] : scene.tracks) {
       if (laneKey(other) !== laneKey(one) || follows(other)) continue
       if (other.end_frame <= start) ends.start = Math.max(ends.start, other.end_frame)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { sourceTime } from '../../../frames/player/source'
 import { transformAt } from '../../../frames/player/transform'
-import { alone, linkedWith } from '../clips'
+import { alone, inTurn, linkedWith } from '../clips'
 import { lanesOf } from '../lanes'
 import { blank } from '../opening'
 import type { Clip, Edit, Key, Scene, Screen } from '../scene'
@@ -809,6 +809,12 @@ test.each<[string, Scene, Edit, string]>([
     match,
     remove(['b'], { ripple: true }),
     'V2 0:0 50-300, 1:0 300-600 · V1 a 0-300, c 300-600 · A1 song 0-500, again 500-600',
+  ],
+  [
+    'a clip grows at its start by more than there is before it, and a logo over the film does so each time',
+    scene(film('a', 0, 30), film('b', 30, 90), film('logo', 0, 90, { layer: 5, source_span: undefined })),
+    inTurn([-20, -35].map(by => trim('b', { edge: 'start', by, ripple: true }, ten))),
+    'V2 logo 0-145 · V1 a 0-30, b 30-145',
   ],
   [
     'where a film is seen in another lane, there is no gap to close',

@@ -41,23 +41,24 @@ export function withEnds(clip: Clip, start_frame: number, end_frame: number, fps
   // Backwards, the beginning of the source may lie within the last frame. All pictures would shift by what is missing.
   const missing = reverse ? last - span - from : 0
   if (missing > 0 && missing <= (last - placeAt(end_frame - 1)) / 2) last -= missing
-  next.source_span = last - first
+  // What plays for as long as it is seen, like a picture, needs no length. With one it would count as a part of a film.
+  if (clip.source_span !== undefined || reverse || ramp?.length) next.source_span = last - first
   next.source_offset = Math.max(0, reverse ? from + span - last : from + first)
   if (ramp?.length && span) next.params = { ...clip.params, ramp: rampFor(ramp, first / span, last / span) }
   return next
 }
 
-// Returns how far the ends can move, in frames, before the source runs out.
+// Returns how far the ends can move, in frames, before the source runs out. That may be before the film's beginning.
 export function reach(clip: Clip, fps: number, lengthOf: LengthOf): { start: number; end: number } {
   const length = hasSource(clip) ? lengthOf(clip) : undefined
-  if (!length) return { start: 0, end: Infinity }
+  if (!length) return { start: -Infinity, end: Infinity }
   const { reverse } = clip.params as MediaParams
   const [from, span] = [clip.source_offset ?? 0, spanOf(clip, fps)]
   const [before, behind] = [from, Math.max(0, length - from - span)]
   const time = (played: number) => playingTime(span, clip.params as MediaParams, played)
   const frames = (seconds: number) => Math.floor(seconds * fps + 1e-3)
   return {
-    start: Math.max(0, clip.start_frame - frames(-time(reverse ? -behind : -before))),
+    start: clip.start_frame - frames(-time(reverse ? -behind : -before)),
     end: clip.end_frame + frames(time(span + (reverse ? before : behind)) - time(span)),
   }
 }
