@@ -72,6 +72,14 @@ test('words over a film stay light, those over a ground go by it; keyed and lock
   expect(said).toContain('움직이는 색 1개는 그대로 두었습니다')
 })
 
+test('the spoken word of a caption over a film keeps its accent when the brand is applied again', () => {
+  const kit = { ...kitOf('night'), colors: { ...kitOf('night').colors, text: '#FFFFFF', accent: '#E4572E' } }
+  const film = scene(clip('media', 1, { media_id: 'm' }, 'media'), clip('caption', 2, {}, 'anim-plugin'))
+  const once = applyBrand(film, kit, { modules })
+  expect(once.scene.tracks[1]!.params).toMatchObject({ color: '#FFFFFF', activeColor: '#E4572E' })
+  expect(applyBrand(once.scene, kit, { modules })).toEqual(once)
+})
+
 test('shapes in the colours of one brand get the same colours of the next', () => {
   const shapes = (film: Scene) => film.tracks.map(({ params }) => params.bgColor)
   const colored = (bgColor: string, layer: number) => clip('basic-shape', layer, { bgColor, width: 10 })

@@ -118,17 +118,20 @@ function recoloured(
   const valueOf = (key: string) => clip.params[key] ?? module.default_params[key]
   const keys = module.params_schema.filter(field => field.field_type === 'color').map(({ key }) => key)
   const moved = new Set(valuesOf(undefined, { ...module.default_params, ...clip.params }).moving.map(({ id }) => id))
+  const uses = usesOf(clip.module_id, keys, valueOf('bgOpacity') !== 0)
+  // The letters tell whether a film behind the clip is dark or bright. An accent of medium lightness doesn't.
+  const letters = uses.find(([, { role, on }]) => role === 'text' && !on)?.[0]
   const params: Params = { ...clip.params }
   let unreadable = 0
   let keyed = 0
-  for (const [key, use] of usesOf(clip.module_id, keys, valueOf('bgOpacity') !== 0)) {
+  for (const [key, use] of uses) {
     const old = hex(valueOf(key))
     if (!old || done?.has(key)) continue
     if (moved.has(key)) {
       keyed++
       continue
     }
-    const film = lightness(old) > 0.25 ? dark : bright
+    const film = lightness((letters && hex(valueOf(letters))) ?? old) > 0.25 ? dark : bright
     const behind = ((use.on && hex(params[use.on] ?? valueOf(use.on))) || ground || film).slice(0, 7)
     const wanted = wantedFor(use.role, old, behind, scene, kit)
     const color = readableOn(behind, wanted, leastFor(use))

@@ -31,7 +31,8 @@ export async function applyToOpen(kit: Kit, chosen: Chosen, ai = false): Promise
     import('./remade'),
   ])
   if (logo) await reel.readMedia()
-  await reel.saving.now(true).catch(() => {}) // a version to return to when nothing can be undone any more
+  // A version to return to when nothing can be undone any more. Before an agent's work there already is one.
+  if (!ai) await reel.saving.now(true).catch(() => {})
   if (reel.id !== id) throw new Error('다른 프로젝트가 열렸어요')
   const before = list.find(({ id }) => id === reel.scene.brand_id)
   const wishes = { ...chosen, modules: reel.modules, logo, ...(fonts && { fonts }), ...(before && { before }) }
