@@ -7,6 +7,7 @@
 #include "command/page_requests.h"
 #include "editor_mcp/catalogue.h"
 #include "editor_mcp/json_rpc.h"
+#include "editor_mcp/state.h"
 #include "stage_mcp/tools/arguments.h"
 
 namespace app {
@@ -74,7 +75,13 @@ PageReply call_design_tool(App& app, const JsonValue& params, JsonValue session)
                           patience);
 }
 
-JsonValue tool_result(const PageReply& reply) {
+JsonValue call_tool(App& app, const JsonValue& params, const JsonValue& session) {
+    const std::string_view name = text_at(params, {"name"});
+    const auto start = std::chrono::steady_clock::now();
+    const PageReply reply = call_design_tool(app, params, session);
+    const auto time = std::chrono::steady_clock::now() - start;
+    record_editor_mcp_call(app, name, reply ? name : reply.error(), reply.has_value(),
+                           uint64_t(std::chrono::duration_cast<std::chrono::milliseconds>(time).count()));
     const std::string text = reply ? json_text(*reply) : reply.error();
     Object result = {{"content", Array{Object{{"type", "text"}, {"text", text}}}}};
     if (!reply) result["isError"] = true;
@@ -101,7 +108,7 @@ std::optional<JsonValue> design_mcp_handle_request(App& app, const JsonValue& re
     if (method == "initialize") return result(greeting(params));
     if (method == "tools/list") return result(Object{{"tools", design_tool_catalog()}});
     if (method == "resources/list") return result(Object{{"resources", Array()}});
-    if (method == "tools/call") return result(tool_result(call_design_tool(app, params, session)));
+    if (method == "tools/call") return result(call_tool(app, params, session));
     return jsonrpc_error_response(*id, jsonrpc_unknown_method, "알 수 없는 디자인 메서드");
 }
 

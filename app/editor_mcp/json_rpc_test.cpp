@@ -180,6 +180,10 @@ TEST_F(Agents, DesignToolsAreCheckedBeforeTheirPageIsAsked) {
 
     runs->stop("run");
     EXPECT_THAT(call("design_summary", "{}", reader), HasSubstr("종료된 디자인 세션입니다."));
+    const auto& calls = editor_mcp_state(app)->recent_calls;
+    EXPECT_EQ(calls.size(), std::size(refused) + 4);
+    EXPECT_EQ(calls[0].summary, "종료된 디자인 세션입니다.");
+    EXPECT_TRUE(calls[1].ok);
 }
 
 TEST_F(Agents, ThePageAnswersWhatOnlyItCanDo) {
