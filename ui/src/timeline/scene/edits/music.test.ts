@@ -3,7 +3,7 @@ import { blank } from '../opening'
 import type { Clip, Scene } from '../scene'
 import { newClip } from './media'
 import { musicReaches } from './music'
-import { placeClips } from './place'
+import { move, placeClips } from './place'
 import { remove } from './remove'
 
 const clip = (id: string, start: number, end: number, song = false): Clip => ({
@@ -39,3 +39,10 @@ test.each([0, 1])(
     ])
   },
 )
+test('a song keeps its length when it is moved away from the next one or from the end of the film', () => {
+  const film = scene(clip('a', 0, 1200), clip('one', 300, 600, true), clip('two', 600, 1200, true))
+  for (const id of ['one', 'two']) {
+    const moved = move([id], { by: -300 })(film)
+    expect(musicReaches(film, moved, () => 60)).toBe(moved)
+  }
+})

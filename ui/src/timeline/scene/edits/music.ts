@@ -9,25 +9,25 @@ import { seenEnd } from './story'
 // When an edit has made room behind a song that had none, the song gets longer.
 export function musicReaches(before: Scene, after: Scene, lengthOf: LengthOf): Scene {
   if (after.tracks === before.tracks || after.fps !== before.fps) return after
-  const was = new Map(before.tracks.map(clip => [clip.id, clip]))
+  const olds = new Map(before.tracks.map(clip => [clip.id, clip]))
   const isSame = (clip: Clip) => {
-    const old = was.get(clip.id)
+    const old = olds.get(clip.id)
     return !!old && clip.end_frame - clip.start_frame === old.end_frame - old.start_frame
   }
   const songs = before.tracks.filter(isSong)
   const [end, newEnd] = [seenEnd(before), seenEnd(after)]
   return mapClips(after, clip => {
     if (!isSong(clip) || clip.locked || !isSame(clip)) return clip
-    const old = was.get(clip.id)!
+    const old = olds.get(clip.id)!
     // Songs in different lanes may be heard together for a while.
     const next = songs.find(
       song => song.start_frame > old.start_frame && song.start_frame <= old.end_frame && song.end_frame > old.end_frame,
     )
-    const wanted = next
-      ? (after.tracks.find(({ id }) => id === next.id)?.start_frame ?? 0) + old.end_frame - next.start_frame
-      : old.end_frame === end
-        ? newEnd
-        : 0
+    const [was, is] = next
+      ? [next.start_frame, after.tracks.find(({ id }) => id === next.id)?.start_frame ?? 0]
+      : [end, old.end_frame === end ? newEnd : 0]
+    if (is <= was) return clip // at most, the song itself was moved away from what follows
+    const wanted = old.end_frame + is - was
     const others = after.tracks.filter(other => laneKey(other) === laneKey(clip) && other.start_frame >= clip.end_frame)
     const to = Math.min(wanted, reach(clip, after.fps, lengthOf).end, ...others.map(({ start_frame }) => start_frame))
     return to > clip.end_frame ? withEnds(clip, clip.start_frame, to, after.fps) : clip
