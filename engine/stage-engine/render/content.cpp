@@ -38,14 +38,16 @@ bool has_same_scale(const Affine& a, const Affine& b) {
 }
 
 // Draws the layer's own content, without masks and effects. `region` is the part that is needed. If that
-// doesn't fit into a texture, it is drawn smaller.
+// doesn't fit into a texture, it is drawn smaller. Enlarged vectors are drawn larger.
 Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const SceneLayer& layer,
                                              const std::optional<PixelRect>& region, uint32_t depth,
                                              LayerSlot& slot) {
     using Drawn = Result<DrawnLayer, EngineError>;
     const PixelRect content = whole_area(measure_layer_node(*layer.content));
     const PixelRect needed = region ? irect_intersection(content, *region) : content;
-    const double side = texel_for(needed);
+    const double fine = fineness_of(layer);
+    const uint32_t larger = texel_for(in_texels(needed, {1 / fine, 1 / fine}));
+    const double side = larger / fine;
     const Point texel{side, side};
     const auto paint = [&](const auto& c, const DrawList& items) -> Drawn {
         if (side == 1) {
@@ -57,7 +59,7 @@ Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const Scen
         DrawnLayer drawn = TRY(paint_vectors(
             renderer, all.width, all.height,
             TRY(transform_draw_list(items, Affine::scale(1 / side, 1 / side))), in_texels(needed, texel)));
-        drawn.region = region, drawn.texel = texel, drawn.coarse = true;
+        drawn.region = region, drawn.texel = texel, drawn.coarse = larger > 1;
         return drawn;
     };
     return match(
@@ -142,7 +144,8 @@ Result<DrawnLayer, EngineError> draw_layer(FrameRenderer& renderer, const LayerC
     const bool moves = !below && shows_same(slot, canvas.area, layer, moment);
     const auto find_drawing = [&](const LayerSlot& known) -> const DrawnLayer* {
         const DrawnLayer* drawn = renderer.kept.use(known.drawn);
-        if (!drawn || (drawn->coarse && !has_same_scale(known.layer.transform, layer.transform)))
+        if (!drawn || fineness_of(known.layer) != fineness_of(layer) ||
+            (drawn->coarse && !has_same_scale(known.layer.transform, layer.transform)))
             return nullptr;
         return covers_region(drawn->region, seen_part(canvas.area, layer, false)) ? drawn : nullptr;
     };

@@ -174,6 +174,14 @@ TEST(Frame, CutsArtboardsAtTheirBorders) {
     }
 }
 
+TEST(Frame, ShowsEnlargedShapesWithSharpEdges) {
+    DocLayer dot = test_layer("dot", layer_kind::Shape{ShapeKind::Ellipse});
+    dot.props = {{"size.width", 2.5}, {"size.height", 5.0}, {"position.x", 28.0},
+                 {"scale.x", 20.0},   {"scale.y", 20.0},    {"fill.color", red}};
+    const std::string seen = colors(document({dot}));
+    EXPECT_TRUE(alike(seen, "404040 ff0000")) << seen;
+}
+
 // For example a news ticker or the credits of a film.
 TEST(Frame, ShowsAPartOfWhatNoTextureHolds) {
     DocLayer line = test_layer("line", layer_kind::Shape{ShapeKind::Rect});

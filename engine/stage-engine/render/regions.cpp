@@ -38,9 +38,8 @@ std::optional<PixelRect> map_rect(const PixelRect& rect, const Affine& by, doubl
 
 // If so, it pays off to draw only the visible part, even if the rest may be needed later. A news ticker or
 // the credits of a film may not fit into any texture.
-bool is_far_larger(FrameSize size, const PixelRect& canvas) {
-    return double(size.width) * size.height > 4.0 * canvas.width * canvas.height ||
-           !fits_texture(whole_area(size));
+bool is_far_larger(const PixelRect& drawn, const PixelRect& canvas) {
+    return double(drawn.width) * drawn.height > 4.0 * canvas.width * canvas.height || !fits_texture(drawn);
 }
 
 std::optional<PixelRect> round_up(const PixelRect& rect, double step) {
@@ -94,17 +93,32 @@ PixelRect touched_part(const PixelRect& canvas, const SceneLayer& layer) {
     return part.empty() ? PixelRect{canvas.x, canvas.y, 1, 1} : part;
 }
 
+uint32_t fineness_of(const SceneLayer& layer) {
+    if (!std::holds_alternative<VectorContent>(layer.content->kind) &&
+        !std::holds_alternative<CompositionContent>(layer.content->kind))
+        return 1;
+    constexpr double blurred = 1.4;  // smaller enlargements can hardly be seen
+    uint32_t texels = 1;
+    for (const double scale = largest_scale(layer.transform); texels < 64 && scale > blurred * texels;)
+        texels *= 2;
+    return texels;
+}
+
 std::optional<PixelRect> seen_part(const PixelRect& canvas, const SceneLayer& layer, bool moves) {
     const Stages& stages = stages_of(*layer.content);
     if (stages.plane && !fits_texture(whole_area(measure_layer_node(layer))))
         return seen_part_of_plane(*stages.plane, measure_layer_node(layer), layer.transform, canvas);
     if (stages.plane || stages.continuous) return std::nullopt;
-    if (stages.effects.empty() && !is_far_larger(measure_layer_node(layer), canvas)) return std::nullopt;
+    const uint32_t fine = fineness_of(layer);
+    const PixelRect drawn = in_texels(whole_area(measure_layer_node(layer)), {1.0 / fine, 1.0 / fine});
+    if (stages.effects.empty() && !is_far_larger(drawn, canvas)) return std::nullopt;
     if (stages.adjustment) return touched_part(canvas, layer);
     const auto seen = layer_screen_rect(canvas, layer.transform);
     if (!seen) return std::nullopt;
-    const auto wide = moves ? round_up(*seen, step_of_moving) : std::nullopt;
-    return wide && std::max(wide->width, wide->height) <= max_side_of_moving ? wide : round_up(*seen, step);
+    const auto wide = moves ? round_up(*seen, step_of_moving / fine) : std::nullopt;
+    return wide && std::max(wide->width, wide->height) <= max_side_of_moving / fine
+               ? wide
+               : round_up(*seen, step / fine);
 }
 
 EffectRegions plan_effect_regions(const Stages& stages, const std::optional<PixelRect>& seen) {

@@ -12,6 +12,10 @@ namespace stage {
 // the layer's transform.
 std::optional<PixelRect> layer_screen_rect(const PixelRect& canvas, const Affine& to_canvas);
 
+// How many texels each side of a vector layer's pixels needs to be sharp on the canvas: a power of two, so
+// that a growing layer is rarely drawn again.
+uint32_t fineness_of(const SceneLayer& layer);
+
 // The part to draw of a layer that has effects or is much larger than the canvas. It is larger than the
 // visible part, especially for a layer that `moves`, so that it needn't be drawn again for every frame.
 // Returns nothing if the whole layer should be drawn.
