@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { split } from '../scene/edits/cut'
 import { stack } from '../scene/edits/layers'
 import { newClip } from '../scene/edits/media'
 import { lanesOf } from '../scene/lanes'
@@ -31,6 +32,27 @@ test('a film that is marked with its title and voice goes between others as it d
   }
   expect(dragged('garden', 'name', 'voice')).toEqual(['name 10', 'garden 0, room 100, bath 200', 'voice 5'])
   expect(dragged('garden', 'name', 'voice')).toEqual(dragged('garden'))
+})
+
+test('a piece of the song that is marked with its picture changes places with what is heard there', () => {
+  const words = { ...clip('anim-plugin', 'words', 220, 260), module_id: 'caption' }
+  const song = { ...clip('audio', 'song', 0, 300), source_offset: 0, source_span: 5 }
+  const films = [clip('media', 'a', 0, 100), clip('media', 'b', 100, 200), clip('media', 'c', 200, 300)]
+  const scene = split(['song'], 200)({ ...blank(''), tracks: [...films, song, words], total_frames: 300 })
+  const piece = scene.tracks.find(({ label, start_frame }) => label === 'song' && start_frame === 200)!
+  const heard = (...chosen: Clip[]) => {
+    const press = { clip: films[2]!, grip: 'move', row: 1, time: 250, ripple: false } as const
+    const taken = takeClip(scene, 'select', press, chosen, rowsOf(scene, undefined, [], false), () => 10)
+    const after = taken.edit({ by: -100, down: 0, copy: false } as Parameters<typeof taken.edit>[0])(scene)
+    return lanesOf(after).map(({ clips }) => clips.map(one => `${one.label} ${one.source_offset ?? one.start_frame}`))
+  }
+  const offset = (frames: number) => `song ${frames / 60}`
+  expect(heard(films[2]!, piece)).toEqual([
+    ['words 120'],
+    ['a 0', 'c 100', 'b 200'],
+    [offset(0), offset(200), offset(100)],
+  ])
+  expect(heard(films[2]!)[2]).toEqual([offset(0), offset(200)])
 })
 
 test('a film that moves up leaves its blurred background below everything', () => {

@@ -1,16 +1,17 @@
 // Removes clips and closes gaps.
-import { isCaption, isSound, isSpoken, leadOf, linkedWith, mapClips, startOf, together } from '../clips'
+import { isCaption, isSound, isSpoken, lastOf, leadOf, linkedWith, mapClips, startOf, together } from '../clips'
 import { isFilm, laneKey, lanesOf, type Lane } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
 import { joined, type Stretch } from '../stretches'
 import type { Clip, Edit, Scene, Screen } from '../scene'
 import { shift } from './along'
 import { closing, marksMoved } from './closing'
+import { split } from './cut'
 import { withFile } from './media'
 import { move } from './place'
 import { closeUp, rearranged, timeOf, type Time } from './ripple'
 import { clipsIn } from './sections'
-import { filmLane, seenEnd, speakers, storyOf, type Part } from './story'
+import { filmLane, seenEnd, soundRuns, speakers, storyOf, type Part, type Run } from './story'
 
 export const remove =
   (ids: readonly string[], { ripple: follows = false } = {}): Edit =>
@@ -149,9 +150,38 @@ export const closeGaps =
     return withoutGaps(scene, time, gapsIn(scene, time).slice(1))
   }
 
+// Marked pieces of music go with the pictures above them and change places with what is heard there, which is cut where the
+// others begin and end. Music that isn't marked plays on.
+function withMusic(
+  scene: Scene,
+  changed: readonly Clip[],
+  ways: Map<string, number>,
+  marked: readonly string[],
+): Scene {
+  const isMarked = ({ id }: Clip) => marked.includes(id)
+  const isPiece = ({ clips, isMusic }: Run) => isMusic || !clips.every(isMarked)
+  const pieces = soundRuns(scene).flatMap(run => (isPiece(run) ? run.clips.filter(isMarked) : []))
+  if (!pieces.length) return scene
+  const lanes = new Set(pieces.map(laneKey))
+  const isHeard = (clip: Clip) => isSound(clip) && !clip.link_id && lanes.has(laneKey(clip))
+  const end = lastOf(changed)
+  const wayAt = (frame: number) =>
+    frame < end ? (ways.get(changed.findLast(({ start_frame }) => start_frame <= frame)?.id ?? '') ?? 0) : 0
+  const borders = [...changed.map(({ start_frame }) => start_frame), end]
+  const cut = borders.reduce((scene, frame) => {
+    const isParted = wayAt(frame) !== wayAt(frame - 1)
+    const ids = scene.tracks.flatMap(clip => (isParted && isHeard(clip) ? clip.id : []))
+    return split(ids, frame)(scene)
+  }, scene)
+  for (const clip of cut.tracks)
+    if (isHeard(clip) && wayAt(clip.start_frame)) ways.set(clip.id, wayAt(clip.start_frame))
+  return cut
+}
+
 // Moves clips to another place among the clips of their lane, in one piece. The gaps between them stay where they are.
+// `marked` may also hold what is above and below them.
 export const reorder =
-  (ids: readonly string[], index: number): Edit =>
+  (ids: readonly string[], index: number, marked = ids): Edit =>
   scene => {
     const lane = lanesOf(scene).find(({ clips }) => clips.some(clip => ids.includes(clip.id)))
     if (!lane) return scene
@@ -164,7 +194,7 @@ export const reorder =
     )
     if (picture && other && laneKey(picture) === laneKey(other)) {
       const pictures = lanesOf(scene).find(({ clips }) => clips.includes(picture))!.clips
-      return reorder([picture.id], pictures.indexOf(other))(scene)
+      return reorder([picture.id], pictures.indexOf(other), marked)(scene)
     }
     const others = lane.clips.filter(clip => !clips.includes(clip))
     // They don't come between clips that are linked.
@@ -192,7 +222,7 @@ export const reorder =
     if (held) throw lockFault(scene, held)
     // In a film from a template, the rest of a section doesn't belong to one of its clips.
     const isPart = (clip: Clip) => story.some(({ clips }) => clips.length > 1 && clips.includes(clip))
-    return changed.some(isPart) ? shift(scene, ways) : rearranged(scene, ways)
+    return changed.some(isPart) ? shift(scene, ways) : rearranged(withMusic(scene, changed, ways, marked), ways)
   }
 
 // Moves films or pictures that lie side by side along their lane. Where others are in the way, they change places with
@@ -209,7 +239,7 @@ export const moveAmong =
     const passed = lane.clips.filter((clip, index) =>
       index < at ? start + by < middle(clip) : index > last && end + by > middle(clip),
     )
-    if (passed.length) return reorder(ids, at + Math.sign(by) * passed.length)(scene)
+    if (passed.length) return reorder(ids, at + Math.sign(by) * passed.length, all)(scene)
     const least = (lane.clips[at - 1]?.end_frame ?? 0) - start
     const most = (lane.clips[last + 1]?.start_frame ?? Infinity) - end
     return move(all, { by: Math.max(least, Math.min(most, by)) })(scene)

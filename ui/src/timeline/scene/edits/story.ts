@@ -106,7 +106,7 @@ const shortest = 4 // seconds: without a note, shorter sounds are effects
 export const isEffect = (clip: Clip) =>
   isSound(clip) && !clip.link_id && (clip.sound ? clip.sound.role === 'sfx' : (clip.source_span ?? Infinity) < shortest)
 
-interface Run {
+export interface Run {
   clips: readonly Clip[]
   isMusic: boolean
 }
