@@ -1,7 +1,7 @@
 // Moves cuts onto the beats of the music.
 import { lanesOf } from '../lanes'
 import type { Clip, Edit, MediaParams } from '../scene'
-import { rippleReach, trim } from './cut'
+import { rippleReach, rollAll, trim } from './cut'
 import { musicReaches } from './music'
 import type { LengthOf } from './source'
 
@@ -32,8 +32,8 @@ export function everyBeat(beats: readonly { frame: number; bar: boolean }[], eve
   return beats.filter((_, at) => (((at - bar) % every) + every) % every === 0).map(({ frame }) => frame)
 }
 
-// Moves each cut between films and pictures onto the beat nearest to where it is, as far as the sources allow. So the film
-// stays about as long as it was. Cuts before or after the music stay.
+// Moves each cut between films and pictures onto the beat nearest to where it is. Where the sources don't reach that far, what
+// follows moves instead, but the film stays about as long as it was. Cuts before or after the music stay.
 export const cutToBeats =
   (beats: readonly number[], lengthOf: LengthOf): Edit =>
   scene => {
@@ -45,11 +45,14 @@ export const cutToBeats =
       const clip = scene.tracks.find(clip => clip.id === id)!
       const next = scene.tracks.find(other => other.id === lane.clips[at + 1]!.id)!
       if (next.start_frame !== clip.end_frame || wanted < first - near || wanted > last + near) return scene
+      const nearest = (beats: readonly number[]) =>
+        beats.reduce((best, beat) => (Math.abs(beat - wanted) < Math.abs(best - wanted) ? beat : best))
+      const rolled = rollAll(scene, clip.end_frame, nearest(beats) - clip.end_frame, lengthOf)
+      if (rolled) return rolled
       const [least, most] = rippleReach(scene, id, 'end', lengthOf)
       const ends = beats.filter(beat => beat >= clip.end_frame + least && beat <= clip.end_frame + most)
       if (!ends.length) return scene
-      const end = ends.reduce((best, beat) => (Math.abs(beat - wanted) < Math.abs(best - wanted) ? beat : best))
-      const cut = trim(id, { edge: 'end', by: end - clip.end_frame, ripple: true }, lengthOf)(scene)
+      const cut = trim(id, { edge: 'end', by: nearest(ends) - clip.end_frame, ripple: true }, lengthOf)(scene)
       return musicReaches(scene, cut, lengthOf) // a later cut gives back what this one takes from the music
     }, scene)
   }

@@ -195,30 +195,49 @@ export const trimAll =
       }, scene)
   }
 
-// Returns how far the cut between two clips can be moved without moving anything else.
-export function rollReach(scene: Scene, left: string, right: string, lengthOf: LengthOf): [number, number] {
-  const both = new Set([...sharing(scene, left, 'end'), ...sharing(scene, right, 'start')])
-  const isOther = (clip: Clip) => both.has(clip)
-  const a = trimReach(scene, left, 'end', lengthOf, isOther)
-  const b = trimReach(scene, right, 'start', lengthOf, isOther)
-  return [Math.max(a[0], b[0]), Math.min(a[1], b[1])]
+// The ends of clips that meet at a cut.
+type Ends = readonly (readonly [id: string, edge: Trim['edge']])[]
+const allSharing = (scene: Scene, ends: Ends, wanted = (_: Trim['edge']) => true) =>
+  ends.flatMap(([id, edge]) => (wanted(edge) ? sharing(scene, id, edge) : []))
+function reachOf(scene: Scene, ends: Ends, lengthOf: LengthOf): [number, number] {
+  const all = new Set(allSharing(scene, ends))
+  const reaches = ends.map(([id, edge]) => trimReach(scene, id, edge, lengthOf, clip => all.has(clip)))
+  return [Math.max(...reaches.map(([least]) => least)), Math.min(...reaches.map(([, most]) => most))]
 }
+function rolled(scene: Scene, ends: Ends, frame: number, by: number): Scene {
+  if (!by) return scene
+  const [before, behind] = (['end', 'start'] as const).map(edge => allSharing(scene, ends, one => one === edge))
+  const next = withEdge(withEdge(scene, before!, 'end', by), behind!, 'start', by)
+  // The sound of a transition stays on its cut.
+  const isHeard = ({ sound, locked, start_frame: start, end_frame: end }: Clip) =>
+    ends.some(([id, edge]) => edge === 'start' && sound?.cue === id) && !locked && start <= frame && frame < end
+  return mapClips(next, clip => (isHeard(clip) ? shifted(clip, Math.max(by, -clip.start_frame)) : clip))
+}
+
+// Returns how far the cut between two clips can be moved without moving anything else.
+const between = (left: string, right: string): Ends => [
+  [left, 'end'],
+  [right, 'start'],
+]
+export const rollReach = (scene: Scene, left: string, right: string, lengthOf: LengthOf) =>
+  reachOf(scene, between(left, right), lengthOf)
 export const roll =
   (left: string, right: string, wanted: number, lengthOf: LengthOf): Edit =>
   scene => {
     looseClip(scene, left)
-    looseClip(scene, right)
+    const cut = looseClip(scene, right)?.start_frame ?? 0
     const [least, most] = rollReach(scene, left, right, lengthOf)
-    const by = Math.max(least, Math.min(most, Math.round(wanted)))
-    if (!by) return scene
-    const ended = withEdge(scene, sharing(scene, left, 'end'), 'end', by)
-    const rolled = withEdge(ended, sharing(scene, right, 'start'), 'start', by)
-    const cut = scene.tracks.find(({ id }) => id === right)!.start_frame
-    // The sound of a transition stays on its cut.
-    const isHeard = ({ sound, locked, start_frame: start, end_frame: end }: Clip) =>
-      sound?.cue === right && !locked && start <= cut && cut < end
-    return mapClips(rolled, clip => (isHeard(clip) ? shifted(clip, Math.max(by, -clip.start_frame)) : clip))
+    return rolled(scene, between(left, right), cut, Math.max(least, Math.min(most, Math.round(wanted))))
   }
+// Moves a cut in all films that begin or end there, such as the cameras at a concert, which stay in time. Returns null if
+// one of them doesn't reach that far.
+export function rollAll(scene: Scene, frame: number, by: number, lengthOf: LengthOf): Scene | null {
+  const ends = scene.tracks.filter(isFilm).flatMap(({ id, start_frame, end_frame }): Ends => {
+    return start_frame === frame ? [[id, 'start']] : end_frame === frame ? [[id, 'end']] : []
+  })
+  const [least, most] = reachOf(scene, ends, lengthOf)
+  return least <= by && by <= most ? rolled(scene, ends, frame, by) : null
+}
 // Shows another part of the source in the same clip.
 export const slip =
   (ids: readonly string[], by: number, lengthOf: LengthOf): Edit =>

@@ -514,9 +514,9 @@ test('cuts fall on beats as far as the sources reach', () => {
   const short = () => 2
   const cut = scene(film('a', 0, 70), film('b', 70, 130), film('c', 130, 200), song)
   const frames = beats.map(({ frame }) => frame)
-  expect(seen(after(cut, cutToBeats(frames, ten)))).toContain('V1 a 0-75, b 75-135, c 135-205')
+  expect(seen(after(cut, cutToBeats(frames, ten)))).toContain('V1 a 0-75, b 75-135, c 135-200')
   expect(seen(after(cut, cutToBeats(frames, short)))).toContain('V1 a 0-45, b 45-105, c 105-175')
-  expect(seen(after(cut, cutToBeats(frames.slice(0, 3), ten)))).toContain('V1 a 0-75, b 75-135, c 135-205') // no beat near
+  expect(seen(after(cut, cutToBeats(frames.slice(0, 3), ten)))).toContain('V1 a 0-75, b 75-130, c 130-200') // no beat near
   const whole = scene(
     film('a', 0, 70),
     film('b', 70, 140),
@@ -524,12 +524,19 @@ test('cuts fall on beats as far as the sources reach', () => {
     sound('song', 0, 200, { sound: { role: 'bgm' } }),
   )
   const regular = Array.from({ length: 8 }, (_, at) => at * 30)
-  expect(seen(after(whole, cutToBeats(regular, ten)))).toBe('V1 a 0-60, b 60-150, c 150-210 · A1 song 0-210')
+  expect(seen(after(whole, cutToBeats(regular, ten)))).toBe('V1 a 0-60, b 60-150, c 150-200 · A1 song 0-200')
   const swish = (cue: string, start: number) =>
     sound(`to ${cue}`, start, start + 12, { layer: 1, sound: { role: 'sfx', cue } })
   const joined = scene(...whole.tracks, swish('b', 64), swish('c', 134))
   expect(seen(after(joined, cutToBeats(regular, ten)))).toContain('A2 to b 54-66, to c 144-156')
   expect(seen(after(joined, roll('b', 'c', 20, ten)))).toContain('A2 to b 64-76, to c 154-166')
+})
+test('cameras stay in time when their cuts fall on beats', () => {
+  const cameras = split(['wide'], 70)(scene(film('wide', 0, 200), film('near', 70, 140, { layer: 2 })))
+  const onBeats = after(cameras, cutToBeats([0, 60, 120, 180], ten))
+  expect(seen(onBeats)).toBe('V2 near 60-140 · V1 wide 0-60, wide 60-200')
+  const times = ({ tracks }: Scene) => tracks.map(clip => Math.round(clip.source_offset! * 60 - clip.start_frame))
+  expect(times(onBeats)).toEqual(times(cameras))
 })
 
 test('music plays on in pieces too, and effects in pieces go with their picture', () => {
