@@ -13,7 +13,7 @@ import { soundClip } from '../direction/laying'
 import { usedSound } from '../direction/recent'
 import { isCaption, laneKind } from '../scene/clips'
 import { newClip } from '../scene/edits/media'
-import { seenIn } from '../scene/edits/ontop'
+import { overFilms, seenIn } from '../scene/edits/ontop'
 import { howAt, layerIn, placeClips, type How, type Spot } from '../scene/edits/place'
 import { isFilm } from '../scene/lanes'
 import { goOn, importMedia, placeMedia } from '../scene/media'
@@ -50,7 +50,9 @@ export function placeModule(module: TimelineModule, spot: Spot = {}) {
     ...(layer !== undefined && module.kind !== 'camera' && { layer }),
   }
   const seen =
-    layer === undefined && how === 'place' && clip.kind === 'ui-component' ? seenIn(reel.scene, [clip]) : [clip]
+    layer === undefined && how === 'place' && clip.kind === 'ui-component'
+      ? seenIn(reel.scene, [overFilms(reel.scene, clip)])
+      : [clip]
   if (!reel.change(`${quoted(module.title)} 놓기`, placeClips(seen, how))) return false
   selection.only(clip.id)
   favourites.used(module.id)

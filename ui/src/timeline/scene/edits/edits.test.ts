@@ -11,6 +11,7 @@ import { setLength, settled } from './length'
 import { cropToRange } from './crop'
 import { moveLane, stack } from './layers'
 import { newClip, replaceFile } from './media'
+import { overFilms } from './ontop'
 import { duplicate, move, placeClips, placeRuns } from './place'
 import { closeGaps, gapAt, moveAmong, remove, removeFile, removeGap, reorder } from './remove'
 import { retimed } from './retimed'
@@ -575,6 +576,12 @@ test('clips that a model has put on top of each other keep their order', () => {
   const made = scene(title('1', 40, 90), title('2', 0, 100), title('3', 20, 60), title('above', 0, 30, { layer: 3 }))
   expect(seen(after(scene(), () => made))).toBe('V4 above 0-30 · V3 3 20-60 · V2 2 0-100 · V1 1 40-90')
   expect(after(made, scene => ({ ...scene, title: 'new' })).tracks).toBe(made.tracks)
+})
+test('a new title lies above the films that are seen with it', () => {
+  const films = scene(film('wide', 0, 200), film('near', 50, 100, { layer: 3 }), film('hand', 150, 200, { layer: 4 }))
+  const put = (at: number) => seen(placeClips([overFilms(films, title('name', at, at + 30))])(films))
+  expect(put(60)).toContain('V3 name 60-90, hand 150-200 · V2 near')
+  expect(put(110)).toContain('V2 name 110-140 · V1 wide')
 })
 test('the nearest cut is that of the films, not of the titles above', () => {
   const title = { ...newClip('ui-component', 'words', 'title', 60, 90), id: 'title' }

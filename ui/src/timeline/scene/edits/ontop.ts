@@ -19,3 +19,11 @@ export function onTop({ tracks }: Scene, clips: readonly Clip[]): readonly Clip[
 // The clips of a template are a finished picture, in which new ones would be covered.
 export const seenIn = (scene: Scene, clips: readonly Clip[]): readonly Clip[] =>
   clips.length && scene.tracks.some(({ screen_id }) => screen_id) ? onTop(scene, clips) : clips
+
+// Returns a title or another module above the films that would cover it.
+export function overFilms(scene: Scene, clip: Clip): Clip {
+  const isSeen = (film: Clip) => film.start_frame < clip.end_frame && clip.start_frame < film.end_frame
+  const films = scene.tracks.filter(other => isFilm(other) && isSeen(other))
+  const layer = Math.max(clip.layer, ...films.map(({ layer }) => layer + 1))
+  return layer === clip.layer ? clip : { ...clip, layer }
+}
