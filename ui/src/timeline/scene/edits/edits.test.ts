@@ -553,6 +553,16 @@ test('a song that comes with films lies under them, not between', () => {
   expect(seen(placeRuns(runs)(scene()))).toBe('V1 a 0-60, b 60-90 · A1 a 0-60 · A2 song 0-500')
   expect(seen(placeRuns([[], [sound('song', 0, 500)]], { how: 'insert' })(scene()))).toBe('A1 song 0-500')
 })
+test('the sound of a new film is off in a lane that was muted', () => {
+  const pair = (at: number) => [
+    film('new', at, at + 50, { link_id: 'x' }),
+    sound('new2', at, at + 50, { link_id: 'x' }),
+  ]
+  const heard = (...sounds: Clip[]) =>
+    placeRuns([pair(100)])(scene(film('a', 0, 100), ...sounds)).tracks.find(({ id }) => id === 'new2')!.muted
+  const off = sound('a2', 0, 50, { muted: true })
+  expect([heard(off), heard(off, sound('b2', 50, 100)), heard()]).toEqual([true, false, false])
+})
 test('a take that is dropped on the cut between two others goes in between, elsewhere where there is room', () => {
   const film = scene(sound('one', 0, 100), sound('two', 100, 200), sound('song', 0, 500, { layer: 1 }))
   const drop = (at: number, kind?: 'sound') =>

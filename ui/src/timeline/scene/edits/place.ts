@@ -1,5 +1,5 @@
 // Places new clips and moves existing ones.
-import { isCaption, isSound, lastOf, linkedWith, newId, startOf } from '../clips'
+import { isCaption, isSound, lastOf, linkedWith, mapClips, newId, startOf } from '../clips'
 import { isFilm, laneKey, laneKind, type LaneKind } from '../lanes'
 import { maxLayer } from '../limits'
 import { heldIn, lockFault } from '../locks'
@@ -114,8 +114,19 @@ export const placeRuns =
   scene =>
     runs.reduce((scene, clips) => {
       const kind = clips.every(isSound) ? 'sound' : 'picture'
-      return placeClips(clips, (kind === 'picture' && spot.how) || howAt(scene, spot, kind))(scene)
+      const placed = placeClips(clips, (kind === 'picture' && spot.how) || howAt(scene, spot, kind))(scene)
+      return kind === 'picture' ? stillMuted(placed, clips) : placed
     }, scene)
+// The sounds of new films are off in a lane that is.
+function stillMuted(scene: Scene, clips: readonly Clip[]): Scene {
+  const fresh = new Set(clips.filter(isSound).map(({ id }) => id))
+  const on = new Map<string, boolean>()
+  for (const clip of fresh.size ? scene.tracks : [])
+    if (!fresh.has(clip.id)) on.set(laneKey(clip), !clip.muted || !!on.get(laneKey(clip)))
+  return mapClips(scene, clip =>
+    fresh.has(clip.id) && on.get(laneKey(clip)) === false ? { ...clip, muted: true } : clip,
+  )
+}
 // Inserting something between pictures splits the whole film, not only its lane. Sounds without a picture play on.
 function makeRoom(scene: Scene, clips: readonly Clip[], from: number, by: number): Scene {
   const isPart = clips.some(clip => laneKind(clip) === 'picture' && clip.kind !== 'camera')
