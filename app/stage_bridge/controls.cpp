@@ -124,11 +124,26 @@ std::optional<SceneLayer> find_within(std::span<const SceneLayer> layers, std::s
     return std::nullopt;
 }
 
+Polylines common_area(const Polylines& a, const Polylines& b) {
+    return overlay_contours(a, b, OverlayRule::Intersect, FillRule::NonZero);
+}
+
+// Moves a layer from the picture of a group in space to where it is seen.
+void put_in_space(ControlEntry& entry, const SceneLayer& group) {
+    const PerspectiveMatrix& projection = stages_of(*group.content).plane->projection.matrix;
+    for (auto& [x, y] : entry.points) {
+        const Point at = group.transform * project(projection, {x, y}).value_or(Point{x, y});
+        x = at.x, y = at.y;
+    }
+    if (!entry.plane) entry.plane = {entry.matrix, projection, matrix_of(group.transform)};
+}
+
 struct ControlList {
     PreparedDocument& document;
     const LocalTimes& times;
     FontCache& fonts;
     std::vector<ControlEntry> entries = {};
+    std::vector<Polylines> areas = {};  // what is visible of each entry
 
     // If a group is drawn as a single picture, adds its layers too, but only the part of them that the group
     // shows.
@@ -139,24 +154,29 @@ struct ControlList {
         ControlEntry entry = TRY(control_of(layer, TRY(sample_layer(document, *checked, *time))));
         entry.pickable = entry.pickable && pickable;
         Polylines area = find_drawn_area(document, layer, fonts);
-        if (shown) area = overlay_contours(area, *shown, OverlayRule::Intersect, FillRule::NonZero);
-        for (size_t i = 0; i < area.size(); ++i) {
-            auto& polygon = entry.area.emplace_back();
-            polygon.reserve(area[i].size());
-            for (const Point& point : area[i])
-                polygon.push_back({short_number(point.x), short_number(point.y)});
-        }
-        const GroupContent* within = entry.plane ? nullptr : group_in(*layer.content);
+        if (shown) area = common_area(area, *shown);
         pickable = entry.pickable;
         entries.push_back(std::move(entry));
-        if (!within) return {};
+        areas.push_back(area);
+        const GroupContent* group = group_in(*layer.content);
+        if (!group) return {};
         const bool cut = shown || stages_of(*layer.content).masks;
-        return add_inner(layer, *within, pickable, cut ? &area : nullptr);
+        if (!stages_of(*layer.content).plane)
+            return add_inner(layer.transform, *group, pickable, cut ? &area : nullptr);
+
+        const size_t first = entries.size();
+        TRY(add_inner({}, *group, pickable));
+        for (size_t i = first; i < entries.size(); ++i) {
+            put_in_space(entries[i], layer);
+            areas[i] = place_area(std::move(areas[i]), layer);
+            if (cut) areas[i] = common_area(areas[i], area);
+        }
+        return {};
     }
-    StageResult<void> add_inner(const SceneLayer& layer, const GroupContent& group, bool pickable = true,
+    StageResult<void> add_inner(const Affine& place, const GroupContent& group, bool pickable = true,
                                 const Polylines* shown = nullptr) {
         for (SceneLayer inner : group.layers) {
-            inner.transform = layer.transform * inner.transform;
+            inner.transform = place * inner.transform;
             TRY(add(inner, pickable, shown));
         }
         return {};
@@ -164,8 +184,21 @@ struct ControlList {
     // Adds the layer that shows an artboard, and then only what is on it.
     StageResult<void> open(const SceneLayer& layer) {
         entries.push_back(TRY(control_of(layer, JsonValue::Object())));
+        areas.emplace_back();
         const GroupContent* group = group_in(*layer.content);
-        return group && !entries.back().plane ? add_inner(layer, *group) : StageResult<void>();
+        return group && !entries.back().plane ? add_inner(layer.transform, *group) : StageResult<void>();
+    }
+
+    std::vector<ControlEntry> finish() && {
+        for (size_t i = 0; i < entries.size(); ++i) {
+            for (size_t line = 0; line < areas[i].size(); ++line) {
+                auto& polygon = entries[i].area.emplace_back();
+                polygon.reserve(areas[i][line].size());
+                for (const Point& point : areas[i][line])
+                    polygon.push_back({short_number(point.x), short_number(point.y)});
+            }
+        }
+        return std::move(entries);
     }
 };
 
@@ -194,10 +227,10 @@ StageResult<std::vector<ControlEntry>> list_controls(DrawingThreadState& state, 
     if (!opened.layer.empty()) {
         times->open(opened.layer, opened.seconds);
         if (const auto layer = find_within(scene->layers, opened.layer)) TRY(list.open(*layer));
-        return std::move(list.entries);
+        return std::move(list).finish();
     }
     for (const SceneLayer& layer : scene->layers) TRY(list.add(layer));
-    return std::move(list.entries);
+    return std::move(list).finish();
 }
 
 }  // namespace app

@@ -55,18 +55,6 @@ Polylines moved(Polylines area, const Affine& by) {
     return area;
 }
 
-// Converts an area to the canvas. For planes in space, only the part in front of the camera is kept.
-Polylines placed(Polylines area, const SceneLayer& layer) {
-    if (const LayerPlane* plane = stages_of(*layer.content).plane.get()) {
-        Polylines seen;
-        for (const PlanePoint& point : plane->projection.points) seen.points.push_back({point.u, point.v});
-        seen.end_line(true);
-        area = combined(area, seen, OverlayRule::Intersect);
-        for (Point& point : area.points) point = project(plane->projection.matrix, point).value_or(point);
-    }
-    return moved(std::move(area), layer.transform);
-}
-
 Polylines filled(Path path, const Affine& place, FillRule rule) {
     path.transform(place);
     auto contours = path_to_contours(path, tolerance);
@@ -222,7 +210,7 @@ struct Finder {
         Polylines area = of_content(layer, *layer.content);
         const Stages& stages = stages_of(*layer.content);
         if (stages.masks) area = masked(area, *stages.masks);
-        area = placed(std::move(area), layer);
+        area = place_area(std::move(area), layer);
         for (const LayerMatte& matte : stages.mattes) {
             const bool inverted = matte.mode == MatteMode::AlphaInverted;
             if (matte.mode != MatteMode::LumaInverted)  // dark areas can be anywhere
@@ -234,6 +222,17 @@ struct Finder {
 };
 
 }  // namespace
+
+Polylines place_area(Polylines area, const SceneLayer& layer) {
+    if (const LayerPlane* plane = stages_of(*layer.content).plane.get()) {
+        Polylines seen;
+        for (const PlanePoint& point : plane->projection.points) seen.points.push_back({point.u, point.v});
+        seen.end_line(true);
+        area = combined(area, seen, OverlayRule::Intersect);
+        for (Point& point : area.points) point = project(plane->projection.matrix, point).value_or(point);
+    }
+    return moved(std::move(area), layer.transform);
+}
 
 Polylines find_drawn_area(const PreparedDocument& document, const SceneLayer& layer, FontCache& fonts) {
     return Finder{document, fonts}.of_layer(layer);

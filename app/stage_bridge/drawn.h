@@ -14,4 +14,8 @@ namespace app {
 stage::Polylines find_drawn_area(const stage::PreparedDocument& document, const stage::SceneLayer& layer,
                                  stage::FontCache& fonts);
 
+// Moves an area from a layer's picture to its canvas. For planes in space, only the part in front of the
+// camera is kept.
+stage::Polylines place_area(stage::Polylines area, const stage::SceneLayer& layer);
+
 }  // namespace app

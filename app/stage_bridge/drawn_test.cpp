@@ -73,6 +73,10 @@ TEST(DrawnArea, IsWhatCanBeSeen) {
     // Layers in the group can be selected by themselves.
     stage.edit(R"({"op":"set_prop","path":{"target":"group","prop":"position.x"},"value":10})");
     EXPECT_EQ(box_of(stage, "drawn"), "270 170 350 230");
+    // This also applies to a group in space, on whose plane they lie.
+    stage.edit(R"({"op":"set_layer","layer":"group","transform_3d":{"rotation.y":60}})");
+    EXPECT_EQ(box_of(stage, "drawn"), box_of(stage, "group"));
+    EXPECT_NE(box_of(stage, "drawn"), "270 170 350 230");
 }
 
 // An artboard that is shown by a layer can be opened, and then its layers have handles where they are seen.
