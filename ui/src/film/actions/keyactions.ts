@@ -4,7 +4,17 @@ import { floating, type MenuEntry } from '../../kit/floating/floating.svelte'
 import type { EditorAction } from './action'
 import { bringFiles, pasteLayers, withMembers } from '../edits/copy'
 import { interps, type InterpType } from '../keys/curves'
-import { isLayer, partsOf, pathOf, wordOf, type Layer, type Owner, type Project } from '../document/document'
+import {
+  isInSpace,
+  isLayer,
+  lookOf,
+  partsOf,
+  pathOf,
+  wordOf,
+  type Layer,
+  type Owner,
+  type Project,
+} from '../document/document'
 import { bringBoards } from '../edits/innerboard'
 import { removeLayers } from '../edits/parents'
 import { here } from './here'
@@ -72,13 +82,13 @@ async function paste() {
   const owners: Owner[] = selection.layers.filter(layer => !layer.locked).flatMap(layer => [layer, ...partsOf(layer)])
   const first = owners[0]
   if (!first) return void floating.say('키를 붙일 레이어를 먼저 고르세요')
-  const commands = pasteKeys(
-    copied.keys,
-    owners,
-    snap(samples.time(first), film.project.fps),
-    (owner, prop) => hasLetters(owner, prop) && !!tables.def(owner, prop)?.animatable,
+  const commands = pasteKeys(copied.keys, owners, snap(samples.time(first), film.project.fps), (owner, prop) =>
+    isInSpace(prop)
+      ? isLayer(owner) && lookOf(owner, film.project.media ?? []) !== 'sound'
+      : hasLetters(owner, prop) && !!tables.def(owner, prop)?.animatable,
   )
   if (commands.length) await film.change('키 붙이기', commands)
+  else floating.say('고른 레이어에는 이 키를 붙일 값이 없습니다')
 }
 // Returns whether there were keys to delete.
 export function removeChosenKeys(): boolean {

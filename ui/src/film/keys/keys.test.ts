@@ -54,6 +54,14 @@ test('copied keys keep their distances and go where they fit', () => {
     { path: { target: 'sun' }, at: 5 },
   ])
 })
+test('flat layers go into space with keys that need it', () => {
+  const prop = 'transform_3d.rotation.y'
+  const card = layerWith('card', { channels: { [prop]: { keys: [key(1)] } } })
+  const copied = copyKeys(chosen([{ owner: 'card', prop, time: 1 }], () => card))
+  const paste = { op: 'paste_keys', path: { target: 'sun', prop } }
+  expect(pasteKeys(copied, [sun], 0)).toMatchObject([{ op: 'set_layer', layer: 'sun', transform_3d: {} }, paste])
+  expect(pasteKeys(copied, [{ ...sun, transform_3d: {} }], 0)).toMatchObject([paste])
+})
 test('keys of all letters go to all letters of another text, others to the same places', () => {
   const text = (id: string, text: string): Layer => ({
     ...layerWith(id, { range: { start: 0, end: 9 }, kind: { type: 'text' } }),

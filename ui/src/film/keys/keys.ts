@@ -1,6 +1,7 @@
 // Creates the commands for editing many keys at once. Has no state, so tests can run it.
 import { newInterp, type InterpType } from './curves'
 import {
+  isInSpace,
   isLayer,
   keysOf,
   pathName,
@@ -192,7 +193,12 @@ export function pasteKeys(
     { op: 'paste_keys', path: pathOf(target, prop), keys, at: at + after },
   ]
   const [letters, others] = [copied.filter(isOfLetters), copied.filter(one => !isOfLetters(one))]
+  // Flat layers go into space with the keys that need it.
+  const raised = owners
+    .filter(isLayer)
+    .filter(layer => !layer.transform_3d && copied.some(({ prop }) => isInSpace(prop) && takes(layer, prop)))
   return [
+    ...raised.map(({ id }): Command => ({ op: 'set_layer', layer: id, transform_3d: {} })),
     ...others.flatMap(one => {
       const { kind, owner: id, prop } = one
       const fitting = owners.filter(
