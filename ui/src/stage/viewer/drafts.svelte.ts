@@ -2,7 +2,6 @@
 import { listOf, lookOf, type Value } from '../../film/document/document'
 import type { Command } from '../../film/document/command'
 import { film } from '../../film/film.svelte'
-import { openParts } from '../../film/opened.svelte'
 import { newId } from '../../film/edits/ids'
 import { freeName } from '../../film/edits/names'
 import { planned } from '../../film/agents/plan'
@@ -190,13 +189,6 @@ export function under(points: number[][]): string | null {
   return typeof fill === 'string' ? fill : null
 }
 
-// Unfolds the colour of a new shape, which is two levels deep.
-function openPaint(id: string) {
-  for (const shape of listOf(film.layer(id)!, 'shapes'))
-    for (const part of [shape, ...(shape.children ?? [])])
-      if (/^shape(_fill|_stroke)?$/.test(part.kind)) openParts.add(part.id)
-}
-
 // Uses the same commands as agents' drawings, with the anchor in the centre.
 async function add(tool: Tool, points: Point[] | Path['points'], closed = false) {
   const [board, scene] = [film.board(player.scene), player.scene]
@@ -225,6 +217,5 @@ async function add(tool: Tool, points: Point[] | Path['points'], closed = false)
   // Not later, because the next tool may be chosen before the layer is there.
   if (tool !== 'pen' && tool !== 'pencil') editor.tool = 'select'
   await selection.expect([id], made)
-  if (film.layer(id)) openPaint(id)
   await controls.caughtUp()
 }
