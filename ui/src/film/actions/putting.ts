@@ -94,11 +94,10 @@ const start = (kind: string): Props | undefined => (cards as Record<string, { st
 const isCloud = (kind: string) => kind.startsWith('cloud_')
 export const standsAlone = (kind: string) => isParticles(kind) || isCloud(kind)
 
-// Kinds of particles that need an emitter get one.
-const emitters: Record<string, string> = { sim_particles: 'sim_point' }
+// Plain particles get an emitter, and the part that has their size and colour.
+const inside: Record<string, string[]> = { sim_particles: ['sim_stop', 'sim_point'] }
 function effect(layer: string, kind: string, more: Props = {}): Command[] {
   const id = newId('effect')
-  const emitter = emitters[kind]
   const { width, height } = film.project
   return [
     {
@@ -109,18 +108,17 @@ function effect(layer: string, kind: string, more: Props = {}): Command[] {
       kind,
       props: { ...start(kind), ...more },
     },
-    ...(emitter
-      ? [
-          asCommand({
-            op: 'add_part',
-            layer,
-            list: 'effects',
-            parent: id,
-            kind: emitter,
-            props: particleStart(emitter, width, height),
-          }),
-        ]
-      : []),
+    ...(inside[kind] ?? []).map(kind =>
+      asCommand({
+        op: 'add_part',
+        id: newId('part'),
+        layer,
+        list: 'effects',
+        parent: id,
+        kind,
+        props: particleStart(kind, width, height),
+      }),
+    ),
   ]
 }
 // Particles replace the surface of their layer, so they are only offered if it is transparent.

@@ -53,6 +53,7 @@ const holds: [parents: string[], children: string[], once?: boolean][] = [
   [['shape_dash'], ['shape_dash_length']],
   [['shape_round'], ['shape_round_radius'], true],
   [systems, [...emitters, ...forces, ...looks]],
+  [['sim_particles'], ['sim_stop'], true],
   [['cloud_3d'], clouds],
 ]
 // `there` has the kinds that it already contains.

@@ -6,6 +6,7 @@ export function particleStart(kind: string, width: number, height: number): Prop
   const middle = { 'position.x': width / 2, 'position.y': height / 2 }
   const pull = { 'center.x': width / 2, 'center.y': height / 2, strength: 200 }
   const all: Record<string, Props> = {
+    sim_stop: { size: 10 },
     sim_point: { ...middle, spread: 180, rate: 60 },
     sim_line: { 'position.y': height / 2, 'end.x': width, direction: 90 },
     sim_box: middle,
