@@ -2,16 +2,18 @@
 import { endOf, type Layer, type Media, type Project, type Scene } from '../document/document'
 import { asCommand, type Command } from '../document/command'
 import { played, sourceOf } from '../document/source'
+import { stretchShown } from './timing'
 
 type LengthOf = (media: Media) => number // in seconds
 
 // Layers that lasted until a time still do when it gets later, films and sounds as far as they have something to play.
 function lasting(
-  { artboards, media = [] }: Project,
+  project: Project,
   board: string | null | undefined,
   [before, after]: readonly [number, number],
   lengthOf: LengthOf,
 ): Command[] {
+  const { artboards, media = [] } = project
   const layers = after > before ? (artboards.find(({ id }) => id === board)?.layers ?? []) : []
   const lastOf = (layer: Layer) => {
     const item = media.find(({ id }) => id === layer.kind.media)
@@ -23,8 +25,9 @@ function lasting(
   const longer = layers.flatMap((layer): Command[] => {
     const { id, range } = layer
     const end = lastOf(layer)
+    const next = { start: range.start, end }
     return range.end > before - 1e-6 && range.end < end - 1e-6
-      ? [asCommand({ op: 'set_layer_range', layer: id, range: { start: range.start, end } })]
+      ? [asCommand({ op: 'set_layer_range', layer: id, range: next }), ...stretchShown(project, layer, next)]
       : []
   })
   // Locks guard against slips of the hand, not against this.

@@ -93,6 +93,18 @@ test('what lasts as long as its group still does when the group gets longer, exc
     ['short', { start: 0, end: 3 }],
   ])
 })
+test('what lasts as long as its artboard is shown still does when that gets longer, unless it repeats', () => {
+  const shown = layer({ id: 'logo', kind: { type: 'artboard', artboard: 'b' }, range: { start: 2, end: 5 } })
+  const inner = [layer({ range: { start: 0, end: 3 } }), layer({ id: 'short', range: { start: 0, end: 2 } })]
+  const project = { artboards: [{ layers: [shown] }, { id: 'b', layers: inner }] } as unknown as Project
+  const longer = (props: Layer['props'], start: number, end: number) =>
+    resizeLayer(project, { ...shown, channels: {}, props }, { start, end }).flatMap(({ op, layer, range }) =>
+      op === 'set_layer_range' && layer !== 'logo' ? [[layer, range]] : [],
+    )
+  expect(longer({}, 1, 9)).toEqual([['a', { start: 0, end: 8 }]])
+  expect(longer({}, 2, 4)).toEqual([])
+  expect(longer({ 'time.loop_start': 0, 'time.loop_end': 3 }, 1, 9)).toEqual([])
+})
 test('keys in source time stay where they are when their bar moves', () => {
   const timed = layer({
     props: { 'time.speed': 2, 'time.source_in': 0.5 },

@@ -12,9 +12,10 @@ import {
   type Project,
   type Range,
 } from '../document/document'
-import { isTimed, setStart, sourceOf } from '../document/source'
+import { isTimed, played, setStart, sourceOf } from '../document/source'
 import { keysFrom } from '../keys/curves'
 import { membersOf, unlocked } from './edits'
+import { repeats } from './loops'
 
 // No key can be before 0, where only trimmed layers have any.
 const shifted = (keys: Key[], by: number) =>
@@ -58,26 +59,42 @@ export function trimLayer(layer: Layer, range: Range): Command[] {
   return [{ op: 'set_layer_range', layer: layer.id, range }, ...(skips ? [start] : [])]
 }
 
-// Changes a layer's range, and with groups that of everything that began or ended with them if they get longer there.
 // Films and sounds only last as long as they play.
-export function resizeLayer({ artboards, media = [] }: Project, layer: Layer, range: Range): Command[] {
-  const all = artboards.find(({ layers }) => layers.some(({ id }) => id === layer.id))?.layers ?? []
-  const lasts = ({ kind }: Layer) =>
-    kind.type !== 'media' || media.find(({ id }) => id === kind.media)?.kind === 'image'
-  const isAt = (time: number, edge: number) => Math.abs(time - edge) < 1e-6
+const lasts = ({ media = [] }: Project, { kind }: Layer) =>
+  kind.type !== 'media' || media.find(({ id }) => id === kind.media)?.kind === 'image'
+const isAt = (time: number, edge: number) => Math.abs(time - edge) < 1e-6
+const stretched = (project: Project, longer: [Layer, Range][]): Command[] => [
+  ...unlocked(
+    longer.map(([layer]) => layer),
+    longer.flatMap(([layer, range]) => trimLayer(layer, range)),
+  ),
+  ...longer.flatMap(([layer, range]) => stretchShown(project, layer, range)),
+]
+
+// If a layer that shows an artboard gets longer, so does everything that lasted to the end of what it showed.
+export function stretchShown(project: Project, layer: Layer, range: Range): Command[] {
+  const board = project.artboards.find(({ id }) => layer.kind.type === 'artboard' && id === layer.kind.artboard)
+  // What is trimmed at its start begins anew, unless the layer is timed.
+  const [was, end] = [played(layer, layer.range.end), played(isTimed(layer) ? layer : { ...layer, range }, range.end)]
+  if (!board || end <= was || repeats(layer)) return []
+  return stretched(
+    project,
+    board.layers
+      .filter(inner => lasts(project, inner) && isAt(inner.range.end, was))
+      .map(inner => [inner, { ...inner.range, end }]),
+  )
+}
+
+// Changes a layer's range, and with groups that of everything that began or ended with them if they get longer there.
+export function resizeLayer(project: Project, layer: Layer, range: Range): Command[] {
+  const all = project.artboards.find(({ layers }) => layers.some(({ id }) => id === layer.id))?.layers ?? []
   const longer = membersOf(all, [layer]).flatMap((member): [Layer, Range][] => {
     const { start, end } = member.range
     const next = {
       start: isAt(start, layer.range.start) ? Math.min(start, range.start) : start,
       end: isAt(end, layer.range.end) ? Math.max(end, range.end) : end,
     }
-    return lasts(member) && (next.start < start || next.end > end) ? [[member, next]] : []
+    return lasts(project, member) && (next.start < start || next.end > end) ? [[member, next]] : []
   })
-  return [
-    ...trimLayer(layer, range),
-    ...unlocked(
-      longer.map(([member]) => member),
-      longer.flatMap(([member, next]) => trimLayer(member, next)),
-    ),
-  ]
+  return [...trimLayer(layer, range), ...stretched(project, longer), ...stretchShown(project, layer, range)]
 }
