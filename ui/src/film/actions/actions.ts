@@ -7,7 +7,7 @@ import type { EditorAction } from './action'
 import { carried } from './carrying.svelte'
 import { components } from '../components.svelte'
 import { copyLayers, moveOn } from './copies'
-import type { Command } from '../document/command'
+import { asCommand, type Command } from '../document/command'
 import { film } from '../film.svelte'
 import { keyTimes, membersOf } from '../edits/edits'
 import { moveLayers, resizeLayer } from '../edits/timing'
@@ -48,11 +48,16 @@ export async function openFilm(file: string) {
   selection.clear()
   player.rewind()
 }
-export async function newFilm() {
+// Begins with a scene, because nothing can be drawn without one.
+export async function newFilm(width = 1920, height = 1080) {
   await film.create(true)
   forgetUnsaved()
   selection.clear()
   player.rewind()
+  await film.edit('새 영상', [
+    ...(width === 1920 ? [] : [asCommand({ op: 'set_project', width, height })]),
+    { op: 'add_scene', name: '장면 1', at: 0, duration: 5, placement: 'push' },
+  ])
 }
 export async function save() {
   if (!film.file) return void (editor.dialog = 'save')
