@@ -21,7 +21,15 @@ export const ems = (text: string) =>
         [...line].reduce(
           (sum, letter) =>
             sum +
-            (/[가-힣一-鿿ぁ-ヿ]/.test(letter) ? 0.9 : letter === ' ' ? 0.25 : /[A-ZMmWw@%]/.test(letter) ? 0.68 : 0.52),
+            (/[가-힣一-鿿ぁ-ヿ]/.test(letter)
+              ? 0.9
+              : letter === ' '
+                ? 0.25
+                : /[MmW@%]/.test(letter)
+                  ? 0.88
+                  : /[A-Zw]/.test(letter)
+                    ? 0.68
+                    : 0.52),
           0,
         ),
       ),

@@ -14,10 +14,11 @@ import {
   type Stage,
   type Timing,
 } from '../form'
-import { emblem, ems, fade, ground, part, partOf, photo, rise, text } from '../pieces'
+import { emblem, ems, fade, ground, moreTime, part, partOf, photo, rise, text } from '../pieces'
 
 const b = beats(78)
 const push = 0.4
+const read = (said: string, usual = b(2)) => usual + moreTime(said, usual, b(1))
 
 const slots = {
   leaves: words('떠남', '할머니가\n배를 탔다', '간다', '아들이 오늘 처음으로\n혼자 기차를 탔다'),
@@ -134,14 +135,14 @@ export const appStory = template({
   name: '앱 이야기',
   about: '점선 하나가 사진에서 사진으로 이어지다가, 마지막에 로고를 감쌉니다',
   ratio: '1:1',
-  music: 'bgm:lofi:13',
+  music: 'bgm:lofi',
   cover: '물음',
   takes: '만남',
   slots,
   scenes: [
     {
       name: '떠남',
-      seconds: b(3),
+      seconds: ({ leaves }) => read(leaves, b(3)),
       needs: ['leaves'],
       sounds: [sound('pop-soft')],
       pieces(stage) {
@@ -159,18 +160,23 @@ export const appStory = template({
     },
     {
       name: '물음',
-      seconds: b(4),
+      seconds: ({ asks, answer }) => read(asks) + read(answer),
       needs: ['asks'],
-      sounds: ({ say }) => [sound('bubble'), ...(say.answer ? [sound('ding', b(2))] : [])],
+      sounds: ({ say }) => [sound('bubble'), ...(say.answer ? [sound('ding', read(say.asks))] : [])],
       pieces(stage) {
         const { say, c, at, seconds } = stage,
-          y = comesAt(stage)
+          y = comesAt(stage),
+          answers = read(say.asks)
         return pushed(
           stage,
           true,
           back(stage, say.sea, 0.5),
-          line(stage, say.sea, `M-1 ${y}C8 ${y + 1} 9 91 16 87C28 80 38 68 50 52`, { time: b(2) + push }),
-          line(stage, say.sea, 'M55 46C70 38 84 60 101 56', { from: b(2), time: seconds - b(2) - push, opacity: 0.6 }),
+          line(stage, say.sea, `M-1 ${y}C8 ${y + 1} 9 91 16 87C28 80 38 68 50 52`, { time: answers + push }),
+          line(stage, say.sea, 'M55 46C70 38 84 60 101 56', {
+            from: answers,
+            time: seconds - answers - push,
+            opacity: 0.6,
+          }),
           bubble(say.asks, at, 9, 0),
           say.answer
             ? part(
@@ -185,7 +191,7 @@ export const appStory = template({
                   bgColor: c.accent,
                   textColor: c.onAccent,
                 },
-                { ...at({ dx: -1, dy: -3 }, { p: { dy: 0 }, f: { dy: 8 } }), label: say.answer, from: b(2) },
+                { ...at({ dx: -1, dy: -3 }, { p: { dy: 0 }, f: { dy: 8 } }), label: say.answer, from: answers },
               )
             : undefined,
         )
@@ -193,7 +199,7 @@ export const appStory = template({
     },
     {
       name: '기다림',
-      seconds: b(3),
+      seconds: ({ waits }) => b(1) + read(waits),
       needs: ['waits'],
       sounds: [sound('pop-soft', b(1))],
       pieces(stage) {
@@ -223,7 +229,7 @@ export const appStory = template({
     },
     {
       name: '만남',
-      seconds: b(4),
+      seconds: ({ meets }) => b(2) + read(meets),
       needs: ['meets'],
       sounds: [sound('success', b(2))],
       pieces(stage) {

@@ -12,7 +12,7 @@ import {
   type State,
   type Timing,
 } from '../form'
-import { emblem, fade, ground, moved, part, pop, rise, shape, sizeFor, text, together } from '../pieces'
+import { emblem, fade, ground, moreTime, moved, part, pop, rise, shape, sizeFor, text, together } from '../pieces'
 import type { Size } from '../place'
 import { secondsIn } from '../times'
 
@@ -121,9 +121,10 @@ export const compare = template({
   scenes: [
     {
       name: '예전',
-      seconds: slow(4),
+      seconds: ({ old }) => slow(4) + moreTime(old, slow(6), slow(1)), // it is still shown in the next scene
       needs: ['old'],
-      sounds: [0, 1, 2, 3].map(at => sound('tick', slow(at))),
+      sounds: ({ seconds }) =>
+        Array.from({ length: Math.round(seconds / slow(1)) }, (_, at) => sound('tick', slow(at))),
       pieces({ say, c, at, W, H, ratio, seconds, until }) {
         const size = sizeFor(say.old, W - 11, ratio === '16:9' ? 30 : 21),
           struck = until('긋기') + drawn
@@ -177,7 +178,10 @@ export const compare = template({
     },
     {
       name: '뒤집기',
-      seconds: say => fast(timed(say) ? 3 : 6),
+      seconds(say) {
+        const usual = fast(timed(say) ? 3 : 6)
+        return usual + moreTime(say.fresh, usual, fast(1))
+      },
       needs: ['fresh'],
       sounds: [sound('impact', 0, 'hits')],
       pieces(stage) {

@@ -4,12 +4,16 @@ import type { Template } from '../form'
 import { usualKit } from '../usual'
 import { leftOut, readValues } from '../values'
 import { secondsIn } from '../times'
+import { appStory } from './app-story'
 import { compare } from './compare'
 import { focusPass } from './focus-pass'
+import { launch } from './launch'
 import { notice } from './notice'
 import { numbers } from './numbers'
 import { pricing } from './pricing'
+import { promoAi } from './promo-ai'
 import { tips } from './tips'
+import { tutorial } from './tutorial'
 
 function made(template: Template, values: Record<string, unknown> = {}) {
   const { scene, songs } = buildTemplate(template, { said: readValues(template, values), ratio: '9:16', kit: usualKit })
@@ -32,7 +36,24 @@ test('films are as long as their words ask, and their music with them', () => {
   expect(made(notice, { reason: `${long}. ${long}` })[1]).toBeCloseTo(6 + 10 / 3, 1)
   for (const count of [1, 2, 3]) expect(made(numbers, { facts: many(count) })[1]).toBe(10)
   expect(made(numbers, { facts: ['3 | 곳', '5 | 곳', `12 | ${long}`] })[1]).toBeGreaterThan(10)
-  expect(made(focusPass, { asks: long })[1]).toBeGreaterThan(11)
+})
+
+test.each<[Template, string, usual: number]>([
+  [focusPass, 'asks', 11],
+  [tutorial, 'steps', 14],
+  [appStory, 'answer', 13],
+  [promoAi, 'answer', 15.5],
+  [launch, 'title', 8],
+  [compare, 'fresh', 9],
+])('$id gives long words more time, also in its music', (film, slot, usual) => {
+  const long = '허리가 꺼지면 바로 멈추고 10초 쉬었다가 처음부터 다시 천천히 시작합니다. '.repeat(2)
+  const { sample } = film.slots[slot]!
+  const [, seconds, songs] = made(film)
+  const [, longer, longSongs] = made(film, { [slot]: Array.isArray(sample) ? [...sample.slice(1), long] : long })
+  expect(seconds).toBe(usual)
+  expect(longer).toBeGreaterThan(usual + 2)
+  const heard = (songs: unknown) => Number(`${songs}`.split(':').at(-1))
+  expect(heard(longSongs) - heard(songs)).toBeCloseTo(Number(longer) - usual, 0)
 })
 
 test('a price list has eight rows, and tells that a ninth has no place', () => {

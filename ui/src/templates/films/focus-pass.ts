@@ -26,7 +26,7 @@ export const focusPass = template({
   name: '탑승권',
   about: '버튼이 탑승권이 되고, 탑승권은 준비물이 되고, 남은 쪽이 로고를 걸고 내려옵니다',
   ratio: '1:1',
-  music: 'bgm:bright:11',
+  music: 'bgm:bright',
   cover: '탑승권',
   takes: '탑승권',
   slots: {

@@ -1,7 +1,7 @@
 // The camera moves away from a button: it is on a screen, the screen belongs to a phone, and the phone is an app's
 // icon.
 import { type At, beats, ofBrand, picture, sound, template, words } from '../form'
-import { emblem, ems, fade, moved, part, photo, rise, sizeFor, stacked, strike, text } from '../pieces'
+import { emblem, ems, fade, moreTime, moved, part, photo, rise, sizeFor, stacked, strike, text } from '../pieces'
 import { boxOf } from '../place'
 
 const b = beats(140)
@@ -14,7 +14,7 @@ export const launch = template({
   name: '앱 출시 예고',
   about: '버튼 하나에서 점점 물러나 화면, 휴대폰, 앱 아이콘이 드러납니다',
   ratio: '9:16',
-  music: 'bgm:hype:8',
+  music: 'bgm:hype',
   cover: '공개',
   slots: {
     button: words('버튼', '자리 고르기', '사기', '지금 바로 예약하기'),
@@ -67,7 +67,7 @@ export const launch = template({
           }),
           part(
             'button',
-            { label: say.button, size, width: here.w, radius: 15, press: shown + b(5) + 1 },
+            { label: say.button, size, width: here.w, radius: 15, press: gone - b(2) + 1 },
             {
               ...place,
               label: say.button,
@@ -91,7 +91,7 @@ export const launch = template({
     },
     {
       name: '화면',
-      seconds: b(4),
+      seconds: ({ date }) => b(4) + moreTime(date, b(4), b(1)),
       sounds: [sound('impact', 0, 'hits', 0.4), sound('sub-bass', b(1), 'hits', 0.35)],
       pieces: ({ say, c, at, H, seconds }) => [
         photo(say.screen, {
@@ -117,8 +117,8 @@ export const launch = template({
     },
     {
       name: '공개',
-      seconds: b(7),
-      sounds: [sound('whoosh-heavy', 0, 'hits', 0.5), sound('click', b(5), 'hits')],
+      seconds: ({ title }) => b(7) + moreTime(title, b(7), b(1)),
+      sounds: ({ seconds }) => [sound('whoosh-heavy', 0, 'hits', 0.5), sound('click', seconds - b(2), 'hits')],
       pieces({ say, c, at, W, H, seconds }) {
         const place = phoneAt(at),
           phone = boxOf(place, { W, H }),

@@ -1,6 +1,6 @@
 // Three words on three beats, each as large as the screen. Then silence, and the reason.
-import { beats, ofBrand, rows, sound, template, upTo, words, type TemplateScene, type Slots } from '../form'
-import { emblem, moreTime, part } from '../pieces'
+import { beats, ofBrand, rows, sound, template, upTo, words, type TemplateScene, type Slots, type Stage } from '../form'
+import { emblem, linesIn, moreTime, part } from '../pieces'
 
 const b = beats(72),
   chord = 2.67 // how many seconds the last chord can be heard
@@ -20,6 +20,18 @@ const slots = {
   name: ofBrand.name,
   logo: ofBrand.logo,
 } satisfies Slots
+
+const reasonAt = ({ at, ratio }: Stage<typeof slots>) => ({
+  ...at({ r: 8, b: 9, h: 24, size: 5.8 }, { f: { b: 6, h: 18, size: 5 }, s: { b: 6, h: 16, size: 5 } }),
+  w: ratio === '16:9' ? 82 : 83.3,
+})
+// The words leave more space for a reason that fills its place.
+function footOf(stage: Stage<typeof slots>) {
+  const { b, h, w, size } = reasonAt(stage),
+    { say, ratio } = stage
+  const beside = w - 16 // without the logo
+  return linesIn(say.reason, beside / size) > 2 ? b + h + 3 : ratio === '9:16' || ratio === '16:9' ? 30 : 24
+}
 
 const beat = (
   name: string,
@@ -41,16 +53,16 @@ export const notice = template({
   cover: '까닭',
   slots,
   scenes: [
-    beat('첫 말', 0, ({ say, c, at, ratio }) => [
+    beat('첫 말', 0, stage => [
       part(
         'big-letters',
         {
-          words: say.words.slice(0, most).join('\n'),
+          words: stage.say.words.slice(0, most).join('\n'),
           every: b(1),
           gather: true,
-          wordSize: at({ size: 41 }, { f: { size: 30 }, s: { size: 23 }, w: { size: 40 } }).size,
-          foot: ratio === '9:16' || ratio === '16:9' ? 30 : 24,
-          bgColor: c.onAccent,
+          wordSize: stage.at({ size: 41 }, { f: { size: 30 }, s: { size: 23 }, w: { size: 40 } }).size,
+          foot: footOf(stage),
+          bgColor: stage.c.onAccent,
         },
         { until: Infinity },
       ),
@@ -63,16 +75,13 @@ export const notice = template({
       name: '까닭',
       seconds: say => b(quiet(say.words)) + chord + moreTime(say.reason, chord, b(1)),
       sounds: ({ say }) => [sound('ding', b(quiet(say.words)))],
-      pieces({ say, c, at, ratio }) {
-        const from = b(quiet(say.words)),
-          { size, ...place } = at(
-            { r: 8, b: 9, h: 24, size: 5.8 },
-            { f: { b: 6, h: 18, size: 5 }, s: { b: 6, h: 16, size: 5 } },
-          )
+      pieces(stage) {
+        const { say, c } = stage,
+          from = b(quiet(say.words)),
+          { size, ...place } = reasonAt(stage)
         return [
           emblem(say, c, {
             ...place,
-            w: ratio === '16:9' ? 82 : 83.3,
             size: 13,
             on: 'accent',
             beside: { said: say.reason, size, gap: 3, plain: true, weight: 500, color: c.onAccent },

@@ -170,7 +170,7 @@ const price = (name: string, index: number): TemplateScene<typeof slots> => ({
         ...at(
           {
             x: 7.4,
-            y: say.title ? 16 : 7,
+            y: say.title ? 17.5 : 7,
             w: rolls(stage, price) ? 42 : 86,
             size: 14,
             h: rolls(stage, price) ? 60 : 32,
@@ -247,7 +247,7 @@ function row(stage: Here, all: Price[], index: number, sizes: Sizes): (Piece | u
   const told = (color: string, from: number, until: number) => [
     text(name, {
       x: x + 9,
-      w: Math.max(room * 0.38, room - ems(price) * sizes.price - 4),
+      w: Math.max(room * 0.38, room - ems(price) * sizes.price - 6),
       h: Math.min(30, closed.h * 0.94), // a long name gets smaller instead of extending into the next row
       dy: up - H / 2,
       size: sizes.name,
@@ -407,7 +407,7 @@ export const pricing = template({
             size,
             on: 'accent',
             x: 9,
-            ...(wide ? { y: foot.y + 7, w: 60, h: 38 } : { dy: foot.y + foot.h / 2 - H / 2, w: 87, h: foot.h - 9 }),
+            ...(wide ? { y: foot.y + 7, w: 60, h: 38 } : { dy: foot.y + foot.h / 2 - H / 2, w: 82, h: foot.h - 9 }),
             beside: {
               said: say.call,
               ...(wide ? { size: 12, gap: 5.6, under: true } : { size: 14, gap: 4 }),

@@ -15,7 +15,7 @@ import {
   type Stage,
   type Timing,
 } from '../form'
-import { ems, fade, linesIn, part, rise, shape, sizeFor, strike, text } from '../pieces'
+import { ems, fade, linesIn, moreTime, part, rise, shape, sizeFor, strike, text } from '../pieces'
 import { boxOf, type Box } from '../place'
 
 const b = beats(112)
@@ -91,7 +91,7 @@ export const promoAi = template({
   name: 'AI 앱 소개',
   about: '한마디를 적으면 빛이 장면마다 떠오르고, 마지막에 해가 로고가 됩니다',
   ratio: '16:9',
-  music: 'bgm:tech:15.5',
+  music: 'bgm:tech',
   cover: '입력창',
   takes: '낱말',
   slots: {
@@ -126,15 +126,16 @@ export const promoAi = template({
   scenes: [
     {
       name: '입력창',
-      seconds: b(6),
+      seconds: ({ title, wish }) => b(6) + moreTime(`${title} ${wish}`, b(6), b(1)),
       needs: ['wish'],
-      sounds: [sound('typing', b(1), 'begins'), sound('click', b(5), 'hits')],
+      sounds: ({ seconds }) => [sound('typing', b(1), 'begins'), sound('click', seconds - b(1), 'hits')],
       pieces(stage) {
-        const { say, at, H, until } = stage,
+        const { say, at, H, seconds, until } = stage,
           field = fieldOf(stage)
         const gap = at({ y: 17 }, { p: { y: 23 }, f: { y: 13 }, s: { y: 11 } }).y
         const letters = [...say.wish].length,
-          speed = Math.max(1 / b(0.25), letters / 1.65) // finishes before the fifth beat, when the text is sent
+          sent = seconds - b(1),
+          speed = Math.max(1 / b(0.25), letters / (sent - 1.03))
         const long = ems(say.title),
           opens = until('코드 창') ? 0.2 - grows : 0
         return [
@@ -156,7 +157,7 @@ export const promoAi = template({
               ...at({ size: 5.6 }, { p: { size: 5.2 }, f: { size: 5.2 }, s: { size: 5.2 } }),
               delay: 0.35,
               speed,
-              wait: b(5) - 0.6 - letters / speed,
+              wait: sent - 0.6 - letters / speed,
               font: 'plain',
             },
             { dy: middle(field, stage), from: 0.2, until: opens },
@@ -221,7 +222,7 @@ export const promoAi = template({
     },
     {
       name: '알림',
-      seconds: b(4),
+      seconds: ({ answer }) => b(4) + moreTime(answer, b(4), b(1)),
       needs: ['answer'],
       sounds: [sound('ding')],
       pieces(stage) {

@@ -15,13 +15,12 @@ import {
   type Slots,
   type Stage,
 } from '../form'
-import { emblem, ems, fade, ground, linesIn, part, photo, rise, shape, sizeFor, text } from '../pieces'
+import { emblem, ems, fade, ground, linesIn, moreTime, part, photo, rise, shape, sizeFor, text } from '../pieces'
 import { boxOf, type Box } from '../place'
 import { sampleOf } from '../values'
 
 const b = beats(112)
 const most = 6
-const touch = b(3) // on the fourth beat
 const grow = 0.5
 const paper = '#FFFFFF',
   ink = '#1A2026'
@@ -54,6 +53,10 @@ const screens = ['first', 'second', 'third', 'fourth', 'fifth', 'sixth'] as cons
 const count = (say: Here['say']) => Math.min(most, say.steps.length)
 // Alternates between 5 and 6 beats, with an even total, as the music needs it for its ending.
 const long = (at: number, all: number) => (at >= all ? 0 : at % 2 || (!at && [1, 2, 5, 6].includes(all)) ? 6 : 5)
+const toRead = (said = '') => moreTime(said, b(5), b(1))
+const secondsOf = (say: Here['say'], at: number) => b(long(at, count(say))) + toRead(say.steps[at])
+// The finger touches on the fourth beat, or later if there is more to read.
+const touchOf = (say: Here['say'], at: number) => b(3) + toRead(say.steps[at])
 
 // ---- The content of a step
 
@@ -162,7 +165,8 @@ function fingerOn([told = '']: string[], { x, y, w, h }: Box) {
 function pictureOf(stage: Here, index: number): (Piece | undefined)[] {
   const { say, c, W, H, seconds } = stage,
     area = areaOf(stage, index),
-    { kind, words, media } = shownOf(stage, index)
+    { kind, words, media } = shownOf(stage, index),
+    touch = touchOf(say, index)
   const middle = { dx: area.x + area.w / 2 - W / 2, dy: area.y + area.h / 2 - H / 2 },
     [first = '', second = ''] = words
   const card = shape({ ...area, round: 5, color: paper, label: '카드' })
@@ -328,7 +332,8 @@ function grown(stage: Here, before: Here, index: number): Piece | undefined {
 // ---- Scenes
 
 function soundsOf(stage: Here, index: number): Cue[] {
-  const { kind } = shownOf(stage, index)
+  const { kind } = shownOf(stage, index),
+    touch = touchOf(stage.say, index)
   if (kind === '글칸') return [sound('typing', b(1))]
   if (kind === '표') return [sound('whoosh-soft', 0, 'hits'), sound('ding', touch)]
   return [...(index ? [sound('pop-soft')] : []), ...(kind ? [sound('click', touch, 'hits')] : [])]
@@ -336,7 +341,7 @@ function soundsOf(stage: Here, index: number): Cue[] {
 
 const step = (name: string, index: number): TemplateScene<typeof slots> => ({
   name,
-  seconds: say => b(long(index, count(say))),
+  seconds: say => secondsOf(say, index),
   sounds: stage => soundsOf(stage, index),
   pieces(stage) {
     const { say, c, W, H, seconds, until } = stage,
@@ -396,7 +401,7 @@ function progress({ say, seconds }: Here, all: number, end: number, color: strin
   const keys: Keyed[] = []
   for (let at = 0; at < all; at++) {
     keys.push([now, { now: at, gap: 1.6 }], [now + 0.5, { now: at + 1 }, 'out'])
-    now += b(long(at, count(say)))
+    now += secondsOf(say, at)
   }
   keys.push([end - 0.3, { gap: 1.6 }], [end, { gap: 0 }, 'both'])
   return part(
