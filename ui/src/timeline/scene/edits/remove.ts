@@ -5,7 +5,7 @@ import { heldIn, lockFault, looseWith } from '../locks'
 import { joined, type Stretch } from '../stretches'
 import type { Clip, Edit, Scene, Screen } from '../scene'
 import { shift } from './along'
-import { closing, marksMoved } from './closing'
+import { closing, isSong, marksMoved } from './closing'
 import { split } from './cut'
 import { withFile } from './media'
 import { move } from './place'
@@ -158,15 +158,15 @@ function withMusic(
   ways: Map<string, number>,
   marked: readonly string[],
 ): Scene {
-  const isMarked = ({ id }: Clip) => marked.includes(id)
-  const isPiece = ({ clips, isMusic }: Run) => isMusic || !clips.every(isMarked)
-  const pieces = soundRuns(scene).flatMap(run => (isPiece(run) ? run.clips.filter(isMarked) : []))
-  if (!pieces.length) return scene
-  const lanes = new Set(pieces.map(laneKey))
-  const isHeard = (clip: Clip) => isSound(clip) && !clip.link_id && lanes.has(laneKey(clip))
   const end = lastOf(changed)
   const wayAt = (frame: number) =>
     frame < end ? (ways.get(changed.findLast(({ start_frame }) => start_frame <= frame)?.id ?? '') ?? 0) : 0
+  const isMarked = ({ id }: Clip) => marked.includes(id)
+  const isPiece = ({ clips, isMusic }: Run) => isMusic || clips.some(clip => isSong(clip) || !isMarked(clip))
+  const pieces = soundRuns(scene).flatMap(run => (isPiece(run) ? run.clips.filter(isMarked) : []))
+  const lanes = new Set(pieces.flatMap(clip => (wayAt(clip.start_frame) ? laneKey(clip) : [])))
+  if (!lanes.size) return scene
+  const isHeard = (clip: Clip) => isSound(clip) && !clip.link_id && lanes.has(laneKey(clip))
   const borders = [...changed.map(({ start_frame }) => start_frame), end]
   const cut = borders.reduce((scene, frame) => {
     const isParted = wayAt(frame) !== wayAt(frame - 1)
