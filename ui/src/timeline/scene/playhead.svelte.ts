@@ -168,6 +168,11 @@ export function here(): number {
   const end = seenEnd(reel.scene) || endOf(reel.scene)
   return end && playhead.frame === end - 1 ? end : playhead.frame
 }
+// Returns where drags snap to the playhead. On the last frame of a clip that is the clip's end, not a frame before it.
+export function lineHere(): number {
+  const end = playhead.frame + 1
+  return reel.scene.tracks.some(clip => clip.end_frame === end) ? end : playhead.frame
+}
 // Returns where music is added. After the last frame there would be nothing to accompany, so it starts with the film.
 export function musicHere(): number {
   const at = here()

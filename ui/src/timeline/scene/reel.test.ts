@@ -20,7 +20,7 @@ const { reel } = await import('./reel.svelte')
 const { selection } = await import('./selection.svelte')
 const { newClip } = await import('./edits/media')
 const { actions } = await import('./actions')
-const { playhead } = await import('./playhead.svelte')
+const { lineHere, playhead } = await import('./playhead.svelte')
 const { floating } = await import('../../kit/floating/floating.svelte')
 
 const name = (title: string) => reel.change('이름 바꾸기', scene => ({ ...scene, title }))
@@ -81,4 +81,13 @@ test('all selected clips at the playhead are trimmed there', () => {
   playhead.seek(40)
   actions.trim_start.run()
   expect(reel.scene.tracks.map(({ start_frame }) => start_frame)).toEqual([40, 40, 70])
+})
+
+test('on the last frame of a clip, drags snap to its end', () => {
+  reel.change('놓기', scene => ({
+    ...scene,
+    tracks: [newClip('media', 'media', '', 0, 50), newClip('media', 'media', '', 50, 90)],
+  }))
+  const lines = [30, 49, 50, 89].map(frame => (playhead.seek(frame), lineHere()))
+  expect(lines).toEqual([30, 50, 50, 90])
 })
