@@ -4,7 +4,7 @@ import { boxOf, boxOnCanvas, cornersOnCanvas } from '../document/boxes'
 import { edit } from '../document/edit'
 import type { Design, Node } from '../document/schema'
 import { wayTo } from '../document/tree'
-import { chosenOf, moved, resized, scaled, stretched, turned } from './placing'
+import { chosenOf, mirrored, moved, resized, scaled, stretched, turned } from './placing'
 import { drawnBetween, gapsBetween, snapBox } from './snapping'
 
 const design: Design = {
@@ -44,6 +44,20 @@ test('a move is the same on the canvas whatever the parents do', () => {
     cornersOnCanvas(design, id).forEach((corner, at) =>
       close(cornersOnCanvas(next, id)[at]!, [corner[0] + 12, corner[1] - 7]),
     )
+})
+
+test.each(['x', 'y'] as const)('what is selected looks as in a mirror: %s', axis => {
+  const ids = ['turned', 'leaning', 'line']
+  const next = edit(design, mirrored(design, ids, axis)).design
+  const all = ids.map(id => boxOnCanvas(design, id))
+  const middle = (at: 'x' | 'y', length: 'w' | 'h') =>
+    Math.min(...all.map(box => box[at])) + Math.max(...all.map(box => box[at] + box[length]))
+  const ends = axis === 'x' ? middle('x', 'w') : middle('y', 'h')
+  for (const id of ids)
+    cornersOnCanvas(design, id).forEach(([x, y], at) =>
+      close(cornersOnCanvas(next, id)[at]!, axis === 'x' ? [ends - x, y] : [x, ends - y]),
+    )
+  expect(edit(next, mirrored(next, ids, axis)).design).toEqual(design)
 })
 
 test.each([

@@ -1,14 +1,24 @@
 // Turns drags on the canvas into commands, based on the design and where the pointer moved.
 import { apply, invert, multiply, turn, type Matrix, type Point } from '../../kit/picture/geometry'
 import { handlePoint } from '../../kit/picture/handles'
-import { boxOf, boxOnCanvas, centerOf, cornersOf, identity, placeOf, placeOfWay, type Box } from '../document/boxes'
+import {
+  boxInParent,
+  boxOf,
+  boxOnCanvas,
+  centerOf,
+  cornersOf,
+  identity,
+  placeOf,
+  placeOfWay,
+  type Box,
+} from '../document/boxes'
 import type { Command } from '../document/commands'
 import { edit } from '../document/edit'
 import { childrenOf, text_style, type Design, type Field, type Key, type Node } from '../document/schema'
-import { nodeOf, wayTo } from '../document/tree'
+import { nodeOf, parentOf, wayTo } from '../document/tree'
 import { posed, trackAt } from '../motion/sample'
 import { withKey } from '../motion/tracks'
-import { matrixOf } from '../picture/ink'
+import { edges, joinedBox, matrixOf } from '../picture/ink'
 
 const round = (value: number, digits = 2) => Number(value.toFixed(digits)) + 0
 
@@ -108,6 +118,30 @@ export function turned(
     const [x, y] = turn(back, [dx * cos - dy * sin - dx, dx * sin + dy * cos - dy])
     const mirrored = back[0] * back[3] - back[1] * back[2] < 0
     return added(node, { ...(Math.hypot(x, y) > 1e-6 && { x, y }), rotation: mirrored ? -degrees : degrees }, time)
+  })
+}
+
+// Mirrors nodes about the middle of all that have the same parent, so that their arrangement is mirrored too.
+export function mirrored(design: Design, ids: readonly string[], axis: 'x' | 'y'): Command[] {
+  const side = axis === 'x' ? 0 : 1
+  const chosen = new Set(ids)
+  return [...new Set(ids.map(id => parentOf(design, id)))].flatMap(parent => {
+    const nodes = childrenOf(parent ?? design).filter(node => chosen.has(node.id))
+    const [left, top, right, bottom] = joinedBox(nodes.map(node => edges(boxInParent(node))))
+    const ends = axis === 'x' ? left + right : top + bottom
+    return nodes.map((node): Command => {
+      const { rotation = 0, flip = 'none' } = node
+      const next = (['x', 'y'] as const).filter(other => flip.includes(other) !== (other === axis)).join('')
+      return {
+        op: 'set',
+        ids: [node.id],
+        props: {
+          [axis]: round(ends - (node[axis] ?? 0) - 2 * centerOf(node)[side]),
+          rotation: 0 - rotation,
+          flip: (next || null) as 'x' | null,
+        },
+      }
+    })
   })
 }
 
