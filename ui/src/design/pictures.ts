@@ -79,6 +79,7 @@ async function kept(paths: readonly string[]): Promise<File[]> {
     const name = path.slice(path.lastIndexOf('/') + 1)
     const type = types[name.slice(name.lastIndexOf('.') + 1).toLowerCase()]
     try {
+      if (/\.(ttf|otf|ttc)$/i.test(name)) throw '글꼴은 이 컴퓨터에 설치하면 글꼴 목록에 나옵니다'
       if (!type) throw '넣을 수 없는 형식입니다'
       made.push(new File([await shell<ArrayBuffer>('read_kept_file', { index })], name, { type }))
     } catch (failure) {

@@ -60,7 +60,7 @@ export const bundled_fonts: readonly Known[] = [
 
 async function installed(): Promise<Known[]> {
   const call = await native()
-  const all = await call('design_fonts_list')
+  const all = await call('design_fonts_list', { refresh: true })
   return all.map(({ id, family, localizedFamily, style, weight, italic, stretch, axes, color }) => {
     const axis = axes.find(({ tag }) => tag === 'wght')
     return {
@@ -125,7 +125,7 @@ export class Fonts {
       })
   }
 
-  // Returns all fonts to choose from. Fonts of the system are listed on the first call.
+  // Returns all fonts to choose from. Fonts of the system are listed on the first call, and again after `listAgain`.
   async families(): Promise<string[]> {
     await this.fetchList()
     return [...new Set(this.known.map(face => face.families[0]!))].sort((a, b) => a.localeCompare(b, 'ko'))
@@ -142,10 +142,15 @@ export class Fonts {
     return this.listed
   }
   private listed = false
+  listAgain = () => {
+    this.listing = undefined
+  }
 
   private fetchList(): Promise<void> {
     return (this.listing ??= (this.list?.() ?? Promise.resolve([])).then(
-      more => {
+      all => {
+        const old = new Set(this.known.map(face => JSON.stringify(face.source)))
+        const more = all.filter(face => !old.has(JSON.stringify(face.source)))
         this.known = [...this.known, ...more]
         this.listed = true
         if (more.length) this.change()
@@ -269,3 +274,5 @@ export class Fonts {
 }
 
 export const fonts = new Fonts(bundled_fonts, installed)
+// While the user was elsewhere, they may have installed one.
+globalThis.addEventListener?.('focus', fonts.listAgain)

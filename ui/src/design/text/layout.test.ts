@@ -112,3 +112,24 @@ test('more fonts than are kept open: those on show stay', async () => {
   await show(fonts(), [...reads.keys()])
   expect(reads).toEqual(once)
 })
+
+test('a font that was installed meanwhile is in the next list, and open ones stay open', async () => {
+  const file = packaged.find(({ families }) => families.includes('Inter'))!
+  let reads = 0
+  const font = (name: string) => ({
+    ...file,
+    source: { fontId: name },
+    families: [name],
+    bytes: () => (reads++, file.bytes()),
+  })
+  let names = ['Old']
+  const fonts = new Fonts([], async () => names.map(font))
+  const show = (name: string) => settled(fonts, () => layOut(text('a', { 'font.family': name }), { fonts }))
+  await show('Old')
+  names = ['Old', 'New']
+  expect(await fonts.families()).toEqual(['Old'])
+  fonts.listAgain()
+  expect(await fonts.families()).toEqual(['New', 'Old'])
+  await show('Old')
+  expect(reads).toBe(1)
+})
