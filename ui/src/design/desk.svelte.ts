@@ -168,9 +168,15 @@ class OpenDesign {
 
   undo = () => {
     this.drop('step')
+    const before = this.history.design
     this.history = undone(this.history)
     // If the undo removed the selected copy, its original is selected again.
     if (this.#ids.length && !this.selection.length) this.#ids = this.#former
+    // Parts that were ungrouped are selected as their group.
+    const ways = this.selection.map(id => wayTo(this.design, id))
+    const old = placesOf(before)
+    const back = ways.map(way => (way.find(node => !old.has(node.id)) ?? way.at(-1)!).id)
+    if (back.some((id, at) => id !== ways[at]!.at(-1)!.id)) this.#ids = [...new Set(back)]
   }
   redo = () => {
     this.drop('step')

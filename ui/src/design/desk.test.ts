@@ -49,6 +49,20 @@ test('a copy that was moved is copied with the same step', () => {
   expect(desk.copyStep).toEqual([0, 0])
 })
 
+test('after an undo, parts are selected as their group again, and a copy as its original', () => {
+  desk.create()
+  const shape = { op: 'add' as const, node: { kind: 'shape' as const, w: 20, h: 20 } }
+  const ids = desk.add('', [shape, shape])!.created
+  const [group] = desk.add('', [{ op: 'group', ids }])!.created as [string]
+  desk.change('', [{ op: 'ungroup', ids: [group] }])
+  desk.select(ids)
+  desk.undo()
+  expect(desk.selection).toEqual([group])
+  desk.add('', [{ op: 'duplicate', ids: [group] }])
+  desk.undo()
+  expect(desk.selection).toEqual([group])
+})
+
 test('what is pasted comes back into its frame, into another one, and frames beside those that are there', () => {
   desk.create()
   const frame = (x: number) => ({ op: 'add' as const, node: { kind: 'frame' as const, x, w: 100, h: 100 } })
