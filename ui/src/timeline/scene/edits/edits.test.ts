@@ -548,6 +548,11 @@ test('music plays on in pieces too, and effects in pieces go with their picture'
   expect(shorter).toContain('A2 song 0-100, song 100-300, song 300-1000 · A3 hit 40-55, hit 55-70')
 })
 
+test('a song of which the next one leaves nothing goes when a gap is closed', () => {
+  const song = { sound: { role: 'bgm' } } as const
+  const films = scene(film('a', 0, 60), film('b', 160, 400), sound('one', 50, 150, song), sound('two', 160, 400, song))
+  expect(seen(after(films, closeGaps()))).toBe('V1 a 0-60, b 60-300 · A1 two 60-300')
+})
 test('a song that comes with films lies under them, not between', () => {
   const runs = [[film('a', 0, 60), sound('a', 0, 60), film('b', 60, 90)], [sound('song', 0, 500)]]
   expect(seen(placeRuns(runs)(scene()))).toBe('V1 a 0-60, b 60-90 · A1 a 0-60 · A2 song 0-500')

@@ -83,7 +83,9 @@ function inTurn(
         late.add(clip)
       }
     }
-    if (!before || now(clip)!.end_frame >= now(before)!.end_frame) last.set(laneOf(clip), clip)
+    // A song of which the next one has left nothing is gone.
+    const was = before && now(before)
+    if (!was || now(clip)!.end_frame >= was.end_frame) last.set(laneOf(clip), clip)
   }
 }
 
