@@ -1,5 +1,6 @@
 #include "media/derived.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <cstring>
@@ -28,15 +29,21 @@ using Made = Result<MadeBytes, std::string>;
 namespace {
 
 constexpr int strip_frames = 60;
-constexpr uint32_t strip_height = 72;
+
+// Banners get lower pictures, since web views draw nothing that is wider than 32,767 pixels.
+uint32_t strip_height(const MediaJob& job) {
+    constexpr uint32_t usual = 72, widest = 32767 / strip_frames - 1;
+    const MediaProbe& probe = job.probe();
+    return probe.width ? std::clamp(widest * probe.height / probe.width, 2u, usual) : usual;
+}
 
 using Strip = std::map<int, Still>;
 
 // Returns nothing if the film has no picture at that time, or an error if it can't be read.
 Result<std::optional<Still>, std::string> extract_strip_frame(const MediaJob& job, int i) {
     const std::string time = fixed_number((i + 0.5) * job.duration / strip_frames, 3);
-    ChildCommand command = TRY(
-        picture_command(job, PictureForm::Jpeg, strip_height, {"-v", "error", "-threads", "1", "-ss", time}));
+    ChildCommand command = TRY(picture_command(job, PictureForm::Jpeg, strip_height(job),
+                                               {"-v", "error", "-threads", "1", "-ss", time}));
     command.add({"-frames:v", "1", "-q:v", "4", "-"});
     const RunLimiter::Place place = ffmpeg_extract_limiter().take();
     auto run = run_child(std::move(command), 16 << 20);
@@ -75,9 +82,9 @@ constexpr double max_frames_at_once = 4000;
 Made strip_of_short_film(const MediaJob& job) {
     const std::string pictures =
         fill("fps={}/{},{},setsar=1,tpad=stop={}:stop_mode=clone,tile={}x1,", strip_frames,
-             fixed_number(job.duration, 3), scale_filter(strip_height), strip_frames - 1, strip_frames);
-    ChildCommand command = TRY(
-        picture_command(job, PictureForm::Jpeg, strip_height, {"-v", "error", "-threads", "4"}, pictures));
+             fixed_number(job.duration, 3), scale_filter(strip_height(job)), strip_frames - 1, strip_frames);
+    ChildCommand command = TRY(picture_command(job, PictureForm::Jpeg, strip_height(job),
+                                               {"-v", "error", "-threads", "4"}, pictures));
     command.add({"-frames:v", "1", "-q:v", "4", "-"});
     command.idle_limit = std::chrono::minutes(5);  // it prints nothing until it has finished
     const RunLimiter::Place place = ffmpeg_extract_limiter().take();

@@ -6,7 +6,7 @@
 
 namespace app {
 
-// Returns a JPEG with 60 pictures side by side, 72 pixels high.
+// Returns a JPEG with 60 pictures side by side, at most 72 pixels high.
 CachedBytes editor_filmstrip_cached(const MediaJob& job, const std::filesystem::path& folder);
 // Returns one byte for each 10 ms of sound, where 255 is full scale.
 CachedBytes media_peaks_cached(const MediaJob& job, const std::filesystem::path& folder);

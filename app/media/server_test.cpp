@@ -170,6 +170,14 @@ TEST_F(Media, ImportsFilmsWithStripSoundAndFrames) {
         EXPECT_THAT(left.path().filename().native(), testing::Not(StartsWith(id)));
 }
 
+TEST_F(Media, MakesStripsOfBanners) {
+    make({"-f", "lavfi", "-i", "testsrc=s=1920x64:r=2:d=2", "-pix_fmt", "yuv420p", "banner.mp4"});
+    const auto entry = import_editor_media_file(app, "q", "m10_0", "banner", folder / "banner.mp4");
+    ASSERT_TRUE(entry) << entry.error();
+    std::ofstream(folder / "strip.jpg", std::ios::binary) << body(get(entry->strip_url));
+    make({"-i", "strip.jpg", "-vf", "crop=540:18:31860:0", "last.png"});  // fails if there is no such place
+}
+
 TEST_F(Media, SendsFilmsToPlayersWithoutTheirSound) {
     for (const char* name : {"sounds.mp4", "sounds.mkv"}) {
         make({"-i", "film.mp4", "-c", "copy", name});
