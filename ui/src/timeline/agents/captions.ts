@@ -1,11 +1,21 @@
 // Creates captions from speech and cuts speech, using the functions of the transcript panel.
 import { tools } from '../../kit/speech/tools.svelte'
 import { captions } from '../captions/captions.svelte'
-import { captionsOf } from '../captions/clips'
-import { clearCaptions, divide, divisionOf, putCaptions, restyle, type CaptionLook } from '../captions/edits'
+import { captionsOf, captionsWith } from '../captions/clips'
+import {
+  clearCaptions,
+  divide,
+  divisionOf,
+  inLanguage,
+  putCaptions,
+  restyle,
+  type CaptionLook,
+} from '../captions/edits'
 import { inTurn } from '../scene/clips'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
+import type { Edit } from '../scene/scene'
+import { selection } from '../scene/selection.svelte'
 import { said } from '../transcript/said.svelte'
 import { speech } from '../transcript/speech.svelte'
 import { closing } from '../scene/edits/closing'
@@ -95,27 +105,37 @@ const divided = ({ chars, single }: Args, old = divisionOf(reel.scene)) => {
   if (chars !== undefined && !(chars >= 1)) throw new Error('chars 는 1 이상이어야 해요')
   return { chars: Math.round(chars ?? old.chars), single: single ?? old.single }
 }
-// Returns the captions after the change, which an agent would ask for next.
-const told = (answer: ReturnType<typeof change>) => {
-  const { tracks: _, new_track_ids: __, removed_track_ids: ___, ...rest } = answer
-  const all = captionsOf(reel.scene)
+const otherLanes =
+  '다른 줄의 자막은 그대로예요. 그 줄의 자막 하나를 control_viewport(selected_track_id) 로 고르고 다시 부르세요'
+// Changes the captions and returns them, since an agent would ask for them next.
+const changed = (label: string, edit: Edit) => {
+  const {
+    tracks: _,
+    new_track_ids: __,
+    removed_track_ids: ___,
+    ...rest
+  } = change(label, inLanguage(selection.clip, edit))
+  const all = captionsWith(selection.clip, reel.scene)
   const rows = all.slice(0, 200).map(({ id, start_frame, end_frame, params }) => ({
     ...{ id, start_frame, end_frame, text: params.text },
   }))
-  return { ...rest, count: all.length, look: captions.look, ...divisionOf(reel.scene), captions: rows }
+  return {
+    ...{ ...rest, count: all.length, look: captions.look, ...divisionOf(reel.scene), captions: rows },
+    ...(all.length < captionsOf(reel.scene).length && { hint: otherLanes }),
+  }
 }
 async function make(args: Args) {
   const [look, division] = [lookOf(args), divided(args, captions.division)]
   const words = await heard()
   if (!words.some(({ is }) => is === 'word')) throw new Error('들리는 말이 없어요')
   const usual = captions.usual
-  return told(change('자막 넣기', inTurn([putCaptions(words, division, usual), ...(args.look ? [restyle(look)] : [])])))
+  return changed('자막 넣기', inTurn([putCaptions(words, division, usual), ...(args.look ? [restyle(look)] : [])]))
 }
 function style(args: Args) {
   const [look, division] = [lookOf(args), divided(args)]
   if (!captionsOf(reel.scene).length) throw new Error('놓인 자막이 없어요. 먼저 action=make 로 만들어 주세요')
   const anew = args.chars !== undefined || args.single !== undefined
-  return told(change('자막 모양 바꾸기', inTurn([restyle(look), ...(anew ? [divide(division)] : [])])))
+  return changed('자막 모양 바꾸기', inTurn([restyle(look), ...(anew ? [divide(division)] : [])]))
 }
 
 // ---- Cutting speech
@@ -172,7 +192,7 @@ const actions: Record<string, (args: Args) => unknown> = {
   transcript,
   make,
   style,
-  clear: () => told(change('자막 지우기', clearCaptions)),
+  clear: () => changed('자막 지우기', clearCaptions),
   find_cuts: findCuts,
   tidy,
   cut_words: cutWords,

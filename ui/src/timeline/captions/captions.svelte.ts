@@ -5,15 +5,17 @@ import { Pref } from '../../kit/prefs.svelte'
 import { captionModule, isCaption } from '../scene/clips'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
-import type { Clip } from '../scene/scene'
+import type { Clip, Edit } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
 import { said } from '../transcript/said.svelte'
-import { captionsOf, isOwn } from './clips'
-import { clearCaptions, divide, divisionOf, putCaptions, restyle, type CaptionLook } from './edits'
+import { captionsWith, isOwn } from './clips'
+import { clearCaptions, divide, divisionOf, inLanguage, putCaptions, restyle, type CaptionLook } from './edits'
 import { usualDivision, type Division } from './lines'
 
+const own = (edit: Edit) => inLanguage(selection.clip, edit)
+
 class Captions {
-  readonly all = $derived(captionsOf(reel.shown))
+  readonly all = $derived(captionsWith(selection.clip, reel.shown))
   readonly module = $derived(reel.modules.find(({ id }) => id === captionModule))
   readonly fields: readonly Field[] = $derived((this.module?.params_schema ?? []).filter(({ key }) => !isOwn(key)))
   // The user's last choices, used for new films.
@@ -47,28 +49,29 @@ class Captions {
 
   readonly live = (look: CaptionLook) => {
     this.show()
-    reel.preview(this.all.length ? restyle(look) : null)
+    reel.preview(this.all.length ? own(restyle(look)) : null)
   }
   restyle(look: CaptionLook) {
     this.show()
     this.#look.value = { ...this.#look.value, ...look }
-    if (this.all.length) reel.change('자막 모양 바꾸기', restyle(look))
+    if (this.all.length) reel.change('자막 모양 바꾸기', own(restyle(look)))
   }
   readonly liveDivision = (change: Partial<Division>) =>
-    reel.preview(this.all.length ? divide({ ...divisionOf(reel.scene), ...change }) : null)
+    reel.preview(this.all.length ? own(divide({ ...divisionOf(reel.scene), ...change })) : null)
   divide(change: Partial<Division>) {
     const division = { ...this.division, ...change }
     this.#division.value = division
-    if (this.all.length) reel.change('자막 다시 나누기', divide(division))
+    if (this.all.length) reel.change('자막 다시 나누기', own(divide(division)))
   }
 
   // Earlier corrections are kept, because they are stored with what was heard.
   make = () => {
-    if (reel.change('자막 넣기', putCaptions(said.words, this.division, this.#look.value))) this.show(null)
+    if (reel.change('자막 넣기', own(putCaptions(said.words, this.division, this.#look.value)))) this.show(null)
   }
   clear = () => {
     const { length } = this.all
-    if (reel.change('자막 지우기', clearCaptions)) offer(`자막 ${length}줄을 지웠습니다`, () => reel.scene, reel.undo)
+    if (reel.change('자막 지우기', own(clearCaptions)))
+      offer(`자막 ${length}줄을 지웠습니다`, () => reel.scene, reel.undo)
   }
 }
 export const captions = new Captions()

@@ -13,7 +13,7 @@ import type { Clip, Edit, Scene } from '../scene/scene'
 import { cutOut } from '../transcript/cutting'
 import { heardWords } from '../transcript/words'
 import { captionsOf, likeOthers, spokenIn } from './clips'
-import { correct, divide, putCaptions, restyle, rewrite } from './edits'
+import { clearCaptions, correct, divide, inLanguage, putCaptions, restyle, rewrite } from './edits'
 import { captionLines, usualDivision } from './lines'
 
 const fps = 10
@@ -102,6 +102,29 @@ test('what was corrected stays under another look, other lines, and new captions
   ])
   // Removing the words restores what was heard.
   expect(told(correct(heardIn(right, heard).slice(2, 4), ' ')(right))[0]).toBe('첫 배는 네 가 보내지.')
+})
+
+test('captions in two languages keep their own words and look', () => {
+  const { heard, scene } = film('첫 배는 내가 보내지. 서른한 해째야.')
+  const english = captionsOf(scene).map((clip, at) => ({
+    ...clip,
+    ...{ id: `en${at}`, layer: clip.layer + 1, params: { ...clip.params, text: `line ${at}`, times: '' } },
+  }))
+  const both = { ...scene, tracks: [...scene.tracks, ...english] }
+  const lane = (scene: Scene, up: number) =>
+    captionsOf(scene).flatMap(({ layer, params }) => (layer === english[0]!.layer - 1 + up ? [params.text] : []))
+  const words = heardIn(both, heard)
+  for (const edit of [
+    divide({ chars: 6, single: false }),
+    correct(words.slice(0, 1), '끝'),
+    putCaptions(words, usualDivision, {}),
+    restyle({ posY: 20 }),
+  ]) {
+    const next = inLanguage(null, edit)(both)
+    expect(lane(next, 0)).toEqual(lane(edit(scene), 0))
+    expect(captionsOf(next).filter(({ id }) => id.startsWith('en'))).toEqual(english)
+  }
+  expect(lane(inLanguage(english[1]!, clearCaptions)(both), 1)).toEqual([])
 })
 
 test('a caption that is written anew keeps the times of its other words', () => {

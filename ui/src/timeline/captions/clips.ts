@@ -8,6 +8,14 @@ import { widthOf, type Spoken } from './lines'
 export const isOwn = (param: string) => param === 'text' || param === 'times' // as opposed to the captions' common look
 export const captionsOf = ({ tracks }: Scene) => tracks.filter(isCaption).sort((a, b) => a.start_frame - b.start_frame)
 
+// Captions in another language lie in a lane of their own, at the same time. Returns those in the lane of the chosen one,
+// or otherwise in the first lane that was made from speech.
+export function captionsWith(chosen: Clip | null | undefined, scene: Scene) {
+  const all = captionsOf(scene)
+  const one = chosen && isCaption(chosen) ? chosen : (all.find(({ params }) => params.speech) ?? all[0])
+  return all.filter(({ layer }) => layer === one?.layer)
+}
+
 // Splits a text into words. A line break becomes part of the word that follows it.
 export const splitWords = (text: string): string[] => text.replace(/\s*\n\s*/g, '\n').match(/\n?\S+/g) ?? []
 // In Chinese and Japanese, words aren't separated by spaces.

@@ -3,13 +3,26 @@ import { isCaption, mapClips, newId } from '../scene/clips'
 import { setParams } from '../scene/edits/values'
 import type { Clip, Edit, Scene } from '../scene/scene'
 import type { Word } from '../transcript/words'
-import { captionOf, captionsOf, spokenIn, spread, telling, splitWords } from './clips'
+import { captionOf, captionsOf, captionsWith, spokenIn, spread, telling, splitWords } from './clips'
 import { captionLines, usualDivision, type Division, type Spoken } from './lines'
 
 export type CaptionLook = Partial<Record<string, string | number>>
 
 export const divisionOf = (scene: Scene): Division => ({ ...usualDivision, ...scene.captions })
 const middle = ({ from, to }: { from: number; to: number }) => (from + to) / 2
+
+// Does an edit of all captions with those in the language of the chosen one.
+export const inLanguage =
+  (chosen: Clip | null | undefined, edit: Edit): Edit =>
+  scene => {
+    const own = new Set(captionsWith(chosen, scene))
+    const others = scene.tracks.filter(clip => isCaption(clip) && !own.has(clip))
+    if (!others.length) return edit(scene)
+    const left = new Set(others)
+    const alone = { ...scene, tracks: scene.tracks.filter(clip => !left.has(clip)) }
+    const next = edit(alone)
+    return next === alone ? scene : { ...next, tracks: [...next.tracks, ...others] }
+  }
 
 // Replaces the captions by new ones. Each takes over the look of the old caption in its place.
 function replaced(scene: Scene, words: readonly Spoken[], division: Division, look: CaptionLook): Scene {
