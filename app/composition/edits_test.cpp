@@ -141,6 +141,9 @@ TEST(ClipEdits, AModuleTakesThePlaceOfItsSlot) {
               R"({"hPct":20.0,"wPct":40.0,"xPct":35.0,"yPct":60.0})");
     EXPECT_EQ(json_text(json_at(button, {"transform"})),
               R"({"heightPct":20.0,"scaleX":1,"scaleY":1,"widthPct":40.0,"x":54.0,"y":384.0})");
+    const JsonValue dragged = edit(R"({"track_id":"wf-slot-1","transform":{"x":-54}})");
+    EXPECT_EQ(json_text(json_at(with_seen_bounds(open.composition, dragged), {"gizmo_bounds"})),
+              R"({"hPct":20.0,"wPct":40.0,"xPct":25.0,"yPct":60.0})");
 
     const JsonValue other =
         edit(R"({"module_id":"button","gizmo_bounds":{"wPct":50},"transform":{"y":7,"rotation":9}})");
@@ -179,7 +182,7 @@ TEST(Screens, ANewOneFollowsTheLast) {
               "화면의 구간이 올바르지 않아요 (540~100)");
     ASSERT_TRUE(delete_screen(open, "screen-7"));
     EXPECT_THAT(ids(open), ElementsAre("near", "early", "up"));
-    EXPECT_TRUE(delete_screen(open, "screen-9"));
+    EXPECT_EQ(delete_screen(open, "screen-9").error(), "화면 'screen-9' 를 찾지 못했어요");
     EXPECT_EQ(list_at(open.composition, {"screens"}).size(), 2u);
     ASSERT_TRUE(delete_screen(open, "screen-8"));
     EXPECT_EQ(delete_screen(open, "x").error(), "최소 1개의 화면 Artboard는 유지해야 합니다");

@@ -1,5 +1,7 @@
 #include "composition/slots.h"
 
+#include <cmath>
+
 #include "base/json/member.h"
 #include "base/text/unicode.h"
 #include "composition/editor_scene.h"
@@ -43,6 +45,21 @@ Bounds bounds_of_slot(const JsonValue& slot, const Size& picture) {
             own.height * high};
 }
 
+// The same for a module, whose `transform` was made from its bounds.
+Bounds bounds_of_module(const JsonValue& clip, const Size& picture) {
+    const Bounds own = read_bounds(json_at(clip, {"gizmo_bounds"}));
+    const JsonValue& moved = json_at(clip, {"transform"});
+    if (!json_at(moved, {"widthPct"}).number()) return own;
+    const double width = number_at(moved, {"widthPct"}) * number_at(moved, {"scaleX"}, 1),
+                 height = number_at(moved, {"heightPct"}, own.height) * number_at(moved, {"scaleY"}, 1);
+    return {50 + number_at(moved, {"x"}) / picture.width * 100 - width / 2,
+            50 + number_at(moved, {"y"}) / picture.height * 100 - height / 2, width, height};
+}
+
+Size picture_size(const JsonValue& composition) {
+    return {number_at(composition, {"width"}, 1080), number_at(composition, {"height"}, 1920)};
+}
+
 // Returns the `transform` of a clip that fills the bounds.
 Object transform_in(const Bounds& at, const Size& picture) {
     return {{"x", (at.x + at.width / 2 - 50) / 100 * picture.width},
@@ -62,6 +79,16 @@ void add_missing(JsonValue& args, std::string_view name, const Object& members) 
 
 }  // namespace
 
+JsonValue with_seen_bounds(const JsonValue& composition, JsonValue clip) {
+    if (!json_at<Object>(clip, {"gizmo_bounds"})) return clip;
+    const Size picture = picture_size(composition);
+    const bool is_slot = text_at(clip, {"module_id"}) == slot_module;
+    Object bounds = write_bounds(is_slot ? bounds_of_slot(clip, picture) : bounds_of_module(clip, picture));
+    for (auto& [name, value] : bounds) value = std::round(*value.number() * 100) / 100;
+    made_member<Object>(clip, "gizmo_bounds") = std::move(bounds);
+    return clip;
+}
+
 JsonValue settle_bounds(const JsonValue& composition, JsonValue args) {
     const std::string_view id = trim_white_space(text_at(args, {"track_id"}));
     const JsonValue* known = find_by_id(list_at(composition, {"tracks"}), id);
@@ -75,9 +102,9 @@ JsonValue settle_bounds(const JsonValue& composition, JsonValue args) {
     }
     if (!given.get<Object>() && !was_slot) return args;
 
-    const Size picture = {number_at(composition, {"width"}, 1080), number_at(composition, {"height"}, 1920)};
-    const Bounds bounds = read_bounds(
-        given, was_slot ? bounds_of_slot(clip, picture) : read_bounds(json_at(clip, {"gizmo_bounds"})));
+    const Size picture = picture_size(composition);
+    const Bounds bounds =
+        read_bounds(given, was_slot ? bounds_of_slot(clip, picture) : bounds_of_module(clip, picture));
     made_member<Object>(args, "gizmo_bounds") = write_bounds(bounds);
     add_missing(args, "transform", transform_in(bounds, picture));
     if (!was_slot) return args;

@@ -4,6 +4,7 @@
 
 #include "base/json/member.h"
 #include "base/text/unicode.h"
+#include "composition/slots.h"
 
 namespace app {
 
@@ -60,7 +61,7 @@ Object scene_summary(const JsonValue& composition, const EditorView& view, const
     for (const JsonValue& clip : list_at(composition, {"tracks"})) {
         if (window && !plays_in(clip, *window)) continue;
         if (!query.empty() && !is_named(clip, query)) continue;
-        clips.push_back(clip_summary(clip));
+        clips.push_back(clip_summary(with_seen_bounds(composition, clip)));
     }
     Object summary = {{"active_job_id", view.active_job_id},
                       {"current_frame", view.current_frame},

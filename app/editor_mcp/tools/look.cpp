@@ -28,15 +28,16 @@ EditorToolReply look(App& app, const JsonValue& args) {
                                               std::chrono::seconds(30)));
     const auto* picture = json_at<std::string>(seen, {"image_base64"});
     if (!picture) return fail("뷰포트 캡처 이미지 데이터가 비어 있어요");
-    const std::string facts =
-        json_text(JsonValue::Object{{"captured_mode", mode},
-                                    {"shading", shading},
-                                    {"captured_frames", json_at(seen, {"captured_frames"})},
-                                    {"image_width", json_at(seen, {"width"})},
-                                    {"image_height", json_at(seen, {"height"})},
-                                    {"stage_resolution", json_at(seen, {"stage_resolution"})}});
+    JsonValue::Object facts = {{"captured_mode", mode},
+                               {"shading", shading},
+                               {"captured_frames", json_at(seen, {"captured_frames"})},
+                               {"image_width", json_at(seen, {"width"})},
+                               {"image_height", json_at(seen, {"height"})},
+                               {"stage_resolution", json_at(seen, {"stage_resolution"})}};
+    if (const JsonValue* missing = seen.find("missing_files")) facts["missing_files"] = *missing;
     return EditorToolResult{
-        .content = {ToolPicture{std::string(text_at(seen, {"mime_type"}, "image/jpeg")), *picture}, facts},
+        .content = {ToolPicture{std::string(text_at(seen, {"mime_type"}, "image/jpeg")), *picture},
+                    json_text(facts)},
         .summary = fill("look 뷰포트 캡처 ({}, {})", mode, shading)};
 }
 

@@ -1,6 +1,7 @@
 #include "base/json/member.h"
 #include "base/message.h"
 #include "command/page_requests.h"
+#include "composition/slots.h"
 #include "editor_mcp/commit.h"
 #include "editor_mcp/state.h"
 #include "editor_mcp/tools/tools.h"
@@ -40,7 +41,7 @@ EditorToolReply get_node_info(App& app, const JsonValue& args) {
     if (!clip) return fail(fill("노드 '{}' 를 현재 씬에서 찾지 못했어요", *id));
 
     const std::string_view module = text_at(*clip, {"module_id"});
-    JsonValue::Object answer = {{"node", *clip},
+    JsonValue::Object answer = {{"node", with_seen_bounds(*open.composition, *clip)},
                                 {"module", find_module(app, module, flag_at(args, {"include_module_code"}))}};
     if (wants_elements(args)) {
         answer["layers"] = TRY(editor_mcp_rpc(app, "element_layers",

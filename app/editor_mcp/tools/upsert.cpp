@@ -12,6 +12,7 @@
 #include "editor_mcp/state.h"
 #include "editor_mcp/tools/put_clip.h"
 #include "editor_mcp/tools/tools.h"
+#include "media/library.h"
 
 namespace app {
 
@@ -58,16 +59,28 @@ EditorToolAnswer<void> check_that_it_changes(const JsonValue& args) {
     return fail(fill("바꿀 것이 없어요. 쓸 수 있는 것: {}", join(names, " · ")));
 }
 
+// Without its file, a clip shows nothing.
+EditorToolAnswer<void> check_media(const JsonValue& composition, std::string_view clip,
+                                   const JsonValue& params) {
+    const std::string id(text_at(params, {"media_id"}));
+    const JsonValue* old = find_by_id(list_at(composition, {"tracks"}), clip);
+    if (id.empty() || (old && text_at(*old, {"params", "media_id"}) == id) || load_editor_media(id))
+        return {};
+    return fail(fill("없는 자료예요: {}. manage_media(action='list') 로 찾으세요", id));
+}
+
 }  // namespace
 
 EditorToolAnswer<JsonValue> put_clip(App& app, const JsonValue& args) {
     const Elements elements = TRY(ask_for_elements(app, args));
     const JsonValue::Array modules = editor_modules_snapshot(app);
-    const bool is_new = adds_clip(*elements.seen.composition, args);
+    const JsonValue& composition = *elements.seen.composition;
+    TRY(check_media(composition, trim_white_space(text_at(args, {"track_id"})), json_at(args, {"params"})));
+    const bool is_new = adds_clip(composition, args);
     if (!is_new) TRY(check_that_it_changes(args));
     return TRY(commit_editor_composition(
         app, {is_new ? "클립 추가" : "클립 수정"}, [&](EditorScene& scene) -> EditAnswer {
-            if (elements.values && scene.composition != *elements.seen.composition) {
+            if (elements.values && scene.composition != composition) {
                 return fail(std::string(scene_has_changed));
             }
             const JsonValue settled = settle_bounds(scene.composition, args);
@@ -85,6 +98,9 @@ EditorToolReply upsert_node(App& app, const JsonValue& args) {
 
 EditorToolReply apply_scene_json(App& app, const JsonValue& args) {
     const JsonValue::Array modules = editor_modules_snapshot(app);
+    const OpenScene open = TRY(open_scene(app));
+    for (const JsonValue& clip : list_at(args, {"composition", "tracks"}))
+        TRY(check_media(*open.composition, text_at(clip, {"id"}), json_at(clip, {"params"})));
     const JsonValue answer = TRY(commit_editor_composition(
         app, {"씬 전체 바꾸기"}, [&](EditorScene& scene) { return replace_scene(scene, args, modules); }));
     return editor_tool_text_result(

@@ -1,17 +1,27 @@
 // Edits the film for an agent, and reports obstacles and what has changed.
 import { calledBy } from '../scene/called'
-import { isSound } from '../scene/clips'
+import { filesOf, isFileId, isSound } from '../scene/clips'
 import { gapsIn } from '../scene/edits/remove'
 import { partedFrom } from '../scene/edits/transitions'
 import { lanesOf } from '../scene/lanes'
 import { reel } from '../scene/reel.svelte'
 import type { Clip, Edit, MediaParams, Scene } from '../scene/scene'
 
+// Names the files that the clips need but that aren't there any more.
+export function missingFiles(clips: readonly Clip[]): string[] {
+  const files = clips
+    .flatMap(filesOf)
+    .filter(isFileId)
+    .map(id => reel.known.get(id))
+  return [...new Set(files.flatMap(file => (file?.missing ? [file.name] : [])))]
+}
+
 // Tells what people see on the timeline: clips of text are called by their words there.
 export function clipRow(clip: Clip) {
   const { id, label, module_id, start_frame, end_frame, link_id, muted, locked } = clip
   const text = calledBy(clip, reel.moduleOf(clip))
   const { volume = 1 } = clip.params as MediaParams
+  const missing_files = missingFiles([clip])
   return {
     ...{ id, label, module_id, start_frame, end_frame },
     ...(text !== label && { text }),
@@ -19,6 +29,7 @@ export function clipRow(clip: Clip) {
     ...(link_id && { link_id }),
     ...(muted && { muted }),
     ...(locked && { locked }),
+    ...(missing_files.length && { missing_files }),
   }
 }
 

@@ -4,6 +4,7 @@ import { playhead } from '../scene/playhead.svelte'
 import { draftIn } from '../code/drafts.svelte'
 import { toDraw } from '../export/drawing'
 import { call } from '../../native/native'
+import { missingFiles } from './change'
 import { stripFrames, gridOf, type StripLook } from './strip'
 
 async function inRows(urls: string[], columns: number): Promise<HTMLCanvasElement> {
@@ -38,7 +39,13 @@ export async function look(asked: StripLook) {
     height,
     maxSize: side,
   })
-  const told = { mime_type: 'image/jpeg', captured_frames: frames, stage_resolution: `${width}x${height}` }
+  const missing_files = missingFiles(
+    scene.tracks.filter(clip => frames.some(frame => clip.start_frame <= frame && frame < clip.end_frame)),
+  )
+  const told = {
+    ...{ mime_type: 'image/jpeg', captured_frames: frames, stage_resolution: `${width}x${height}` },
+    ...(missing_files.length && { missing_files }),
+  }
   const [first] = stills
   if (stills.length === 1)
     return { ...told, image_base64: bytesOf(first!.url), width: first!.width, height: first!.height }

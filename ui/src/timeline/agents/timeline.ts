@@ -75,6 +75,7 @@ function laneOf(wanted: string | undefined): string {
 function moved(args: Args): Edit {
   const clips = chosen(args)
   const { to, by = 0, layer_by, how = 'place' } = args
+  needed(to ?? args.by ?? layer_by, 'to, by, layer_by 가운데 하나')
   const layers = new Map(layer_by ? clips.map(({ id, layer }) => [id, Math.max(0, layer + layer_by)]) : [])
   return move(
     clips.map(({ id }) => id),
