@@ -1,4 +1,6 @@
 // Exports the open film as a file, for `export_project`.
+import { floating } from '../../kit/floating/floating.svelte'
+import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
 import { leftOut } from '../export/drawing'
 import { htmlOf } from '../export/html'
@@ -34,22 +36,28 @@ export function lacking(scene: Scene) {
   return { left_out_modules, left_out_note: why }
 }
 
+// Many agents give up after a minute. The export goes on then, but they wouldn't learn of it.
+const patience = 40000 // in ms
+const pause = (ms: number) => new Promise<undefined>(done => setTimeout(done, ms))
+
 export async function writeHtml(path: string, scene = film()) {
-  const contents = await htmlOf(scene)
-  await call('save_text', { path, contents })
-  return { ok: true, path, bytes: new Blob([contents]).size, ...lacking(scene) }
+  const writing = htmlOf(scene).then(async contents => {
+    await call('save_text', { path, contents })
+    return { bytes: new Blob([contents]).size }
+  })
+  const hint = '아직 쓰고 있어요. 다 쓰면 이 자리에 파일이 생겨요'
+  const written = await Promise.race([writing, pause(patience)])
+  if (!written) writing.catch(failure => floating.complain(refusal(failure).message))
+  return { ok: true, path, ...(written ?? { hint }), ...lacking(scene) }
 }
 export const exportHtml = ({ output_path }: Asked) => writeHtml(output_path)
-
-// Many agents give up after a minute. The film goes on then, but they wouldn't learn of it.
-const patience = 45000 // in ms
 
 export async function exportFilm({ output_path: path }: Asked) {
   const scene = film()
   const optics = finishes(scene.render_optics) ? scene.render_optics : null
   let job = await jobs.start(specOf(scene, { path, format: 'h264', quality: 90, optics }))
   for (const end = Date.now() + patience; isActive(job) && Date.now() < end;) {
-    await new Promise(done => setTimeout(done, 300))
+    await pause(300)
     const now = (await call('editor_render_list')).find(({ id }) => id === job.id)
     if (!now) break // somebody has cleared the list
     job = now
