@@ -41,7 +41,10 @@ ToolResult<FrameWish> read_wish(const ToolCall& call) {
 // Ensures that ffmpeg only gets files that contain what their names say.
 ToolResult<void> check_contents(const std::filesystem::path& projects, const Project& project) {
     for (const auto& [path, kind] : film_files(project)) {
-        TRY(verify_asset_content(TRY(resolve_project_asset_path(projects, path, kind)), kind));
+        const auto file = resolve_project_asset_path(projects, path, kind);
+        if (!file) return fail(film_file_error(path, file.error()));
+        if (const auto checked = verify_asset_content(*file, kind); !checked)
+            return fail(film_file_error(path, checked.error()));
     }
     return {};
 }
