@@ -4,6 +4,12 @@ import type { Screen } from '../scene/scene'
 // A section in which nothing has a name is called "Screen 01 · Screen 01".
 export const shownName = ({ name }: Pick<Screen, 'name'>) => name.replace(/^(.+) · \1$/, '$1')
 
+// Notes that were made for a section begin with its times, which change when it moves.
+export function shownNotes({ notes, start_frame, end_frame }: Screen, fps: number) {
+  const seconds = (frame: number) => `${(frame / fps).toFixed(1)}s`
+  return notes.replace(/^[\d.]+s ~ [\d.]+s/, `${seconds(start_frame)} ~ ${seconds(end_frame)}`)
+}
+
 export const layouts: [Screen['layout_preset'], string][] = [
   ['hero-center', '가운데 크게'],
   ['dual-split', '둘로 나누기'],

@@ -10,6 +10,7 @@ import { remove } from '../scene/edits/remove'
 import { seenEnd } from '../scene/edits/story'
 import { blank } from '../scene/opening'
 import type { Clip, ClipKind, Scene } from '../scene/scene'
+import { shownNotes } from './names'
 import { addScreen, removeScreen, screensOf, setScreen, setScreenLength } from './screens'
 
 const clip = (kind: ClipKind, label: string, start: number, end: number): Clip =>
@@ -34,6 +35,8 @@ test('screens follow from clips until somebody changes one', () => {
     layout_preset: '3d-showcase',
     notes: '2.00s ~ 5.00s · 활성 레이어 1개',
   })
+  const moved = { ...screensOf(film)[1]!, start_frame: 0, end_frame: 90 }
+  expect(shownNotes(moved, 60)).toBe('0.0s ~ 1.5s · 활성 레이어 1개')
   expect(seen(scene(0))).toEqual(['Screen 01 · Screen 01 0-540'])
 
   const named = setScreen('screen-2', { name: '배' })(film)
