@@ -7,7 +7,7 @@ import { isCaption, isSound } from '../scene/clips'
 import { keysOf } from '../scene/edits/keys'
 import { hasSource } from '../scene/edits/source'
 import { keyedAt } from '../../frames/player/transform'
-import type { Keyed } from '../scene/keyed'
+import { ownVolume, type Keyed } from '../scene/keyed'
 import type { Clip, MediaParams } from '../scene/scene'
 import type { Landing } from './landing'
 import type { Row } from './rows'
@@ -66,7 +66,8 @@ function drawVolume(pen: CanvasRenderingContext2D, clip: Clip, y: number, height
   const keys = keysOf(clip, 'volume')
   if (!keys.length) return
   const xOf = (frame: number) => toX(frame, lanes.span, lanes.width)
-  const yOf = (value: number) => y + 4 + (height - 8) * (1 - Math.min(1, value))
+  const own = ownVolume(clip)
+  const yOf = (value: number) => y + 4 + (height - 8) * (1 - Math.min(1, value * own))
   pen.strokeStyle = pen.fillStyle = color('now')
   pen.lineWidth = 1.25
   pen.beginPath()

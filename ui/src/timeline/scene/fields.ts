@@ -2,12 +2,12 @@
 // all others change for the whole clip.
 import { transformAt } from '../../frames/player/transform'
 import type { Field } from '../../frames/player/protocol'
-import { inTurn, isMedia } from './clips'
+import { inTurn } from './clips'
 import { setPlace } from './edits/transform'
 import { setParams } from './edits/values'
-import { keyedField, keyedPlace, keyNear, moduleModel, writeKeys, type Keyed, type ValueKey } from './keyed'
+import { keyedField, keyedPlace, keyNear, moduleModel, ownVolume, writeKeys, type Keyed, type ValueKey } from './keyed'
 import type { TimelineModule } from './modules'
-import type { Clip, Edit, Key, MediaParams } from './scene'
+import type { Clip, Edit, Key } from './scene'
 
 export type Value = string | number | boolean
 export interface ShownValue {
@@ -90,9 +90,12 @@ const setStill = (clip: Clip, { id, prop }: Keyed, value: Value): Edit =>
 export function placeOf(clip: Clip, prop: Key['prop'], frame: number): ShownValue {
   const keyed = keyedPlace(clip, prop)
   const at = transformAt(clip, frame)
-  const still = isMedia(clip) ? ((clip.params as MediaParams).volume ?? 1) : 1
   const now =
-    prop === 'volume' ? (keyed.keys.length ? keyedValue(keyed, frame) : still) : at[prop === 'scale' ? 'scaleX' : prop]
+    prop === 'volume'
+      ? keyed.keys.length
+        ? keyedValue(keyed, frame)
+        : ownVolume(clip)
+      : at[prop === 'scale' ? 'scaleX' : prop]
   return { keyed, now, here: !!keyNear(keyed.keys, frame) }
 }
 const keyedValue = ({ keys }: Keyed, frame: number) =>

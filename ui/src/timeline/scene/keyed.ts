@@ -4,8 +4,8 @@ import { bezierAt } from '../../frames/player/transform'
 import type { Field } from '../../frames/player/protocol'
 import { numberText } from '../../kit/fields/expression'
 import type { Model } from '../../kit/timeline/graph'
-import { editClips } from './clips'
-import type { Bezier, Clip, KeyCurve, CurvePoint, Edit, Key, Motion } from './scene'
+import { editClips, isMedia } from './clips'
+import type { Bezier, Clip, KeyCurve, CurvePoint, Edit, Key, MediaParams, Motion } from './scene'
 import type { TimelineModule } from './modules'
 
 export interface ValueKey {
@@ -49,12 +49,15 @@ const startOf = (clip: Clip, fps: number) => clip.start_frame - (clip.source_off
 const unitOf = ({ field_type }: Field): Keyed['unit'] =>
   field_type === 'number' || field_type === 'color' ? field_type : 'other'
 
+export const ownVolume = (clip: Clip): number => (isMedia(clip) ? ((clip.params as MediaParams).volume ?? 1) : 1)
+
 export function keyedPlace(clip: Clip, prop: Key['prop']): Keyed {
   const [name, unit] = placeNames[prop]
+  const own = prop === 'volume' ? ownVolume(clip) : 1
   const keys = clip.keyframes
     .filter(key => key.prop === prop)
     .sort((a, b) => a.frame - b.frame)
-    .map(({ frame, value, bezier }) => ({ time: frame, value, bezier: bezier ?? usual }))
+    .map(({ frame, value, bezier }) => ({ time: frame, value: value * own, bezier: bezier ?? usual }))
   return { id: `place ${prop}`, name, prop, unit, keys }
 }
 export function keyedField(clip: Clip, module: TimelineModule | undefined, field: Field, fps: number): Keyed {
@@ -83,13 +86,17 @@ export const writeKeys =
     editClips(scene, [clip], clip => {
       if (id.startsWith('place ')) {
         const others = clip.keyframes.filter(key => key.prop !== prop)
+        const whole = prop === 'volume' ? ownVolume(clip) : 1
+        const part = (value: number) => (whole === 1 ? value : Math.round((value / (whole || 1)) * 1e6) / 1e6)
         const own = sorted(keys).map(({ time, value, bezier }): Key => ({
           frame: time,
           prop: prop as Key['prop'],
-          value,
+          value: part(value),
           ...(bezier && { bezier }),
         }))
-        return { ...clip, keyframes: [...others, ...own] }
+        // A silent clip has no volume of which there could be a part.
+        const params = whole || !own.length ? clip.params : { ...clip.params, volume: 1 }
+        return { ...clip, params, keyframes: [...others, ...own] }
       }
       const start = startOf(clip, scene.fps)
       const before = curvesOf(clip.params.__mivexStudio)

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { settled } from './edits/length'
 import { newClip } from './edits/media'
+import { placeOf, setPlaceValue, toggleKey } from './fields'
 import { merged } from './merge'
 import { blank, opened, takenIn } from './opening'
 import { Saving } from './saving.svelte'
@@ -131,4 +132,15 @@ test('what is to be heard', () => {
   })
   expect(plan.voices[1]).toMatchObject({ source_in: 5, reverse: true, volume: 0.5 })
   expect(plan.warps[plan.voices[2]!.warp!]).toMatchObject([{ source_in: 3, source_len: 4, speed: 2, at: 0 }])
+})
+
+test.each([0.25, 0])('keys for the volume are heard as they are shown, also in a clip at %d', volume => {
+  const media = { id: 'm', path: '/m.wav', has_audio: true, missing: false } as never
+  let film = scene(clip('music', 0, 120, { kind: 'audio', params: { media_id: 'm', volume } }))
+  const shown = (frame: number) => placeOf(film.tracks[0]!, 'volume', frame)
+  film = toggleKey(film.tracks[0]!, shown(0), 0)(film)
+  film = setPlaceValue(film.tracks[0]!, shown(60), 60, 0.5)(film)
+  const [voice] = soundPlan(film, () => media).voices
+  const heard = (seconds: number) => voice!.gain.find(([time]) => time === seconds)![1] * voice!.volume
+  expect([shown(0).now, shown(60).now, heard(0), heard(1)]).toEqual([volume, 0.5, volume, 0.5])
 })

@@ -133,7 +133,7 @@ export type Bezier = [x1: number, y1: number, x2: number, y2: number]
 export interface Key {
   frame: number // in the scene, not in the clip
   prop: 'x' | 'y' | 'scale' | 'scaleX' | 'scaleY' | 'rotation' | 'opacity' | 'volume'
-  value: number
+  value: number // for the volume: a part of the clip's own one
   bezier?: Bezier // the curve to the next key
 }
 
