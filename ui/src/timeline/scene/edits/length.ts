@@ -36,7 +36,7 @@ export const settled = (before: Scene, after: Scene): Scene =>
       )
 // A film is as long as its clips, unless somebody has set its length. Then only clips that newly reach over its end make it
 // longer.
-function fitted(before: Scene, after: Scene): Scene {
+export function fitted(before: Scene, after: Scene): Scene {
   if (after.tracks === before.tracks || after.total_frames !== before.total_frames) return after
   const [was, is, set] = [endOf(before), endOf(after), before.total_frames]
   if (!is) return { ...after, total_frames: emptyLength(after) }

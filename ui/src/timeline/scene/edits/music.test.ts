@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { mapClips } from '../clips'
 import { blank } from '../opening'
-import type { Clip, Scene } from '../scene'
+import type { Clip, Edit, Scene } from '../scene'
+import { setLength, settled } from './length'
 import { newClip } from './media'
 import { musicReaches } from './music'
 import { move, placeClips } from './place'
@@ -44,5 +46,26 @@ test('a song keeps its length when it is moved away from the next one or from th
   for (const id of ['one', 'two']) {
     const moved = move([id], { by: -300 })(film)
     expect(musicReaches(film, moved, () => 60)).toBe(moved)
+  }
+})
+test('a song ends with the film again when its last clip is dragged too far and back, but not when that is deleted', () => {
+  const after = (film: Scene, edit: Edit) => musicReaches(film, settled(film, edit(film)), () => 60)
+  const lasting =
+    (end_frame: number): Edit =>
+    film =>
+      mapClips(film, clip => (clip.id === 'b' ? { ...clip, end_frame } : clip))
+  const endOf = ({ tracks, total_frames }: Scene) => [tracks.find(({ id }) => id === 'one')!.end_frame, total_frames]
+  // The second one is too short to be music by its length.
+  for (const [song, end] of [
+    [clip('one', 0, 1800, true), 1800],
+    [{ ...clip('one', 0, 600, true), sound: undefined }, 600],
+  ] as const) {
+    const film = setLength()(scene(clip('a', 0, end - 300), clip('b', end - 300, end), song))
+    const longer = after(film, lasting(end + 60))
+    expect([longer, after(longer, lasting(end)), after(film, remove(['b']))].map(endOf)).toEqual([
+      [end + 60, end + 60],
+      [end, end],
+      [end, end],
+    ])
   }
 })

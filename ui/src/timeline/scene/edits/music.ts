@@ -1,12 +1,14 @@
 // Music goes on until the next song or the end of the film, as far as its file reaches.
-import { mapClips } from '../clips'
+import { isSound, mapClips } from '../clips'
 import { laneKey } from '../lanes'
 import type { Clip, Scene } from '../scene'
-import { isSong } from './closing'
+import { endedAt, isSong } from './closing'
+import { fitted } from './length'
 import { reach, withEnds, type LengthOf } from './source'
-import { seenEnd } from './story'
+import { seenEnd, soundRuns } from './story'
 
-// When an edit has made room behind a song that had none, the song gets longer.
+// When an edit has made room behind a song that had none, the song gets longer. A song that ended with the film also gets
+// shorter, if what is seen last was trimmed. If that was deleted, something else may come there.
 export function musicReaches(before: Scene, after: Scene, lengthOf: LengthOf): Scene {
   if (after.tracks === before.tracks || after.fps !== before.fps) return after
   const olds = new Map(before.tracks.map(clip => [clip.id, clip]))
@@ -16,9 +18,19 @@ export function musicReaches(before: Scene, after: Scene, lengthOf: LengthOf): S
   }
   const songs = before.tracks.filter(isSong)
   const [end, newEnd] = [seenEnd(before), seenEnd(after)]
-  return mapClips(after, clip => {
-    if (!isSong(clip) || clip.locked || !isSame(clip)) return clip
+  const isTrimmed =
+    newEnd < end &&
+    after.tracks.some(clip => {
+      const old = olds.get(clip.id)
+      return !isSound(clip) && old?.end_frame === end && old.start_frame === clip.start_frame
+    })
+  // In a short film, music may be as short as other sounds.
+  const short = newEnd === end ? [] : soundRuns(before).flatMap(({ clips, isMusic }) => (isMusic ? clips : []))
+  const isLast = (clip: Clip) => !clip.link_id && short.some(({ id, end_frame }) => id === clip.id && end_frame === end)
+  const reached = mapClips(after, clip => {
+    if (!(isSong(clip) || isLast(clip)) || clip.locked || !isSame(clip)) return clip
     const old = olds.get(clip.id)!
+    if (isTrimmed && old.end_frame === end && clip.end_frame === end) return endedAt(clip, newEnd, after.fps) ?? clip
     // Songs in different lanes may be heard together for a while.
     const next = songs.find(
       song => song.start_frame > old.start_frame && song.start_frame <= old.end_frame && song.end_frame > old.end_frame,
@@ -32,4 +44,5 @@ export function musicReaches(before: Scene, after: Scene, lengthOf: LengthOf): S
     const to = Math.min(wanted, reach(clip, after.fps, lengthOf).end, ...others.map(({ start_frame }) => start_frame))
     return to > clip.end_frame ? withEnds(clip, clip.start_frame, to, after.fps) : clip
   })
+  return isTrimmed ? fitted(before, reached) : reached
 }
