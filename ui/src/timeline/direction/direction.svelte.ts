@@ -5,11 +5,12 @@ import { call } from '../../native/native'
 import { library } from '../../sound/library.svelte'
 import { voices } from '../../sound/voices.svelte'
 import { stillsOf } from '../export/drawing'
+import { mapClips } from '../scene/clips'
 import { duckMusic } from '../scene/edits/ducking'
 import { settled } from '../scene/edits/length'
 import { isMusic } from '../scene/lanes'
 import { reel } from '../scene/reel.svelte'
-import type { Duck, Edit, Scene } from '../scene/scene'
+import type { Clip, Duck, Edit, Scene } from '../scene/scene'
 import { speech } from '../transcript/speech.svelte'
 import { cuesOf, type Density } from './cues'
 import { bringSounds } from './finding'
@@ -19,7 +20,7 @@ import { scriptLines, starts, type Line } from './lines'
 import { moodOf, toneOf } from './mood'
 import { learn, remember } from './learning'
 import { effectsOf } from './pairs'
-import { noteSpeech, saidIn, saidWithoutWords, unknownSounds } from './speech'
+import { noteSpeech, saidIn, saidWithoutWords, songUnder, unknownSounds } from './speech'
 
 export interface SoundWish extends Music {
   density?: Density
@@ -234,17 +235,22 @@ class Direction {
   ) =>
     this.#run('duck', '말할 때 음악 낮추기', async scene => {
       const { edit, faults } = voiceIds.length ? nothing() : await listen(scene, true)
-      const named: Edit = scene => ({
-        ...scene,
-        tracks: scene.tracks.map(clip =>
-          voiceIds.includes(clip.id) && clip.kind === 'audio' && clip.sound?.role !== 'voice'
-            ? { ...clip, sound: { ...clip.sound, role: 'voice' as const } }
-            : clip,
-        ),
-      })
+      const hasWords = (clip: Clip) => {
+        const media = reel.mediaOf(clip)
+        return !!media && speech.hasWords(media)
+      }
+      const songs = musicIds ?? (voiceIds.length ? [] : songUnder(scene, hasWords))
+      const named =
+        (ids: readonly string[], role: Role): Edit =>
+        scene =>
+          mapClips(scene, clip => {
+            if (!ids.includes(clip.id) || clip.kind !== 'audio' || clip.sound?.role === role) return clip
+            const { said: _, ...sound } = clip.sound ?? {}
+            return { ...clip, sound: { ...sound, role } }
+          })
       const lowered: Edit = scene =>
         duckMusic(musicIds ?? scene.tracks.filter(isMusic).map(({ id }) => id), duck)(scene)
-      return { edit: inTurn([...(voiceIds.length ? [named] : []), edit, lowered]), faults }
+      return { edit: inTurn([named(voiceIds, 'voice'), named(songs, 'bgm'), edit, lowered]), faults }
     })
 }
 export const direction = new Direction()

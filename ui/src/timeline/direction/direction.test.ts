@@ -168,6 +168,8 @@ test('music that begins or ends within speech is low from its first moment', () 
   const song = clip('song', 'audio', 'audio', 50, 95, { sound: { role: 'bgm' }, layer: 1 })
   const film = after(scene([talk, song]), duckMusic(['song'], usualDuck))
   expect([50, 70, 94].map(frame => volumeAt(film, frame))).toEqual([0.2, 0.2, 0.2])
+  const wind = { ...talk, params: { volume: 0.03 } } // without a speech model, it counts as speech too
+  expect(volumeAt(after(scene([wind, song]), duckMusic(['song'])), 70)).toBe(1)
 })
 
 test('volume keys stay if nobody is known to speak', () => {

@@ -23,7 +23,11 @@ const { blank } = await import('../scene/opening')
 const { reel } = await import('../scene/reel.svelte')
 const { direction } = await import('./direction.svelte')
 
-test('without a speech model, music is lowered between pauses where the user says that somebody speaks', async () => {
+test.each<[string, Clip['sound']]>([
+  ['the library', { role: 'bgm' }],
+  ['the user, which has pauses too', undefined],
+  ['the user, once taken for speech', { role: 'voice', said: [[0, 3]] }],
+])('without a speech model, music of %s is lowered between the pauses of a voice', async (_, is) => {
   const sound = (id: string, more: Partial<Clip>): Clip => ({
     ...newClip('audio', 'audio', id, 0, 300),
     ...{ id, params: { media_id: id }, source_offset: 0, source_span: 10, ...more },
@@ -31,10 +35,14 @@ test('without a speech model, music is lowered between pauses where the user say
   await reel.open('film')
   reel.media = media as EditorMediaEntry[]
   reel.known = new Map(reel.media.map(item => [item.id, item]))
-  const tracks = [sound('talk', { layer: 0 }), sound('song', { layer: 1, sound: { role: 'bgm' } })]
+  const tracks = [
+    { ...newClip('media', 'media', 'film', 0, 300), id: 'film' },
+    sound('talk', { layer: 0, end_frame: 290 }),
+    sound('song', { layer: 1, sound: is }),
+  ]
   reel.show({ ...blank(''), fps: 30, total_frames: 300, tracks })
   expect(await direction.duck(usualDuck)).toEqual([])
-  const [talk, song] = reel.scene.tracks
+  const [, talk, song] = reel.scene.tracks
   expect(talk!.sound?.said).toEqual([
     [0, 3],
     [5, 10],

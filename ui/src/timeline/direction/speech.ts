@@ -1,6 +1,7 @@
 // Finds speech in the film's own sounds, so that music can be quieter there.
 import type { EditorMediaEntry, SpeechTranscript } from '../../native/commands'
-import { mapClips } from '../scene/clips'
+import { isSound, lastOf, mapClips, startOf } from '../scene/clips'
+import { soundRuns, type Run } from '../scene/edits/story'
 import type { Clip, Edit, Scene } from '../scene/scene'
 import { playsOn } from '../transcript/words'
 import { without } from '../scene/stretches'
@@ -30,9 +31,23 @@ export const saidWithoutWords = (heard: Pick<SpeechTranscript, 'pauses' | 'secon
         round(heard.seconds),
       )
 
+const isUnknown = ({ sound }: Clip) => !sound || !!sound.said
 // Returns sounds that nobody has classified yet.
 export const unknownSounds = ({ tracks }: Scene): Clip[] =>
-  tracks.filter(({ kind, muted, sound }) => kind === 'audio' && !muted && (!sound || !!sound.said))
+  tracks.filter(clip => isSound(clip) && !clip.muted && isUnknown(clip))
+
+// By its pauses alone, music sounds like speech. But who wants it to be lowered has some, so the longest sound under most of
+// the film is music, if the film has no other. `hasWords` tells where a speech model has listened.
+export function songUnder(scene: Scene, hasWords: (clip: Clip) => boolean): string[] {
+  const all = mapClips(scene, clip => (isUnknown(clip) ? { ...clip, sound: undefined } : clip))
+  const heard = all.tracks.filter(clip => isSound(clip) && !clip.muted)
+  if (heard.some(({ sound }) => sound?.role === 'bgm')) return []
+  const lasts = ({ clips }: Run) => lastOf(clips) - startOf(clips)
+  const song = soundRuns(all)
+    .filter(({ clips, isMusic }) => isMusic && !clips.some(clip => clip.link_id || clip.muted || hasWords(clip)))
+    .sort((a, b) => lasts(b) - lasts(a))[0]?.clips
+  return song && song.length < heard.length ? song.map(({ id }) => id) : []
+}
 
 export const noteSpeech =
   (mediaOf: (clip: Clip) => EditorMediaEntry | undefined, saidBy: (media: EditorMediaEntry) => Said): Edit =>

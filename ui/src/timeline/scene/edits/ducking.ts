@@ -1,6 +1,7 @@
 // Lowers music during speech, with keys for its volume that follow the speech.
 import { sourceTime } from '../../../frames/player/source'
 import { editClips, mapClips } from '../clips'
+import { ownVolume } from '../keyed'
 import type { Bezier, Clip, Duck, Edit, Key, Scene } from '../scene'
 
 export const usualDuck: Duck = { level: 0.2, attack: 0.25, release: 0.6 }
@@ -24,7 +25,9 @@ function stretchesOf(clip: Clip, fps: number): Stretch[] {
     .map(([from, to]): Stretch => [Math.min(from, to), Math.max(from, to)])
     .filter(([from, to]) => to > from)
 }
-const isHeard = ({ kind, muted }: Clip) => kind === 'audio' && !muted
+// What has been turned down this far is only meant as background, such as wind and water under a narration.
+const background = 0.1
+const isHeard = (clip: Clip) => clip.kind === 'audio' && !clip.muted && ownVolume(clip) > background
 const speechIn = ({ tracks, fps }: Scene): Stretch[] =>
   tracks.flatMap(clip => (isHeard(clip) && clip.sound?.role === 'voice' ? stretchesOf(clip, fps) : []))
 
