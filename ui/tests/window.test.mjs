@@ -168,7 +168,7 @@ test('unsaved work outlives its page and the program', { timeout: 120000 }, asyn
 test('a new film shows nothing of the last one', async () => {
   await click('.top .open')
   await click('[role=menuitem]', '새 영상')
-  await until(`document.body.innerText.includes('아직 장면이 없습니다')`)
+  await until(`document.body.innerText.includes('그리거나 글을 쓰거나 자료를')`)
   await seen()
   const picture = join(program.data, 'window.png')
   await program.ask({ do: 'picture', window: 'main', out: picture })
@@ -188,12 +188,11 @@ test('the playhead stays in a film that somebody makes shorter', { timeout: 6000
     const { revision } = await tool('stage_summary', {})
     return tool('stage_batch', { base_revision: revision, commands })
   }
-  const scene = (id, at) => ({ op: 'add_scene', id, name: id, at, duration: 5, placement: 'push' })
   const time = text => until(`document.querySelector('button.time').textContent.includes('${text}')`, 'main', 20)
-  await edit([scene('one', 0), scene('two', 5)])
+  await edit([{ op: 'add_scene', id: 'more', name: '더', at: 5, duration: 5, placement: 'push' }])
   await until(`document.querySelectorAll('.scene').length === 2`)
   await keys('End')
   await time('0:09:29')
-  await edit([{ op: 'remove_scene', scene: 'two' }])
+  await edit([{ op: 'remove_scene', scene: 'more' }])
   await time('0:04:29')
 })
