@@ -1,8 +1,10 @@
-// Copies of layers, with names of their own. If a copy was moved away from its source, the next copy is moved by the same
-// distance.
+// Copies of layers, with names of their own. What is copied together stays together: a copy has the copy of its matte, and
+// if copies were moved away from their sources, the next ones are moved by the same distance.
 import { asCommand, type Command } from '../document/command'
-import { keysOf, type Layer } from '../document/document'
+import { cuttersOf, keysOf, type Layer } from '../document/document'
 import { setProp } from '../document/source'
+import { joinCopy } from '../edits/copy'
+import { linksOf } from '../edits/links'
 import { copyNames } from '../edits/names'
 import { newId } from '../edits/ids'
 import { film } from '../film.svelte'
@@ -20,7 +22,7 @@ export function copyLayers(
   const ids = new Map(roots.map(layer => [layer.id, newId('layer')]))
   for (const [id, copy] of ids) sources.set(copy, id)
   const names = copyNames(roots, (roots[0] && film.layers.get(roots[0].id)?.board.layers) ?? [])
-  const commands = roots.flatMap((layer, index): Command[] => {
+  const made = roots.flatMap((layer, index): Command[] => {
     const id = ids.get(layer.id)!
     const name = names[index]!
     return [
@@ -28,17 +30,23 @@ export function copyLayers(
       ...(name === layer.name ? [] : [asCommand({ op: 'set_layer', layer: id, name })]),
     ]
   })
-  return { ids, commands }
+  const joined = roots
+    .filter(layer => [...cuttersOf(layer), ...linksOf(layer).map(link => link.source)].some(id => ids.has(id)))
+    .flatMap(layer => joinCopy(layer, ids.get(layer.id)!, id => id && (ids.get(id) ?? id)))
+  return { ids, commands: [...made, ...joined] }
 }
 
 // Moves new copies as far from these layers as these are from their own sources.
 export function moveOn(layers: Layer[], ids: Map<string, string>): Command[] {
-  return layers.flatMap(layer => {
-    const [source, copy] = [film.layer(sources.get(layer.id) ?? ''), ids.get(layer.id)]
-    if (!source || !copy) return []
-    return axes.flatMap(prop => {
-      const [from, now] = [source, layer].map(one => Number(one.props?.[prop] ?? 0)) as [number, number]
-      return from === now || keysOf(layer, prop).length ? [] : setProp({ ...layer, id: copy }, prop, 2 * now - from)
-    })
+  const roots = layers.filter(layer => ids.has(layer.id))
+  const place = (layer: Layer | undefined, prop: string) => Number(layer?.props?.[prop] ?? 0)
+  const steps = roots.map(layer => {
+    const source = film.layer(sources.get(layer.id) ?? '')
+    return axes.map(prop => (source && !keysOf(layer, prop).length ? place(layer, prop) - place(source, prop) : 0))
+  })
+  return axes.flatMap((prop, axis) => {
+    const step = steps[0]?.[axis]
+    if (!step || steps.some(other => Math.abs(other[axis]! - step) > 0.01)) return []
+    return roots.flatMap(layer => setProp({ ...layer, id: ids.get(layer.id)! }, prop, place(layer, prop) + step))
   })
 }

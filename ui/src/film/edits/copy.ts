@@ -118,6 +118,24 @@ const redirected = (parts: Part[], find: (id: string) => string | undefined): Pa
     }
   })
 
+// Gives a copy the mattes and links of its source. `find` returns the layers that take the place of the source's.
+export function joinCopy(source: Layer, id: string, find: (id: string | undefined) => string | undefined): Command[] {
+  const mask = find(source.mask?.layer)
+  const clips = clipsOf(source).flatMap(clip => {
+    const other = find(clip.layer)
+    return other ? [{ ...clip, layer: other }] : []
+  })
+  const links = linksOf(source).flatMap(link => {
+    const source = find(link.source)
+    return source ? { ...link, source } : []
+  })
+  return [
+    ...(links.length ? [asCommand({ op: 'set_layer', layer: id, motion_links: links })] : []),
+    ...(mask ? [asCommand({ op: 'set_mask', layer: id, mask: { ...source.mask, layer: mask } })] : []),
+    ...(clips.length ? [asCommand({ op: 'set_layer', layer: id, clips })] : []),
+  ]
+}
+
 // What a layer refers to is kept if it was copied too or is on the artboard.
 export function pasteLayers(
   layers: Layer[],
@@ -172,20 +190,10 @@ export function pasteLayers(
   // References to other layers, set after all layers exist.
   const joined = layers.flatMap((layer): Command[] => {
     const id = ids.get(layer.id)!
-    const [parent, mask] = [find(layer.parent), find(layer.mask?.layer)]
-    const clips = clipsOf(layer).flatMap(clip => {
-      const other = find(clip.layer)
-      return other ? [{ ...clip, layer: other }] : []
-    })
-    const links = linksOf(layer).flatMap(link => {
-      const source = find(link.source)
-      return source ? { ...link, source } : []
-    })
+    const parent = find(layer.parent)
     return [
       ...(parent ? [asCommand({ op: 'set_parent', layer: id, parent })] : []),
-      ...(links.length ? [asCommand({ op: 'set_layer', layer: id, motion_links: links })] : []),
-      ...(mask ? [asCommand({ op: 'set_mask', layer: id, mask: { ...layer.mask, layer: mask } })] : []),
-      ...(clips.length ? [asCommand({ op: 'set_layer', layer: id, clips })] : []),
+      ...joinCopy(layer, id, find),
       ...(layer.visible ? [] : [asCommand({ op: 'set_layer', layer: id, visible: false })]),
       ...(layer.locked ? [asCommand({ op: 'set_locked', layer: id, locked: true })] : []),
     ]
