@@ -136,6 +136,24 @@ test('layers become a board in one step', { timeout: 60000 }, async () => {
   assert.ok(!(await read()).artboards.some(board => board.id === id))
 })
 
+test('what isn’t drawn yet takes no room', { timeout: 60000 }, async () => {
+  const { revision } = await call('stage_document', { name: 'stage_read', args: {} })
+  const commands = [{ op: 'add_part', layer: (await layer('사각형 5')).id, list: 'shapes', kind: 'shape_group' }]
+  await call('stage_document', { name: 'stage_batch', args: { base_revision: revision, label: '비우기', commands } })
+  await step('비우기')
+  await row('사각형 5').click()
+  await row('사각형 4').click({ modifiers: ['Control'] })
+  await page.keyboard.press('Control+g')
+  await step('그룹으로 묶기')
+  // The middle of the empty layer is at a corner of the other one.
+  const middle = ({ props }) => [props['position.x'], props['position.y']].map(Math.round)
+  const group = (await read()).artboards.at(-1).layers.findLast(({ kind }) => kind.type === 'group')
+  assert.deepEqual(middle(group), middle(await layer('사각형 4')))
+  await page.keyboard.press('Control+z')
+  await page.keyboard.press('Control+z')
+  await step('사각형 그리기')
+})
+
 test('a text that is being written stays alone in its place while others edit', { timeout: 60000 }, async () => {
   const { x, y } = await boxOf(page.locator('.room canvas'))
   await page.keyboard.press('t')

@@ -12,6 +12,9 @@ import { view } from './view.svelte'
 
 export type Control = ControlEntry & { sample: Record<string, Value> }
 
+// What isn't is reported with its whole picture.
+export const isSeen = ({ area }: Control): boolean => area.length > 0
+
 const fillsPicture = ({ points }: Control) => {
   const { left, top, right, bottom } = bounds(points)
   return left <= 0 && top <= 0 && right >= view.paper.width && bottom >= view.paper.height

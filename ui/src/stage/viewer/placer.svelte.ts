@@ -23,18 +23,22 @@ import {
   type Point,
 } from '../../kit/picture/geometry'
 import { handlePoint, lineUp, snapStep } from '../../kit/picture/handles'
-import { controls, groupsOf, parentsOf } from './controls.svelte'
+import { controls, groupsOf, isSeen, parentsOf } from './controls.svelte'
 import { anchored, frameOf, grown, moved, resize, together, turned, type Frame } from '../../kit/picture/placing'
 import { placementOf, placingProps } from '../../film/edits/placing'
 import { fullOf, parentOf, valuesOf } from './values.svelte'
 import { view } from './view.svelte'
 
-// Groups draw nothing themselves, so their outline surrounds their layers.
+// Groups draw nothing themselves, so their outline surrounds their layers. If nothing is visible, as of a line before it
+// is drawn, only the anchor has a place.
 export function outlineOf(layer: Layer): Point[] | null {
   const own = controls.byId.get(layer.id)
-  if (own || layer.kind.type !== 'group') return own?.points ?? null
-  const points = controls.entries.filter(entry => groupsOf(entry.id).includes(layer.id)).flatMap(entry => entry.points)
-  return frameOf(points, fullOf(layer))?.corners ?? null
+  if (own && (own.plane || isSeen(own))) return own.points
+  const inner = layer.kind.type === 'group' ? controls.entries.filter(({ id }) => groupsOf(id).includes(layer.id)) : []
+  const seen = inner.filter(isSeen).flatMap(entry => entry.points)
+  if (seen.length) return frameOf(seen, fullOf(layer))?.corners ?? null
+  const { x, y } = placementOf(valuesOf(layer))
+  return own || inner.length ? [apply(parentOf(layer), [x, y])] : null
 }
 
 // Whether a press here drags a selected layer: on its visible area, even below other layers, or elsewhere in its box
@@ -204,6 +208,7 @@ class Placer {
     const [low, high] = axis === 'x' ? (['left', 'right'] as const) : (['top', 'bottom'] as const)
     const size = axis === 'x' ? view.paper.width : view.paper.height
     const others = controls.entries
+      .filter(isSeen)
       .filter(({ id }) => !selection.set.has(id) && ![...parentsOf(id)].some(parent => selection.set.has(parent)))
       .slice(0, 60)
       .map(entry => bounds(entry.points))
