@@ -113,6 +113,7 @@ int GtkPlatform::run(App& application, PageHost page_host) {
     };
     for (int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, on_signal, this);
     if (!is_render_process()) follow_session(host.quit);
+    follow_displays();
     follow_pages();
     watch_page_memory();
     host.start();

@@ -66,6 +66,7 @@ class GtkPlatform final : public Platform {
     void detach_preview_view(const std::string& session) override;
     stage::Result<std::string, std::string> capture_window(const std::string& label) override;
 
+    void follow_displays();
     PageWindow* find(const std::string& label) const;
     // Both places are in pixels of the window, as its widgets count them.
     void put_picture(const PageWindow& window, uint64_t channel, const Place& frame, const Place& clip);

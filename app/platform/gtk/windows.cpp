@@ -220,9 +220,10 @@ GtkWidget* new_menu_bar(const std::string& title) {
 
 // Larger text makes the page larger too. But the window must fit between the bars of a small desktop: one of
 // 1280 x 720 leaves 688 rows.
-void set_smallest_size(GtkWidget* window, int width, int height) {
+void set_smallest_size(const PageWindow& window) {
+    const int width = window.settings.min_width, height = window.settings.min_height;
     double wide = width * page_scale(), high = height * page_scale();
-    GListModel* displays = gdk_display_get_monitors(gtk_widget_get_display(window));
+    GListModel* displays = gdk_display_get_monitors(gtk_widget_get_display(window.shell));
     for (guint i = 0; i < g_list_model_get_n_items(displays); ++i) {
         auto* display = static_cast<GdkMonitor*>(g_list_model_get_item(displays, i));
         GdkRectangle area;
@@ -233,7 +234,21 @@ void set_smallest_size(GtkWidget* window, int width, int height) {
         high = std::min(high, area.height * room);
         g_object_unref(display);
     }
-    gtk_widget_set_size_request(window, std::max(width, int(wide)), std::max(height, int(high)));
+    gtk_widget_set_size_request(window.shell, std::max(width, int(wide)), std::max(height, int(high)));
+}
+
+void set_smallest_sizes() {
+    for (const auto& [label, window] : platform->windows)
+        if (window->window()) set_smallest_size(*window);
+}
+
+void on_displays(GListModel* displays, guint first, guint, guint added, gpointer) {
+    for (guint i = first; i < first + added; ++i) {
+        gpointer display = g_list_model_get_item(displays, i);
+        g_signal_connect(display, "notify", G_CALLBACK(set_smallest_sizes), nullptr);
+        g_object_unref(display);
+    }
+    set_smallest_sizes();
 }
 
 // The window's parts are realized after it, so this handler comes before the web view's own.
@@ -267,7 +282,7 @@ void build_window(PageWindow& made) {
     gtk_window_set_title(window, settings.title.c_str());
     gtk_window_set_default_size(window, settings.width, settings.height);
     g_signal_connect(window, "map", G_CALLBACK(on_map), &made);
-    set_smallest_size(made.shell, settings.min_width, settings.min_height);  // the window's bars included
+    set_smallest_size(made);  // the window's bars included
     add_quit_keys(made.shell);
     GtkWidget* content = made.overlay;
     if (settings.menu_bar) {
@@ -322,8 +337,17 @@ void bring_to_front(GtkWindow* window, std::string permission) {
 
 }  // namespace
 
-void GtkPlatform::open_window(const WindowSettings& settings) {
+// A window that is larger than its display can't be maximised, and its end can't be reached.
+void GtkPlatform::follow_displays() {
     platform = this;
+    g_signal_connect(gtk_settings_get_default(), "notify::gtk-xft-dpi", G_CALLBACK(set_smallest_sizes),
+                     nullptr);
+    GListModel* displays = gdk_display_get_monitors(gdk_display_get_default());
+    g_signal_connect(displays, "items-changed", G_CALLBACK(on_displays), nullptr);
+    on_displays(displays, 0, 0, g_list_model_get_n_items(displays), nullptr);
+}
+
+void GtkPlatform::open_window(const WindowSettings& settings) {
     if (find(settings.label)) return act_on_window(settings.label, WindowAction::Focus);
     auto& made = *(windows[settings.label] = std::make_unique<PageWindow>());
     made.settings = settings;
