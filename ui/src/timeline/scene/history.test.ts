@@ -42,8 +42,9 @@ const cut =
 const minute = 60_000
 const step = (history: History, edit: Edit, ai: boolean, time = 0): History =>
   stepped(history, { label: '', time, ai, scene: edit(shownIn(history)) })
+const lengthOf = ({ params }: Clip) => ({ short: 1, long: 5 })[params.media_id as string]
 const undoAi = (history: History): History => {
-  const without = withoutAi(history)
+  const without = withoutAi(history, lengthOf)
   return without ? stepped(history, { label: '', time: 0, ai: false, ...without }) : history
 }
 const told = ({ tracks }: Scene) =>
@@ -190,8 +191,24 @@ test('a module has the code of the shown step', () => {
   expect(modulesAt(moved(history, -3), 3)).toEqual([{ before: one, after: three }])
   const [back] = modulesAt(history, 0)
   expect([[three], [module('mine')], []].map(now => isStill(back!, now))).toEqual([true, false, false])
-  expect(withoutAi(history)!.modules).toEqual([{ before: three, after: one }])
+  expect(withoutAi(history, lengthOf)!.modules).toEqual([{ before: three, after: one }])
   // The user has changed the code between two changes by the agent.
   const mine = replace(replace(begun(first, 0), one, two), module('mine'), three)
-  expect(withoutAi(mine)!.modules).toEqual([{ before: three, after: module('mine') }])
+  expect(withoutAi(mine, lengthOf)!.modules).toEqual([{ before: three, after: module('mine') }])
+})
+
+test('what was trimmed while an agent showed a longer file ends with its own file again', () => {
+  const film = {
+    ...newClip('media', 'media', 'a', 0, 25),
+    params: { media_id: 'short' },
+    source_offset: 0,
+    source_span: 1,
+  }
+  const playing = (media_id: string, end_frame: number) => (scene: Scene) => ({
+    ...scene,
+    tracks: [{ ...scene.tracks[0]!, params: { media_id }, end_frame, source_span: end_frame / 25 }],
+  })
+  const first = begun({ ...blank(''), fps: 25, tracks: [film] }, 0)
+  const history = undoAi(step(step(first, playing('long', 25), true), playing('long', 100), false))
+  expect(shownIn(history).tracks).toEqual([film])
 })

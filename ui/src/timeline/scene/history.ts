@@ -1,5 +1,8 @@
 // The steps that can be undone. Each keeps a whole scene, which shares all unchanged parts with the others.
+import { mapClips } from './clips'
 import { settled } from './edits/length'
+import { withinFile } from './edits/media'
+import { hasSource, type LengthOf } from './edits/source'
 import { merged, same } from './merge'
 import type { TimelineModule } from './modules'
 import type { Clip, Scene } from './scene'
@@ -109,7 +112,10 @@ function pieces({ tracks }: Scene, base: Scene, next: Scene): Set<Clip> {
 
 // Undoes the last work of an AI, however many steps it took and whatever the user did in between: the user's own
 // changes are made again on the scene from before that work.
-export function withoutAi({ steps, at }: History): Pick<Step, 'scene' | 'modules' | 'undone'> | null {
+export function withoutAi(
+  { steps, at }: History,
+  lengthOf: LengthOf,
+): Pick<Step, 'scene' | 'modules' | 'undone'> | null {
   const past = steps.slice(0, at + 1)
   const undone = lastWork(past)
   if (!undone.length) return null
@@ -123,6 +129,12 @@ export function withoutAi({ steps, at }: History): Pick<Step, 'scene' | 'modules
     return merged({ mine, base, theirs })
   }, before)
 
+  // The user may have trimmed clips when these played longer files.
+  const files = new Map(past.at(-1)!.scene.tracks.map(clip => [clip.id, clip.params.media_id]))
+  const whole = mapClips(scene, clip => {
+    const length = hasSource(clip) && files.get(clip.id) !== clip.params.media_id && lengthOf(clip)
+    return length ? withinFile(clip, length, scene.fps) : clip
+  })
   const modules = joined(takenBack(undone))
-  return { scene: settled(before, scene), undone, ...(modules.length && { modules }) }
+  return { scene: settled(before, whole), undone, ...(modules.length && { modules }) }
 }

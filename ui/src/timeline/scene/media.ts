@@ -182,4 +182,4 @@ export const followDrops = () =>
     await bringIn(carried.spotAt(x, y, frames), paths)
   })
 // Returns the length of a clip's source in seconds.
-export const lengthOf = (clip: Clip): number | undefined => reel.mediaOf(clip)?.duration || undefined
+export const { lengthOf } = reel

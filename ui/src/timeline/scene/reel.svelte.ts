@@ -80,6 +80,8 @@ class Reel {
   known = $state.raw<ReadonlyMap<string, EditorMediaEntry>>(new Map())
   #modules = $derived(new Map(this.modules.map(module => [module.id, module])))
   mediaOf = (clip: Clip): EditorMediaEntry | undefined => this.known.get(clip.params.media_id as string)
+  // Returns the length of a clip's file in seconds, or undefined if it has none.
+  lengthOf = (clip: Clip): number | undefined => this.mediaOf(clip)?.duration || undefined
   moduleOf = (clip: Clip): TimelineModule | undefined => this.#modules.get(clip.module_id)
 
   saving = new Saving(async (scene, manual) => {
@@ -259,7 +261,7 @@ class Reel {
     const before = this.scene
     let scene: Scene
     try {
-      scene = musicReaches(before, settled(before, edit(before)), clip => this.mediaOf(clip)?.duration || undefined)
+      scene = musicReaches(before, settled(before, edit(before)), this.lengthOf)
     } catch (failure) {
       floating.complain(refusal(failure).message) // edits explain what prevents them
       return false
@@ -298,7 +300,7 @@ class Reel {
   undoAi() {
     if (this.looked || this.failure) return false
     this.preview(null)
-    const without = withoutAi(this.#history)
+    const without = withoutAi(this.#history, this.lengthOf)
     if (!without) return false
     this.#step({ label: 'AI 작업 되돌리기', ai: false, ...without })
     this.#putModules(without.modules)

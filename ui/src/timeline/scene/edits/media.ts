@@ -54,25 +54,24 @@ export const withFile = (clip: Clip, old: string, media_id: string): Clip => {
     ? { ...clip, params: Object.fromEntries(values.map(([key, value]) => [key, value === old ? media_id : value])) }
     : clip
 }
+// Ends a clip with its file. A part that lies behind the file begins anew.
+export function withinFile(clip: Clip, length: number, fps: number): Clip {
+  const { source_offset: offset = 0, start_frame: start, params } = clip
+  const source_offset = offset > length - 1 / fps ? 0 : offset
+  const [span, left] = [spanOf(clip, fps), length - source_offset]
+  if (span <= left) return source_offset === offset ? clip : { ...clip, source_offset }
+  const frames = Math.floor(playingTime(span, params as MediaParams, left) * fps + 1e-3)
+  return { ...withEnds(clip, start, start + Math.max(1, frames), fps), source_offset }
+}
 // Shows another file wherever one is used, also in values of modules. Cuts stay as they are, but a song that is shorter
-// ends earlier, or nobody would see the silence behind it, and a part behind its end begins anew. Clips that are called
-// after the file get its new name.
+// ends earlier, or nobody would see the silence behind it. Clips that are called after the file get its new name.
 type File = Pick<EditorMediaEntry, 'id' | 'name'>
 export const replaceFile =
-  (old: File, { id, name, duration = 0 }: File & { duration?: number }): Edit =>
+  (old: File, { id, name, duration }: File & { duration?: number }): Edit =>
   scene =>
     mapClips(scene, clip => {
       const next = withFile(clip, old.id, id)
       if (next === clip) return clip
       const named = clip.label === old.name ? { ...next, label: name } : next
-      if (!isSound(clip) || clip.link_id || !duration) return named
-      const { source_offset: from = 0 } = clip
-      const isBehind = from > duration - 1 / scene.fps
-      if (isBehind) named.source_offset = 0
-      const left = isBehind ? duration : duration - from
-      if (left >= spanOf(clip, scene.fps)) return named
-      const frames = Math.floor(
-        playingTime(spanOf(clip, scene.fps), clip.params as MediaParams, left) * scene.fps + 1e-3,
-      )
-      return withEnds(named, clip.start_frame, clip.start_frame + Math.max(1, frames), scene.fps)
+      return isSound(clip) && !clip.link_id && duration ? withinFile(named, duration, scene.fps) : named
     })
