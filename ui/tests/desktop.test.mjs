@@ -115,6 +115,13 @@ test('the pointer may pass over the menu while somebody types', { timeout: 30000
   await until('window.keys === 63')
 })
 
+test('the key for menus opens the menu of what has the focus', { timeout: 30000 }, async () => {
+  await run(`document.body.oncontextmenu = ({ target }) => (window.menu = target.localName)
+    document.querySelector('a').focus(); 1`)
+  await program.ask({ do: 'key', keys: 'Menu' })
+  await until(`window.menu === 'a'`)
+})
+
 test(
   'a page that gives no sign of life is ended, but not one that waits for its user',
   { timeout: 90000 },

@@ -242,13 +242,16 @@ gboolean on_context_menu(WebKitWebView*, WebKitContextMenu* menu, WebKitHitTestR
 }
 
 // The view asks a hidden text field what keys mean. F7 would hide that field's cursor, and GTK 4.8 ends the
-// program when such a cursor blinks.
-void keep_cursor(WebKitWebView* view) {
+// program when such a cursor blinks. The key for menus would open that field's own menu instead of the
+// page's.
+void tame_hidden_field(WebKitWebView* view) {
     const auto stop =
         +[](GtkTextView* field) { g_signal_stop_emission_by_name(field, "toggle-cursor-visible"); };
     for (GtkWidget* at = gtk_widget_get_first_child(GTK_WIDGET(view)); at;
          at = gtk_widget_get_next_sibling(at)) {
-        if (GTK_IS_TEXT_VIEW(at)) g_signal_connect(at, "toggle-cursor-visible", G_CALLBACK(stop), nullptr);
+        if (!GTK_IS_TEXT_VIEW(at)) continue;
+        g_signal_connect(at, "toggle-cursor-visible", G_CALLBACK(stop), nullptr);
+        gtk_widget_action_set_enabled(at, "menu.popup", false);
     }
 }
 
@@ -354,7 +357,7 @@ WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView
     g_signal_connect(view, "decide-policy", G_CALLBACK(on_decision), this);
     g_signal_connect(view, "permission-request", G_CALLBACK(on_permission), nullptr);
     g_signal_connect(view, "context-menu", G_CALLBACK(on_context_menu), nullptr);
-    keep_cursor(view);
+    tame_hidden_field(view);
     return view;
 }
 
