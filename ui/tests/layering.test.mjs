@@ -145,10 +145,17 @@ test('what isn’t drawn yet takes no room', { timeout: 60000 }, async () => {
   await row('사각형 4').click({ modifiers: ['Control'] })
   await page.keyboard.press('Control+g')
   await step('그룹으로 묶기')
-  // The middle of the empty layer is at a corner of the other one.
-  const middle = ({ props }) => [props['position.x'], props['position.y']].map(Math.round)
   const group = (await read()).artboards.at(-1).layers.findLast(({ kind }) => kind.type === 'group')
-  assert.deepEqual(middle(group), middle(await layer('사각형 4')))
+  const [seen, empty] = [await layer('사각형 4'), await layer('사각형 5')]
+  for (const [axis, side] of [
+    ['position.x', 'size.width'],
+    ['position.y', 'size.height'],
+  ]) {
+    const [middle, half] = [seen.props[axis], seen.props[side] / 2]
+    const edges = [middle - half, middle + half, empty.props[axis]]
+    const wanted = (Math.min(...edges) + Math.max(...edges)) / 2
+    assert.ok(Math.abs(group.props[axis] - wanted) <= 1, `${group.props[axis]} is not ${wanted}`)
+  }
   await page.keyboard.press('Control+z')
   await page.keyboard.press('Control+z')
   await step('사각형 그리기')
