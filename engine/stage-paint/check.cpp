@@ -12,7 +12,6 @@ namespace {
 using Checked = Result<void, PaintError>;
 
 constexpr int max_open_groups = 64;
-constexpr float max_sigma = 256;
 constexpr int max_coord = 16384;
 
 auto bad_input(std::string reason) {
@@ -143,7 +142,7 @@ class Checker {
         return open(is_path_finite(push.path) && is_finite(push.transform));
     }
     Checked operator()(const PushBlur& push) {
-        if (push.sigma > max_sigma && std::isfinite(push.sigma))
+        if (push.sigma > max_blur_sigma && std::isfinite(push.sigma))
             return unsupported("표준편차 256px 초과 흐림");
         return open(std::isfinite(push.sigma) && push.sigma > 0);
     }

@@ -144,8 +144,9 @@ struct PushClip {
     bool inverse = false;  // clip to everything outside the path
 };
 struct PushBlur {
-    float sigma = 0;
-};  // standard deviation in target pixels
+    float sigma = 0;  // standard deviation in target pixels
+};
+constexpr float max_blur_sigma = 256;
 struct Pop {};
 
 using DrawItem = std::variant<FillItem, StrokeItem, GlyphRun, std::shared_ptr<const ShapeItem>, PushOpacity,

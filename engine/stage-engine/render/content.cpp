@@ -37,6 +37,14 @@ bool has_same_scale(const Affine& a, const Affine& b) {
     return a.a == b.a && a.b == b.b && a.c == b.c && a.d == b.d;
 }
 
+// The smallest texels with which the painter can still draw all blurs.
+double least_texel(const DrawList& items) {
+    float sigma = 0;
+    for (const DrawItem& item : items)
+        if (const auto* blur = std::get_if<PushBlur>(&item)) sigma = std::max(sigma, blur->sigma);
+    return std::min(sigma / max_blur_sigma, 1.f);
+}
+
 // Draws the layer's own content, without masks and effects. `region` is the part that is needed. If that
 // doesn't fit into a texture, it is drawn smaller. Enlarged vectors are drawn larger.
 Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const SceneLayer& layer,
@@ -47,14 +55,14 @@ Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const Scen
     const PixelRect needed = region ? irect_intersection(content, *region) : content;
     const double fine = fineness_of(layer);
     const uint32_t larger = texel_for(in_texels(needed, {1 / fine, 1 / fine}));
-    const double side = larger / fine;
-    const Point texel{side, side};
     const auto paint = [&](const auto& c, const DrawList& items) -> Drawn {
+        const double side = std::max(larger / fine, least_texel(items));
         if (side == 1) {
             DrawnLayer drawn = TRY(paint_vectors(renderer, c.width, c.height, items, region));
             drawn.region = region;
             return drawn;
         }
+        const Point texel{side, side};
         const PixelRect all = in_texels(content, texel);
         DrawnLayer drawn = TRY(paint_vectors(
             renderer, all.width, all.height,
@@ -75,13 +83,14 @@ Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const Scen
                     plain ? Point{double(c.width) / all.width, double(c.height) / all.height} : Point{1, 1}};
         },
         [&](const GroupContent& c) -> Drawn {
+            const Point texel{double(larger), double(larger)};
             const LayerCanvas canvas{.area = in_texels(needed, texel), .depth = depth + 1};
             if (region && canvas.area.empty()) return DrawnLayer{.region = region};
             std::vector<SceneLayer> layers = c.layers;
-            if (side > 1) layers = TRY(scale_layers(std::move(layers), 1 / side));
+            if (larger > 1) layers = TRY(scale_layers(std::move(layers), 1.0 / larger));
             const Picture drawn =
                 TRY(render_layer_group(renderer, canvas, std::move(layers), inner_cache(slot)));
-            return DrawnLayer{drawn, canvas.area.x, canvas.area.y, false, region, texel, side > 1};
+            return DrawnLayer{drawn, canvas.area.x, canvas.area.y, false, region, texel, larger > 1};
         },
         [&](const CompositionContent& c) -> Drawn {
             return paint(c, TRY(evaluate_vector_content(renderer, *c.composition, depth)));

@@ -180,6 +180,18 @@ TEST(Frame, ShowsEnlargedShapesWithSharpEdges) {
                  {"scale.x", 20.0},   {"scale.y", 20.0},    {"fill.color", red}};
     const std::string seen = colors(document({dot}));
     EXPECT_TRUE(alike(seen, "404040 ff0000")) << seen;
+
+    // The painter draws neither pictures of any size nor blurs of any width.
+    DocLayer wide = test_layer("wide", layer_kind::Shape{ShapeKind::Rect});
+    wide.props = {{"size.width", 2000.0}, {"size.height", 100.0}, {"position.x", -50.0},
+                  {"scale.x", 60.0},      {"scale.y", 60.0},      {"fill.color", red}};
+    EXPECT_EQ(colors(document({wide})), "ff0000 ff0000");
+    wide.parts[PartList::Shapes] = {
+        test_part("shape", "shape", {},
+                  {test_part("rect", "shape_rect", {{"width", 500.0}, {"height", 500.0}}),
+                   test_part("fill", "shape_fill", {{"color", red}},
+                             {test_part("soft", "shape_feather", {{"sigma", 20.0}})})})};
+    EXPECT_EQ(colors(document({wide})), "ff0000 ff0000");
 }
 
 // For example a news ticker or the credits of a film.

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "curve/measure.h"
+#include "stage-core/limits.h"
 #include "stage-engine/render/layers.h"
 #include "stage-engine/scene/effects/effect_nodes.h"
 #include "stage-engine/scene/space/plane.h"
@@ -98,8 +99,10 @@ uint32_t fineness_of(const SceneLayer& layer) {
         !std::holds_alternative<CompositionContent>(layer.content->kind))
         return 1;
     constexpr double blurred = 1.4;  // smaller enlargements can hardly be seen
+    const FrameSize size = measure_layer_node(*layer.content);
+    const uint32_t most = std::min(64u, max_drawing_side / std::max({size.width, size.height, 1u}));
     uint32_t texels = 1;
-    for (const double scale = largest_scale(layer.transform); texels < 64 && scale > blurred * texels;)
+    for (const double scale = largest_scale(layer.transform); 2 * texels <= most && scale > blurred * texels;)
         texels *= 2;
     return texels;
 }
