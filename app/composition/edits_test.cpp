@@ -144,6 +144,8 @@ TEST(ClipEdits, AModuleTakesThePlaceOfItsSlot) {
     const JsonValue dragged = edit(R"({"track_id":"wf-slot-1","transform":{"x":-54}})");
     EXPECT_EQ(json_text(json_at(with_seen_bounds(open.composition, dragged), {"gizmo_bounds"})),
               R"({"hPct":20.0,"wPct":40.0,"xPct":25.0,"yPct":60.0})");
+    const JsonValue still = json(R"({"gizmo_bounds":{"xPct":1.2345},"transform":{"opacity":0.5}})");
+    EXPECT_EQ(with_seen_bounds(open.composition, still), still);
 
     const JsonValue other =
         edit(R"({"module_id":"button","gizmo_bounds":{"wPct":50},"transform":{"y":7,"rotation":9}})");
@@ -182,7 +184,7 @@ TEST(Screens, ANewOneFollowsTheLast) {
               "화면의 구간이 올바르지 않아요 (540~100)");
     ASSERT_TRUE(delete_screen(open, "screen-7"));
     EXPECT_THAT(ids(open), ElementsAre("near", "early", "up"));
-    EXPECT_EQ(delete_screen(open, "screen-9").error(), "화면 'screen-9' 를 찾지 못했어요");
+    EXPECT_TRUE(delete_screen(open, "screen-9"));
     EXPECT_EQ(list_at(open.composition, {"screens"}).size(), 2u);
     ASSERT_TRUE(delete_screen(open, "screen-8"));
     EXPECT_EQ(delete_screen(open, "x").error(), "최소 1개의 화면 Artboard는 유지해야 합니다");

@@ -128,13 +128,10 @@ EditAnswer update_screen(EditorScene& scene, const std::string& id, const JsonVa
 EditAnswer delete_screen(EditorScene& scene, const std::string& id) {
     Array& screens = made_member<Array>(scene.composition, "screens");
     if (screens.size() < 2) return fail("최소 1개의 화면 Artboard는 유지해야 합니다");
-    const auto removed =
-        std::erase_if(screens, [&](const JsonValue& each) { return belongs_to(each, "id", id); });
-    // Clips of a screen that is gone already go too.
-    const auto clips =
-        std::erase_if(made_member<Array>(scene.composition, "tracks"),
-                      [&](const JsonValue& clip) { return belongs_to(clip, "screen_id", id); });
-    if (!removed && !clips) return fail(fill("화면 '{}' 를 찾지 못했어요", id));
+    // A screen that is gone already is no error, and its clips go too.
+    std::erase_if(screens, [&](const JsonValue& each) { return belongs_to(each, "id", id); });
+    std::erase_if(made_member<Array>(scene.composition, "tracks"),
+                  [&](const JsonValue& clip) { return belongs_to(clip, "screen_id", id); });
     return Object{{"ok", true}, {"deleted_screen_id", id}};
 }
 

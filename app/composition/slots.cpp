@@ -1,5 +1,6 @@
 #include "composition/slots.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/json/member.h"
@@ -80,12 +81,18 @@ void add_missing(JsonValue& args, std::string_view name, const Object& members) 
 }  // namespace
 
 JsonValue with_seen_bounds(const JsonValue& composition, JsonValue clip) {
-    if (!json_at<Object>(clip, {"gizmo_bounds"})) return clip;
+    const JsonValue& own = json_at(clip, {"gizmo_bounds"});
+    if (!own.get<Object>()) return clip;
     const Size picture = picture_size(composition);
     const bool is_slot = text_at(clip, {"module_id"}) == slot_module;
-    Object bounds = write_bounds(is_slot ? bounds_of_slot(clip, picture) : bounds_of_module(clip, picture));
-    for (auto& [name, value] : bounds) value = std::round(*value.number() * 100) / 100;
-    made_member<Object>(clip, "gizmo_bounds") = std::move(bounds);
+    Object seen = write_bounds(is_slot ? bounds_of_slot(clip, picture) : bounds_of_module(clip, picture));
+    const Object known = write_bounds(read_bounds(own));
+    const bool moved = !std::ranges::equal(seen, known, [](const auto& a, const auto& b) {
+        return std::abs(*a.second.number() - *b.second.number()) < 0.01;
+    });
+    if (!moved) return clip;
+    for (auto& [name, value] : seen) value = std::round(*value.number() * 100) / 100;
+    made_member<Object>(clip, "gizmo_bounds") = std::move(seen);
     return clip;
 }
 
