@@ -43,11 +43,15 @@ function cutTo(clip: Clip, from: number, to: number, fps: number): Clip {
 export const endedAt = (clip: Clip, end: number, fps: number): Clip | null =>
   clip.end_frame <= end ? clip : clip.start_frame < end ? cutTo(clip, clip.start_frame, end, fps) : null
 
-// Only a film and its own sound must stay in time. Other linked clips go their own ways.
+// A film must stay in time with its sound, also if that was recorded apart. Other linked clips go their own ways.
 function apart(clips: readonly Clip[]): Clip[][] {
+  const films = clips.filter(({ kind, source_span }) => kind === 'media' && source_span !== undefined)
   const parts = new Map<unknown, Clip[]>()
   for (const clip of clips) {
-    const own = clip.params.media_id ?? clip.id
+    const { media_id: file = clip.id } = clip.params
+    const isRecorded = isSound(clip) && (clip.sound?.role ?? 'voice') === 'voice'
+    const film = isRecorded && !films.some(({ params }) => params.media_id === file) ? films[0] : undefined
+    const own = film?.params.media_id ?? file
     parts.set(own, [...(parts.get(own) ?? []), clip])
   }
   return [...parts.values()]
