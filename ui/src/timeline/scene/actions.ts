@@ -23,10 +23,11 @@ import { keying } from './keying.svelte'
 import { calledBy } from './called'
 import { inTurn, isSound, leadOf, linkedWith, together } from './clips'
 import { isFilm, lanesOf } from './lanes'
+import { looseWith } from './locks'
 import { bringIn, lengthOf } from './media'
 import { here, playhead } from './playhead.svelte'
 import { reel } from './reel.svelte'
-import type { Clip } from './scene'
+import type { Clip, Edit } from './scene'
 import { selection } from './selection.svelte'
 import { sound } from './sound.svelte'
 import { seen } from './span.svelte'
@@ -65,11 +66,16 @@ const leaves = (edge: 'start' | 'end') => () => {
   return !!clip && (edge === 'start' ? playhead.frame < clip.end_frame : playhead.frame > clip.start_frame)
 }
 const trimHere = (edge: 'start' | 'end') => {
-  const under = together(selection.clips).map(leadOf).filter(isUnder)
-  const clips = under.length > 1 ? under : [selection.clip!]
   const by = (clip: Clip) => (edge === 'start' ? playhead.frame - clip.start_frame : here() - clip.end_frame)
-  const edits = clips.map(clip => trim(clip.id, { edge, by: by(clip) }, lengthOf))
-  reel.change('클립 다듬기', selection.meant(inTurn(edits)))
+  const edit: Edit = scene => {
+    const chosen = selection.clip!
+    const under = together(looseWith(scene, selection.ids))
+      .map(clips => clips.find(({ id }) => id === chosen.id) ?? leadOf(clips))
+      .filter(isUnder)
+    const clips = under.length ? under : [chosen]
+    return inTurn(clips.map(clip => trim(clip.id, { edge, by: by(clip) }, lengthOf)))(scene)
+  }
+  reel.change('클립 다듬기', selection.meant(edit))
 }
 const save = () =>
   reel.saving.now(true).then(

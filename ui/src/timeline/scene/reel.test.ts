@@ -74,13 +74,16 @@ test('a film is placed and cropped without its blurred background', () => {
   }
 })
 
-test('all selected clips at the playhead are trimmed there', () => {
-  const clips = [10, 0, 70].map((start, at) => ({ ...newClip('ui-component', 'words', `${at}`, start, 90), layer: at }))
+test('all selected clips at the playhead are trimmed there, except locked ones', () => {
+  const clips = [10, 0, 70, 5].map((start, at) => ({
+    ...newClip('ui-component', 'words', `${at}`, start, 90),
+    ...{ layer: at, locked: start === 5 },
+  }))
   reel.change('놓기', scene => ({ ...scene, tracks: clips }))
   selection.all(clips.map(({ id }) => id))
   playhead.seek(40)
   actions.trim_start.run()
-  expect(reel.scene.tracks.map(({ start_frame }) => start_frame)).toEqual([40, 40, 70])
+  expect(reel.scene.tracks.map(({ start_frame }) => start_frame)).toEqual([40, 40, 70, 5])
 })
 
 test('on the last frame of a clip, drags snap to its end', () => {
