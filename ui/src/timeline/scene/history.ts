@@ -129,10 +129,10 @@ export function withoutAi(
     return merged({ mine, base, theirs })
   }, before)
 
-  // The user may have trimmed clips when these played longer files.
-  const files = new Map(past.at(-1)!.scene.tracks.map(clip => [clip.id, clip.params.media_id]))
+  // The user may have trimmed clips when they played a longer file, or another part of it.
+  const known = new Set([...before.tracks, ...past.at(-1)!.scene.tracks])
   const whole = mapClips(scene, clip => {
-    const length = hasSource(clip) && files.get(clip.id) !== clip.params.media_id && lengthOf(clip)
+    const length = !known.has(clip) && hasSource(clip) && lengthOf(clip)
     return length ? withinFile(clip, length, scene.fps) : clip
   })
   const modules = joined(takenBack(undone))
