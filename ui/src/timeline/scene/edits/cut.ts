@@ -5,7 +5,7 @@ import { isFilm, laneKey } from '../lanes'
 import { heldIn, lockFault, looseWith } from '../locks'
 import type { Clip, Edit, Scene } from '../scene'
 import { cutKeys } from './keys'
-import { closeUp, nextStart, openUp, timeOf } from './ripple'
+import { closeUp, lostBehind, nextStart, openUp, timeOf } from './ripple'
 import { lastsIn, resizeSection } from './resize'
 import { sectionOf } from './sections'
 import { shifted } from './shift'
@@ -165,11 +165,11 @@ export const trim =
           ? openUp(scene, time, start, -by)
           : closeUp(scene, time, [[start, start + by]], { own: own(-by), onto: [start, end - by] }),
       )
-    const cut = Math.min(end, nextStart(scene, time, clip))
+    const next = nextStart(scene, time, clip)
     return trimmed(
       by > 0
-        ? openUp(scene, time, cut, by, own(0))
-        : closeUp(scene, time, [[cut + by, cut]], { own: own(0), onto: [start, end + by] }),
+        ? openUp(scene, time, Math.min(end, next), by, own(0))
+        : closeUp(scene, time, [lostBehind(clip, end + by, next)], { own: own(0), onto: [start, end + by] }),
     )
   }
 

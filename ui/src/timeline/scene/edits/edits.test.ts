@@ -928,6 +928,12 @@ test.each<[string, Scene, Edit, string]>([
     move(['b'], { by: 60 }),
     'C1 said 60-100 · V1 a 0-60, b 120-180 · A1 voice 62-120',
   ],
+  [
+    'what already begins over a clip still begins after it, however short that gets',
+    scene(film('a', 0, 60, { layer: 2 }), film('b', 50, 150)),
+    trim('a', { edge: 'end', by: -57, ripple: true }, ten),
+    'V2 a 0-3 · V1 b 2-102',
+  ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)
 })

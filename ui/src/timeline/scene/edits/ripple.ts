@@ -33,6 +33,13 @@ export function nextStart(scene: Scene, time: Time, { start_frame: start, end_fr
   return Math.min(Infinity, ...starts)
 }
 
+// Returns the time that closes behind a clip when it ends earlier. What already began before its end still begins over it, but
+// not before its middle.
+export const lostBehind = ({ start_frame: start, end_frame: last }: Clip, end: number, next: number): Stretch => {
+  const cut = Math.min(next, last)
+  return [Math.max(cut + end - last, Math.floor((start + end) / 2) + 1), cut]
+}
+
 const byStart = (a: Clip, b: Clip) => a.start_frame - b.start_frame
 
 type Ways = Map<string, number> // how far clips move, by their ids

@@ -7,7 +7,7 @@ import type { Stretch } from '../stretches'
 import type { Clip, Edit, MediaParams, Scene } from '../scene'
 import { split } from './cut'
 import { stretched } from './keys'
-import { CantFollow, closeUp, nextStart, openUp, timeOf, type Closing, type Time } from './ripple'
+import { CantFollow, closeUp, lostBehind, nextStart, openUp, timeOf, type Closing, type Time } from './ripple'
 import { shifted } from './shift'
 import { gone, hasSource, rampFor, spanOf } from './source'
 
@@ -163,7 +163,7 @@ export const setSpeed =
           by > 0
             ? openUp(scene, time, cut, by, known)
             : isTouched && end < lead.end_frame
-              ? pulled(scene, time, [cut + end - lead.end_frame, cut], {
+              ? pulled(scene, time, lostBehind(lead, end, behind), {
                   own: known,
                   onto: [lead.start_frame, end],
                   faster: true,
