@@ -934,6 +934,16 @@ test.each<[string, Scene, Edit, string]>([
     trim('a', { edge: 'end', by: -57, ripple: true }, ten),
     'V2 a 0-3 · V1 b 2-102',
   ],
+  [
+    'an effect stays on its picture, also if a song has reached it',
+    scene(
+      ...[0, 100, 200].map(at => film(`${at}`, at, at + 100)),
+      sound('song', 0, 120, { sound: { role: 'bgm' } }),
+      sound('pop', 210, 220, { sound: { role: 'sfx' }, params: { media_id: 'pop' } }),
+    ),
+    remove(['100'], { ripple: true }),
+    'V1 0 0-100, 200 100-200 · A1 song 0-120 · A2 pop 110-120',
+  ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)
 })

@@ -67,7 +67,8 @@ function between(clips: readonly Clip[], isGone: (clip: Clip) => boolean): Clip[
 }
 const breath = 0.5 // seconds: the longest pause that a voice keeps from the one that it waits for
 
-// Two voices never speak at once: what follows a longer one in its lane waits until that has ended.
+// Two voices never speak at once: what follows a longer one in its lane waits until that has ended. Effects belong to their
+// moment and wait for nothing.
 function inTurn(
   sounds: readonly Clip[],
   fps: number,
@@ -79,7 +80,7 @@ function inTurn(
   const late = new Set<Clip>()
   for (const clip of sounds) {
     const [before, is] = [last.get(laneOf(clip)), now(clip)]
-    if (!is) continue
+    if (!is || clip.sound?.role === 'sfx') continue
     if (before) {
       const pause = clip.start_frame - before.end_frame
       const isTogether = pause < 0 && before.start_frame < clip.end_frame
