@@ -944,6 +944,15 @@ test.each<[string, Scene, Edit, string]>([
     remove(['100'], { ripple: true }),
     'V1 0 0-100, 200 100-200 · A1 song 0-120 · A2 pop 110-120',
   ],
+  [
+    'a long card takes its titles along, also if one came in over the card before it',
+    scene(
+      ...[title('a', 0, 10), title('b', 10, 100), title('c', 100, 120)],
+      ...[title('early', 5, 45, { layer: 3 }), title('late', 60, 95, { layer: 3 })],
+    ),
+    reorder(['a'], 1),
+    'V2 early 5-45, late 50-85 · V1 b 0-90, a 90-100, c 100-120',
+  ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)
 })

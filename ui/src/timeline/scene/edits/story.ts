@@ -38,7 +38,9 @@ function withoutGround(cards: readonly Clip[]): readonly Clip[] {
   const end = Math.max(...cards.map(({ end_frame }) => end_frame))
   const length = ({ start_frame, end_frame }: Clip) => end_frame - start_frame
   const isGround = (ground: Clip) => {
-    const above = cards.filter(card => card.layer > ground.layer && length(card) < 0.9 * length(ground)).map(partOf)
+    const isWithin = (card: Clip) => card.start_frame >= ground.start_frame && card.end_frame <= ground.end_frame
+    const isOver = (card: Clip) => card.layer > ground.layer && isWithin(card) && length(card) < 0.9 * length(ground)
+    const above = cards.filter(isOver).map(partOf)
     const left = closing(joined(above.map(stretchOf)))
     const rest = left(ground.end_frame) - left(ground.start_frame)
     const follow = Math.min(...above.map(({ end }) => end)) <= Math.max(...above.map(({ start }) => start))
