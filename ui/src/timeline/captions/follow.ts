@@ -1,7 +1,7 @@
 // Keeps captions on their words when the speech is sped up, trimmed, slipped, cut or moved. A caption goes if its words are
 // no longer heard or seen, and is divided if its speech was.
 import { sourceTime } from '../../frames/player/source'
-import { isMedia, isSpoken, newId } from '../scene/clips'
+import { isMedia, isSpoken, newId, sayers } from '../scene/clips'
 import { shifted } from '../scene/edits/shift'
 import { heldIn } from '../scene/locks'
 import type { Clip, Scene } from '../scene/scene'
@@ -81,7 +81,8 @@ function divided(words: readonly Heard[], fps: number): Heard[][] {
   return parts
 }
 
-function follow(was: Clip, is: Clip, pieces: Pieces): readonly Clip[] {
+function follow(was: Clip, is: Clip, all: Pieces): readonly Clip[] {
+  const pieces = { ...all, before: [...sayers(all.before, was), ...all.before] }
   const { fps, now } = pieces
   const below = clipAt(pieces, was.start_frame)
   const { clip: speech } = (below && now.get(below.id)) ?? {}

@@ -9,6 +9,16 @@ export const isCaption = ({ module_id }: Clip) => module_id === captionModule
 // Captions that were made from speech show each word when it is heard, so they never follow other captions.
 export const isSpoken = (clip: Clip) => isCaption(clip) && !!clip.params.speech
 
+// Returns those clips that may say a caption which was made from speech, the likeliest first: sounds before pictures, what
+// is heard before what is muted, and then what lasts longest below it.
+export function sayers(clips: readonly Clip[], caption: Clip): Clip[] {
+  const { start_frame: start, end_frame: end, params } = caption
+  const below = (clip: Clip) => Math.min(end, clip.end_frame) - Math.max(start, clip.start_frame)
+  const order = (a: Clip, b: Clip) =>
+    Number(isSound(b)) - Number(isSound(a)) || Number(a.muted) - Number(b.muted) || below(b) - below(a)
+  return clips.filter(clip => clip.params.media_id === params.speech && below(clip) > 0).sort(order)
+}
+
 export type LaneKind = 'caption' | 'picture' | 'sound'
 export const laneKind = (clip: Clip): LaneKind => (isSound(clip) ? 'sound' : isCaption(clip) ? 'caption' : 'picture')
 // Clips with the same key are in the same lane.

@@ -953,6 +953,15 @@ test.each<[string, Scene, Edit, string]>([
     reorder(['a'], 1),
     'V2 early 5-45, late 50-85 · V1 b 0-90, a 90-100, c 100-120',
   ],
+  [
+    'a caption goes with the piece of its speech that most of it is over',
+    scene(sound('one', 0, 100), sound('two', 90, 200, { layer: 1 }), {
+      ...caption('said', 95, 150),
+      params: { speech: 'm' },
+    }),
+    move(['two'], { by: 50 }),
+    'C1 said 145-200 · A1 one 0-100 · A2 two 140-250',
+  ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)
 })

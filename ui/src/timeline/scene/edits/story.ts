@@ -2,7 +2,7 @@
 // sounds, effects and cameras.
 import { isLogo } from '../../../brand/logo'
 import { joined, type Stretch } from '../stretches'
-import { isCaption, isMedia, isSound, laneKey, laneKind, together } from '../clips'
+import { isCaption, isMedia, isSound, laneKey, laneKind, sayers, together } from '../clips'
 import { isFilm } from '../lanes'
 import type { Clip, Scene } from '../scene'
 import { closing, isSong } from './closing'
@@ -163,16 +163,10 @@ export function speakers(scene: Scene): (caption: Clip) => Clip | undefined {
   for (const clip of scene.tracks.filter(isMedia))
     for (let at = part(clip.start_frame); at <= part(clip.end_frame); at++)
       parts.set(at, [...(parts.get(at) ?? []), clip])
-  return ({ start_frame: start, end_frame: end, params: { speech } }) => {
+  return caption => {
+    const { start_frame: start, end_frame: end } = caption
     const near = parts.get(part(start)) ?? []
-    // Also if it is muted now, lies under most of the film like music, or begins a little later.
-    if (speech) {
-      const said = near.filter(
-        clip => clip.params.media_id === speech && clip.start_frame < end && start < clip.end_frame,
-      )
-      const heard = said.some(isSound) ? said.filter(isSound) : said
-      return heard.find(clip => clip.start_frame <= start) ?? heard[0]
-    }
+    if (caption.params.speech) return sayers(near, caption)[0] // also if it lies under most of the film like music
     const under = near.filter(clip => clip.start_frame <= start && start < clip.end_frame)
     const sounds = under.filter(maySpeak)
     const covers = (clip: Clip) => 2 * (clip.end_frame - start) >= end - start
