@@ -1,6 +1,7 @@
 // What stood together before an edit still does: titles, captions, sounds and effects with their pictures, and captions with
 // what is said. This knows nothing of how time is opened and closed.
 import type { Clip, Scene } from '../scene'
+import { joined, type Stretch } from '../stretches'
 import { lane, lanesIn, told, type Done } from './done'
 
 const length = ({ start_frame, end_frame }: Clip) => end_frame - start_frame
@@ -19,11 +20,14 @@ function cardsOf({ tracks }: Scene): Clip[] {
   const all = tracks.filter(isCard)
   const end = Math.max(...all.map(({ end_frame }) => end_frame))
   const above = (clip: Clip) => all.filter(card => card.layer > clip.layer && isWithin(card, clip))
+  const covered = (cards: readonly Clip[]) =>
+    joined(cards.map(({ start_frame, end_frame }): Stretch => [start_frame, end_frame])).reduce(
+      (sum, [from, to]) => sum + to - from,
+      0,
+    )
   // A background that lies under several cards carries nothing.
   const isGround = (clip: Clip) =>
-    clip.kind !== 'media' &&
-    2 * length(clip) > end &&
-    2 * above(clip).reduce((sum, card) => sum + length(card), 0) > length(clip)
+    clip.kind !== 'media' && 2 * length(clip) > end && 2 * covered(above(clip)) > length(clip)
   return all.every(isGround) ? all : all.filter(clip => !isGround(clip))
 }
 // Returns the clips that carry the film: the lowest lane with films or pictures, or else with cards, and whatever is seen
@@ -84,13 +88,11 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
     heardUnder(clip).some(one => lanes.has(lane(one))) ||
     (!!clip.link_id &&
       (links.has(clip.link_id) || tracks.some(one => one.link_id === clip.link_id && !isWithin(one, picture))))
-  // A voice waits until the one before it in its lane has ended, with a pause of up to half a second.
+  // A voice waits until the one before it has ended, with a pause of up to half a second.
   const waits = ({ id }: Clip) => {
     const is = now.get(id)
     const isShort = (pause: number) => pause >= 0 && pause <= Math.round(after.fps / 2)
-    return (
-      !!is && isSound(is) && after.tracks.some(one => lane(one) === lane(is) && isShort(is.start_frame - one.end_frame))
-    )
+    return !!is && isSound(is) && after.tracks.some(one => isSound(one) && isShort(is.start_frame - one.end_frame))
   }
   const place = (clip: Clip) => (now.has(clip.id) ? `is at ${now.get(clip.id)!.start_frame} now` : 'has gone')
   const isSaid = (clip: Clip) => !!clip.params.speech || heardUnder(clip).length > 0
