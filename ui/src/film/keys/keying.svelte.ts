@@ -40,10 +40,9 @@ class Keying {
 
   readonly list = $derived(
     this.#refs.length && this.#choice === selection.choice
-      ? chosen(this.#refs, ownerOf).map(one => ({
-          ...one,
-          speed: clockOf(layerOf(one.owner)!, one.owner, one.prop)?.speed ?? 1,
-        }))
+      ? chosen(this.#refs, ownerOf)
+          .filter(({ owner }) => selection.set.has(layerOf(owner)!.id)) // and can be seen
+          .map(one => ({ ...one, speed: clockOf(layerOf(one.owner)!, one.owner, one.prop)?.speed ?? 1 }))
       : [],
   )
   readonly refs = $derived(
