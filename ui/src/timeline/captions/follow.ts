@@ -1,7 +1,7 @@
 // Keeps captions on their words when the speech is sped up, trimmed, slipped, cut or moved. A caption goes if its words are
 // no longer heard or seen, and is divided if its speech was.
 import { sourceTime } from '../../frames/player/source'
-import { isMedia, isSpoken, newId, sayers } from '../scene/clips'
+import { isMedia, isSpoken, nearby, newId, sayers } from '../scene/clips'
 import { shifted } from '../scene/edits/shift'
 import { heldIn } from '../scene/locks'
 import type { Clip, Scene } from '../scene/scene'
@@ -21,11 +21,14 @@ interface Piece {
 }
 // The clips that play a file, sounds first.
 interface Pieces {
-  before: readonly Clip[]
+  before: ReturnType<typeof nearby>
   after: readonly Piece[]
   now: ReadonlyMap<string, Piece>
   known: ReadonlySet<string>
   fps: number
+}
+interface Said extends Pieces {
+  said: readonly Clip[] // what may say the caption
 }
 function pieceOf(clip: Clip, fps: number): Piece {
   const ends = [0, (clip.end_frame - clip.start_frame) / fps].map(time => sourceTime(clip, time, 0))
@@ -33,9 +36,11 @@ function pieceOf(clip: Clip, fps: number): Piece {
 }
 
 // Finds the clip that a frame of the old scene was in, and the clip that plays the same moment now.
-const clipAt = ({ before }: Pieces, frame: number) =>
-  before.find(clip => clip.start_frame <= frame && frame < clip.end_frame)
-function found(frame: number, pieces: Pieces): { was: Clip; is?: Clip } | null {
+function clipAt({ before, said }: Said, frame: number) {
+  const isThere = (clip: Clip) => clip.start_frame <= frame && frame < clip.end_frame
+  return said.find(isThere) ?? before({ start_frame: frame, end_frame: frame }).find(isThere)
+}
+function found(frame: number, pieces: Said): { was: Clip; is?: Clip } | null {
   const { after, now, known, fps } = pieces
   const was = clipAt(pieces, frame)
   if (!was) return null
@@ -50,7 +55,7 @@ interface Heard extends Spoken {
   by: Clip | undefined
 }
 // Returns the words of a caption where they are heard now, or null if nobody can tell.
-function heardIn(caption: Clip, pieces: Pieces): Heard[] | null {
+function heardIn(caption: Clip, pieces: Said): Heard[] | null {
   const { fps } = pieces
   const words = spokenIn(caption, fps)
   const places = words.map(({ from, to }) => found((from + to) / 2, pieces))
@@ -82,7 +87,7 @@ function divided(words: readonly Heard[], fps: number): Heard[][] {
 }
 
 function follow(was: Clip, is: Clip, all: Pieces): readonly Clip[] {
-  const pieces = { ...all, before: [...sayers(all.before, was), ...all.before] }
+  const pieces = { ...all, said: sayers(all.before(was), was) }
   const { fps, now } = pieces
   const below = clipAt(pieces, was.start_frame)
   const { clip: speech } = (below && now.get(below.id)) ?? {}
@@ -127,7 +132,7 @@ export function captionsFollow(before: Scene, after: Scene): Scene {
     const isStill = was.length === is.length && was.every((clip, at) => clip === is[at])
     const pieces = isStill ? [] : is.map(clip => pieceOf(clip, fps))
     const now = new Map(pieces.map(piece => [piece.clip.id, piece]))
-    told.set(speech, isStill ? null : { before: was, after: pieces, now, known: new Set(old.keys()), fps })
+    told.set(speech, isStill ? null : { before: nearby(was), after: pieces, now, known: new Set(old.keys()), fps })
     return told.get(speech)!
   }
   const next = new Map<Clip, readonly Clip[]>()

@@ -9,6 +9,17 @@ export const isCaption = ({ module_id }: Clip) => module_id === captionModule
 // Captions that were made from speech show each word when it is heard, so they never follow other captions.
 export const isSpoken = (clip: Clip) => isCaption(clip) && !!clip.params.speech
 
+// Finds clips near a stretch of time. There may be thousands, for example in a lecture without its pauses.
+type Time = Pick<Clip, 'start_frame' | 'end_frame'>
+export function nearby(clips: readonly Clip[]): (time: Time) => readonly Clip[] {
+  const parts: Clip[][] = []
+  const partsOf = ({ start_frame, end_frame }: Time) => {
+    const first = Math.floor(start_frame / 1000)
+    return Array.from({ length: Math.floor(end_frame / 1000) - first + 1 }, (_, at) => Math.max(0, first + at))
+  }
+  for (const clip of clips) for (const part of partsOf(clip)) (parts[part] ??= []).push(clip)
+  return time => [...new Set(partsOf(time).flatMap(part => parts[part] ?? []))]
+}
 // Returns those clips that may say a caption which was made from speech, the likeliest first: sounds before pictures, what
 // is heard before what is muted, and then what lasts longest below it.
 export function sayers(clips: readonly Clip[], caption: Clip): Clip[] {

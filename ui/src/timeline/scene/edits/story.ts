@@ -2,7 +2,7 @@
 // sounds, effects and cameras.
 import { isLogo } from '../../../brand/logo'
 import { joined, type Stretch } from '../stretches'
-import { isCaption, isMedia, isSound, laneKey, laneKind, sayers, together } from '../clips'
+import { isCaption, isMedia, isSound, laneKey, laneKind, nearby, sayers, together } from '../clips'
 import { isFilm } from '../lanes'
 import type { Clip, Scene } from '../scene'
 import { closing, isSong } from './closing'
@@ -157,17 +157,11 @@ export function speakers(scene: Scene): (caption: Clip) => Clip | undefined {
   if (!scene.tracks.some(isCaption)) return () => undefined
   const silent = new Set(soundRuns(scene).flatMap(({ clips, isMusic }) => (isMusic ? clips : [])))
   const maySpeak = (clip: Clip) => isSound(clip) && !clip.muted && !silent.has(clip) && clip.sound?.role !== 'sfx'
-  // There may be thousands of each, for example in a lecture without its pauses.
-  const part = (frame: number) => Math.floor(frame / 1000)
-  const parts = new Map<number, Clip[]>()
-  for (const clip of scene.tracks.filter(isMedia))
-    for (let at = part(clip.start_frame); at <= part(clip.end_frame); at++)
-      parts.set(at, [...(parts.get(at) ?? []), clip])
+  const near = nearby(scene.tracks.filter(isMedia))
   return caption => {
     const { start_frame: start, end_frame: end } = caption
-    const near = parts.get(part(start)) ?? []
-    if (caption.params.speech) return sayers(near, caption)[0] // also if it lies under most of the film like music
-    const under = near.filter(clip => clip.start_frame <= start && start < clip.end_frame)
+    if (caption.params.speech) return sayers(near(caption), caption)[0] // also if it lies under most of the film like music
+    const under = near(caption).filter(clip => clip.start_frame <= start && start < clip.end_frame)
     const sounds = under.filter(maySpeak)
     const covers = (clip: Clip) => 2 * (clip.end_frame - start) >= end - start
     return (
