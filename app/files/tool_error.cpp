@@ -32,12 +32,6 @@ ToolError about_file(std::string_view file, ToolError error) {
     return error;
 }
 
-ToolError film_file_error(std::string_view file, ToolError error) {
-    ToolError told = about_file(file, std::move(error));
-    told.json["hint"] = "stage_check에서 이 파일을 바꾸는 예시를 확인하세요.";
-    return told;
-}
-
 ToolError shape_error(std::string_view message) {
     return tool_error("shape", message, input_hint);
 }

@@ -27,8 +27,6 @@ ToolError tool_error(std::string_view code, std::string_view message, std::strin
                      stage::JsonValue::Object details = {});
 // Puts the file's name before the message, since a film has many files.
 ToolError about_file(std::string_view file, ToolError error);
-// For a file that the film uses. Agents learn there how to replace it.
-ToolError film_file_error(std::string_view file, ToolError error);
 // Uses the code "shape", and a hint that suits most invalid arguments.
 ToolError shape_error(std::string_view message);
 extern const std::string_view input_hint;

@@ -136,7 +136,7 @@ void RenderQueue::cancel_all() {
 ToolResult<void> check_project_files(const fs::path& projects, const Project& project) {
     for (const auto& [path, kind] : film_files(project))
         if (auto file = resolve_project_asset_path(projects, path, kind); !file)
-            return fail(film_file_error(path, std::move(file.error())));
+            return fail(about_file(path, std::move(file.error())));
     return {};
 }
 

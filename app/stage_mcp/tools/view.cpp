@@ -42,9 +42,9 @@ ToolResult<FrameWish> read_wish(const ToolCall& call) {
 ToolResult<void> check_contents(const std::filesystem::path& projects, const Project& project) {
     for (const auto& [path, kind] : film_files(project)) {
         const auto file = resolve_project_asset_path(projects, path, kind);
-        if (!file) return fail(film_file_error(path, file.error()));
+        if (!file) return fail(about_file(path, file.error()));
         if (const auto checked = verify_asset_content(*file, kind); !checked)
-            return fail(film_file_error(path, checked.error()));
+            return fail(about_file(path, checked.error()));
     }
     return {};
 }
