@@ -1,7 +1,7 @@
 // Removes stretches of time from the film.
 import type { Stretch } from '../stretches'
 import type { Clip, Scene } from '../scene'
-import { isSound, lastOf, startOf } from '../clips'
+import { isSound, leadOf } from '../clips'
 import { isMusic } from '../lanes'
 import { shifted } from './shift'
 import { withEnds } from './source'
@@ -56,8 +56,8 @@ function apart(clips: readonly Clip[]): Clip[][] {
   }
   return [...parts.values()]
 }
-// Shortens clips by the stretches that they cover together. Each plays on in one piece, so that they stay in time, and
-// ends earlier. If the first begins within a stretch, that beginning is cut off, except that of a sound without a picture.
+// Shortens clips by the stretches that they cover. Each plays on in one piece and fills what is left of its time, in time
+// with the picture. If that begins within a stretch, its beginning is cut off, but not that of a sound without a picture.
 // Nothing may be left of a clip.
 export function shortened(
   clips: readonly Clip[],
@@ -65,19 +65,19 @@ export function shortened(
   fps: number,
   at = closing(stretches),
 ): (Clip | null)[] {
-  const [first, last] = [startOf(clips), lastOf(clips)]
   const parts = apart(clips)
   if (parts.length > 1) {
     const next = new Map<Clip, Clip | null>()
     for (const part of parts) shortened(part, stretches, fps, at).forEach((clip, index) => next.set(part[index]!, clip))
     return clips.map(clip => next.get(clip)!)
   }
-  const within = clips.every(isSound) ? undefined : stretchAt(stretches, first)
-  const start = within ? Math.min(within[1], last) : first
-  const by = at(first) - start
-  const end = at(last) - by
+  const lead = leadOf(clips)
+  const first = lead.start_frame
+  const within = isSound(lead) ? undefined : stretchAt(stretches, first)
+  const by = at(first) - (within ? within[1] : first)
   return clips.map(clip => {
-    const [from, to] = [Math.max(clip.start_frame, start), Math.min(clip.end_frame, end)]
+    const from = Math.max(clip.start_frame, at(clip.start_frame) - by)
+    const to = Math.min(clip.end_frame, at(clip.end_frame) - by)
     if (from >= to) return null
     if (!by && from === clip.start_frame && to === clip.end_frame) return clip
     const next = shifted(cutTo(clip, from, to, fps), by)

@@ -962,6 +962,12 @@ test.each<[string, Scene, Edit, string]>([
     move(['two'], { by: 50 }),
     'C1 said 145-200 · A1 one 0-100 · A2 two 140-250',
   ],
+  [
+    'a film whose sound goes on under the next one ends before that also when both get shorter',
+    scene(film('a', 0, 100, { link_id: 'x' }), film('b', 100, 200), sound('a2', 0, 130, { link_id: 'x' })),
+    resizeSection({ id: '', start_frame: 0, end_frame: 100 } as Screen, 60, ten),
+    'V1 a 0-60, b 60-160 · A1 a2 0-90',
+  ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)
 })
