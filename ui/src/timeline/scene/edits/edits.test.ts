@@ -968,6 +968,21 @@ test.each<[string, Scene, Edit, string]>([
     resizeSection({ id: '', start_frame: 0, end_frame: 100 } as Screen, 60, ten),
     'V1 a 0-60, b 60-160 · A1 a2 0-90',
   ],
+  [
+    'what was put behind the last section of a template stays when that is removed',
+    {
+      ...scene(
+        film('a', 0, 70, section),
+        film('b', 60, 120, { layer: 2, screen_id: 'screen-2' }),
+        title('later', 150, 180),
+      ),
+      screens: [0, 60].map(
+        (start, at) => ({ id: `screen-${at + 1}`, start_frame: start, end_frame: start + 60 }) as Screen,
+      ),
+    },
+    remove(['b'], { ripple: true }),
+    'V2 later 90-120 · V1 a 0-70',
+  ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)
 })

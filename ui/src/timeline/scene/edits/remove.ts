@@ -11,7 +11,7 @@ import { withFile } from './media'
 import { move } from './place'
 import { closeUp, rearranged, timeOf, type Time } from './ripple'
 import { clipsIn } from './sections'
-import { filmLane, seenEnd, soundRuns, speakers, storyOf, type Part, type Run } from './story'
+import { filmLane, soundRuns, speakers, storyOf, type Part, type Run } from './story'
 
 export const remove =
   (ids: readonly string[], { ripple: follows = false } = {}): Edit =>
@@ -68,7 +68,7 @@ function withoutSections(scene: Scene, sections: readonly Screen[], gone: Readon
     const next = scene.screens.find(({ start_frame }) => start_frame >= screen.end_frame)
     // At the beginning of the film, there is nothing to come in over.
     const end = !next
-      ? seenEnd(scene)
+      ? lastOf(clipsIn(scene, screen))
       : Math.min(next.start_frame, screen.start_frame ? startOfSection(next) : Infinity)
     return [start, Math.max(start, end)]
   })
