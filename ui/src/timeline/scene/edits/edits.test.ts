@@ -983,6 +983,15 @@ test.each<[string, Scene, Edit, string]>([
     remove(['b'], { ripple: true }),
     'V2 later 90-120 · V1 a 0-70',
   ],
+  [
+    'a sentence in a gap is still there when that closes, also if it is linked to a title behind it',
+    scene(
+      ...[film('a', 0, 60), film('b', 120, 180), title('words', 130, 160, { link_id: 'x' })],
+      sound('voice', 65, 105, { link_id: 'x', params: { media_id: 'voice' } }),
+    ),
+    closeGaps(),
+    'V2 words 70-100 · V1 a 0-60, b 60-120 · A1 voice 60-100',
+  ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)
 })

@@ -268,7 +268,10 @@ export function closeUp(
       const rest = at(last) - at(first)
       const isLeft = rest >= Math.min((last - first) / 3, (onto ? 1 : leastRest) * fps)
       if (onto && (!isLeft || (onto[0] <= first && at(last) <= onto[1]))) over.push(clips)
-      if (isLeft) return shortened(clips, stretches, fps, at)
+      // Sounds that nothing is left of still play on whole, also if they are linked to a title.
+      const moved = (clip: Clip) =>
+        onto && isSound(clip) ? shifted(clip, at(clip.start_frame) - clip.start_frame) : null
+      if (isLeft) return shortened(clips, stretches, fps, at).map((clip, index) => clip ?? moved(clips[index]!))
       if (!onto) return clips.map(() => null)
       late.push(clips)
       return clips.map(clip => shifted(clip, at(first) - first))
