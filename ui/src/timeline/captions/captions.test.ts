@@ -238,6 +238,15 @@ test.each<[string, Edit[], string[]]>([
     expect(Math.abs(from - said.get(text)!), text).toBeLessThan(1)
 })
 
+test('a word stays where it is when its speech is cut, also if that ends before the word does', () => {
+  const params = { text: '하나 둘 셋', times: '0-2 2-4 4-5.6', speech: 'm' }
+  const caption = { ...newClip('anim-plugin', 'caption', '', 0, 56), params }
+  const before = { ...blank(''), fps, tracks: [voice({ end_frame: 48, source_span: 4.8 }), caption] }
+  const after = settled(before, split(['voice'], 38)(before))
+  const froms = captionsOf(after).flatMap(clip => spokenIn(clip, fps).map(({ from }) => Math.round(from)))
+  expect(froms).toEqual([0, 20, 40])
+})
+
 test('a caption that is added by hand looks like the others, but says its own words', () => {
   const { scene } = film('하나 둘 셋')
   const fresh = { ...newClip('anim-plugin', 'caption', '새', 200, 230), params: { text: '새', times: '', size: 7.8 } }

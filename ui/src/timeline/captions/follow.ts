@@ -58,7 +58,7 @@ interface Heard extends Spoken {
 function heardIn(caption: Clip, pieces: Said): Heard[] | null {
   const { fps } = pieces
   const words = spokenIn(caption, fps)
-  const places = words.map(({ from, to }) => found((from + to) / 2, pieces))
+  const places = words.map(({ from, to }) => found((from + to) / 2, pieces) ?? found(from, pieces) ?? found(to, pieces))
   const first = places.find(Boolean)
   if (!first) return null
   let last = first // also for words that reach out of their clip
@@ -67,10 +67,11 @@ function heardIn(caption: Clip, pieces: Said): Heard[] | null {
     const { was, is } = last
     if (!is) return []
     const by = is.start_frame - was.start_frame
-    const go = (frame: number) =>
-      isSame(was, is) || is.params.reverse
-        ? frame + by
-        : frameAtSource(is, sourceTime(was, (frame - was.start_frame) / fps, 0), fps)
+    const go = (frame: number) => {
+      if (isSame(was, is) || is.params.reverse) return frame + by
+      const within = Math.max(was.start_frame, Math.min(was.end_frame, frame))
+      return frameAtSource(is, sourceTime(was, (within - was.start_frame) / fps, 0), fps) + frame - within
+    }
     return [{ ...word, from: go(word.from), to: go(word.to), by: is }]
   })
 }
