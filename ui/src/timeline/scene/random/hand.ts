@@ -24,6 +24,7 @@ import { playhead } from '../playhead.svelte'
 import { reel } from '../reel.svelte'
 import type { Clip } from '../scene'
 import { selection } from '../selection.svelte'
+import { joined } from '../stretches'
 import { inPanel } from './panels'
 import { dice, fileOf, type Dice } from './scenes'
 import { passagesIn } from './stories'
@@ -180,7 +181,7 @@ function words(roll: Dice): string {
     ? pauses.map(({ at }) => at)
     : starts.map((at): [number, number] => [at, at + roll.whole(2, 40)])
   const isCut = ({ start_frame: start, end_frame: end, kind }: Clip) =>
-    stretches.some(([from, to]) =>
+    joined(stretches).some(([from, to]) =>
       kind === 'media' || kind === 'audio' ? start < to && from < end : from <= start && end <= to,
     )
   about(reel.scene.tracks.filter(clip => clip.params.media_id !== 'song' && isCut(clip)).map(({ id }) => id))

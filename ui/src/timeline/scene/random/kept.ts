@@ -6,7 +6,7 @@ import { lane, told, type Done } from './done'
 import { frameOf } from './playing'
 
 const meets = (a: Clip, b: Clip) => a.start_frame < b.end_frame && b.start_frame < a.end_frame
-const isMusic = ({ sound, params }: Clip) => sound?.role === 'bgm' || params.media_id === 'song'
+const isMusic = ({ sound, params }: Clip) => sound?.role === 'bgm' || /^(song|bgm)/.test(`${params.media_id}`)
 
 // Returns by how many frames each word of a caption is away from where it is heard. Each word is the second of its file.
 function ways(caption: Clip, { tracks, fps }: Scene): Map<string, number> {
@@ -56,7 +56,7 @@ export function* kept({ before, after, named, trades, joins }: Done): Generator<
         Math.abs((one.source_offset ?? 0) - end) < 0.1
       const piece = after.tracks.find(one => !old.has(one.id) && goesOn(one))
       if (piece && !joins) yield `${told(clip)} has been cut at ${piece.start_frame}`
-      if (clip.source_offset !== is.source_offset) yield `${told(clip)} has lost its beginning`
+      if (Math.abs(clip.source_offset! - is.source_offset!) > 0.01) yield `${told(clip)} has lost its beginning`
     }
   }
 }

@@ -117,7 +117,9 @@ export function story(seed: number): Trial {
       if (roll.chance(0.5)) {
         const from = first + frames(0.5, 1.5)
         const [picture] = part(bring('video', `cutaway ${index}`, 10), from, frames(0.5, 2), 3)
-        put(picture!, { link_id: undefined })
+        // It may be longer than the pictures under it, but two of them never meet.
+        const last = tracks.findLast(({ layer }) => layer === 3)
+        if (!last || last.end_frame <= from) put(picture!, { link_id: undefined })
       }
     } else {
       const voice = bring('audio', `speech ${index}`, 3 + roll() * 9)

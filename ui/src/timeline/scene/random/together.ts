@@ -59,15 +59,20 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
   const pieceOf = (clip: Clip) => `${lane(clip)} ${clip.params.media_id}`
   const lengths = new Map<string, number>()
   for (const clip of tracks.filter(isSound))
-    lengths.set(pieceOf(clip), (lengths.get(pieceOf(clip)) ?? 0) + Math.min(end, clip.end_frame) - clip.start_frame)
+    lengths.set(
+      pieceOf(clip),
+      (lengths.get(pieceOf(clip)) ?? 0) + Math.max(0, Math.min(end, clip.end_frame) - clip.start_frame),
+    )
   const isMusic = (clip: Clip) =>
     isSound(clip) &&
     !clip.link_id &&
-    (clip.sound ? clip.sound.role === 'bgm' : 3 * lengths.get(pieceOf(clip))! > 2 * end)
+    (clip.sound
+      ? clip.sound.role === 'bgm'
+      : clip.params.media_id === 'song' || 3 * lengths.get(pieceOf(clip))! > 2 * end)
   const heardUnder = (clip: Clip) => (isCaption(clip) ? tracks.filter(one => isSound(one) && meets(one, clip)) : [])
-  const isSpeech = (clip: Clip) => !isMusic(clip) && !clip.muted && clip.sound?.role !== 'sfx'
+  const maySpeak = ({ sound, muted }: Clip) => !muted && (sound?.role ?? 'voice') === 'voice'
   const saidUnder = (clip: Clip) =>
-    heardUnder(clip).filter(one => (clip.params.speech ? clip.params.speech === one.params.media_id : isSpeech(one)))
+    heardUnder(clip).filter(one => (clip.params.speech ? clip.params.speech === one.params.media_id : maySpeak(one)))
   // An edit may do anything with the clips that it is about, and their captions.
   const isNamed = (clip: Clip) => wanted.has(clip.id) || heardUnder(clip).some(({ id }) => wanted.has(id))
   const held = new Set(tracks.flatMap(({ locked, link_id }) => (locked && link_id ? link_id : [])))
@@ -119,6 +124,7 @@ export function* parted({ before, after, trades, named: wanted }: Done): Generat
     if (
       !voice ||
       other ||
+      isMusic(voice) ||
       caption.link_id ||
       isLinked(voice) ||
       !free.includes(voice) ||
