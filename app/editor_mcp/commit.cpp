@@ -178,7 +178,10 @@ bool ask_page(App& app, std::string_view action) {
 bool refresh_editor_state(App& app) {
     return ask_page(app, "sync");
 }
-void leave_layered_film(App& app) {
+void enter_typed_in_film(App& app) {
+    ask_page(app, "enter_typed");
+}
+void leave_film(App& app) {
     ask_page(app, "leave_film");
 }
 

@@ -31,9 +31,10 @@ EditorToolAnswer<stage::JsonValue::Object> commit_editor_composition(App& app, c
 // The page sends its current state before it answers, and has then taken over all edits until now. Returns
 // false if there is no page.
 bool refresh_editor_state(App& app);
-// The same for the layered film, before an agent opens another one: what the user is typing still belongs to
-// it.
-void leave_layered_film(App& app);
+// For an agent that opens another layered film: what the user is typing still belongs to the old one. When
+// that has been left, its selection and dialogs go.
+void enter_typed_in_film(App& app);
+void leave_film(App& app);
 
 // Stores a version of the scene before an agent changes it, but at most once in two minutes. Without a
 // `composition` the stored one is used.

@@ -162,8 +162,11 @@ EditorToolAnswer<EditorToolResult> call_any_tool(const McpCall& call, std::strin
         return fail(std::string(
             "라이브 모드에서는 stage_cursor로 그려 주세요. 지원하지 않는 편집은 사용자에게 알려 주세요."));
     }
-    if (name == "stage_open" || name == "stage_new") leave_layered_film(call.app);
-    return stage_tool(name, std::move(args));
+    const bool opens = name == "stage_open" || name == "stage_new";
+    if (opens) enter_typed_in_film(call.app);
+    auto answer = stage_tool(name, std::move(args));
+    if (opens && answer) leave_film(call.app);
+    return answer;
 }
 
 Object content_of(const ToolItem& item) {

@@ -258,6 +258,7 @@ test('what somebody types, selects and exports belongs to the film that is open'
   await page.locator('[role=treeitem][aria-selected=true]', { hasText: 'words' }).waitFor()
 
   await page.keyboard.press('Control+m')
+  await assert.rejects(tool('stage_new', { base_revision: revision }), /stale_revision/)
   await page.getByRole('dialog', { name: '내보내기' }).waitFor()
   await tool('stage_new', { base_revision: (await save()).revision })
   await page.getByRole('dialog').waitFor({ state: 'detached' })

@@ -255,9 +255,11 @@ async function draw({ plan, source }: CursorRequest) {
 // ---- Going to another film
 
 // An agent is about to open one. It may have layers with the same ids, so what the user has typed must arrive before.
-async function leave() {
+async function enter() {
   await answered(enterTyped)
   await film.arrived
+}
+function leave() {
   floating.leaveDialogs()
   selection.clear()
 }
@@ -275,6 +277,7 @@ export function answerAgents(): () => void {
       ),
     ),
     answer('stage_cursor', inTime(draw)),
+    answer('enter_typed', enter),
     answer('leave_film', leave),
   ]
   return () => offs.forEach(off => off())
