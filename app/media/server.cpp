@@ -179,13 +179,15 @@ void send_thumbnail(HttpConnection& peer, const HttpHead& head, const ItemReques
     picture ? send_derived(peer, head, item, *folder, "png", *picture) : send_source(peer, head, item);
 }
 
-// Pictures that can't be converted for the web view are sent unchanged.
+// Pictures that can't be converted for the web view are sent unchanged. `half` is how often one is to be
+// halved in size.
 void send_shown(HttpConnection& peer, const HttpHead& head, const ItemRequest& item) {
     const auto folder = editor_cache_dir();
-    if (media_kind(item.job->cache.source) != "image" || !folder ||
-        is_shown_by_itself(item.job->cache.source))
-        return send_source(peer, head, item);
-    const auto picture = shown_still_cached(*item.job, *folder);
+    const fs::path& source = item.job->cache.source;
+    if (media_kind(source) != "image" || !folder || is_drawing(source)) return send_source(peer, head, item);
+    const int halvings = int(std::clamp(media_query_number(item.query, "half", 0), 0.0, 8.0));
+    if (!halvings && is_shown_by_itself(source)) return send_source(peer, head, item);
+    const auto picture = shown_still_cached(*item.job, *folder, halvings);
     picture ? send_bytes(peer, head, "200 OK", picture_type(*picture), *picture)
             : send_source(peer, head, item);
 }

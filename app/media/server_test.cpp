@@ -170,6 +170,20 @@ TEST_F(Media, ImportsFilmsWithStripSoundAndFrames) {
         EXPECT_THAT(left.path().filename().native(), testing::Not(StartsWith(id)));
 }
 
+TEST_F(Media, HalvesPicturesAsOftenAsWanted) {
+    make({"-f", "lavfi", "-i", "testsrc=s=400x300", "-frames:v", "1", "large.png"});
+    const auto entry = import_editor_media_file(app, "p", "large", "large.png", folder / "large.png");
+    ASSERT_TRUE(entry) << entry.error();
+    const auto size = [&](const char* query) {
+        const auto shown = stage::decode_jpeg(body(get(entry->url + query)));
+        return shown ? std::pair(shown->size.width, shown->size.height) : std::pair(0u, 0u);
+    };
+    EXPECT_EQ(size("?half=2"), std::pair(100u, 75u));
+    EXPECT_EQ(size("?half=1e300"), std::pair(1u, 1u));
+    for (const char* query : {"", "?half=nan", "?half=-5"})
+        EXPECT_EQ(body(get(entry->url + query)).size(), fs::file_size(folder / "large.png")) << query;
+}
+
 TEST_F(Media, MakesStripsOfBanners) {
     make({"-f", "lavfi", "-i", "testsrc=s=1920x64:r=2:d=2", "-pix_fmt", "yuv420p", "banner.mp4"});
     const auto entry = import_editor_media_file(app, "q", "m10_0", "banner", folder / "banner.mp4");

@@ -5,9 +5,11 @@
 #include <spanstream>
 
 #include "base/files.h"
+#include "base/message.h"
 #include "base/text/unicode.h"
 #include "files/asset_use.h"
 #include "media/kinds.h"
+#include "stage-media/resize.h"
 #include "stage-media/still/animation.h"
 #include "stage-media/still/decode.h"
 #include "stage-media/still/encode.h"
@@ -21,11 +23,11 @@ using namespace stage;
 using namespace std::string_view_literals;
 namespace fs = std::filesystem;
 
-namespace {
-
 bool is_drawing(const fs::path& file) {
     return media_mime_type(file) == "image/svg+xml";
 }
+
+namespace {
 
 // Also reads metadata such as the colour profile, which can take megabytes in pictures for printing.
 std::string read_head(std::istream& file) {
@@ -145,11 +147,19 @@ std::optional<std::string> shown_picture(std::string_view file) {
     return shown ? std::optional(*std::move(shown)) : std::nullopt;
 }
 
-CachedBytes shown_still_cached(const MediaJob& job, const fs::path& folder) {
-    return read_or_make(job.cache, folder, "shown", [&]() -> Result<MadeBytes, std::string> {
+CachedBytes shown_still_cached(const MediaJob& job, const fs::path& folder, int halvings) {
+    const std::string kind = halvings ? fill("half{}", halvings) : "shown";
+    return read_or_make(job.cache, folder, kind, [&]() -> Result<MadeBytes, std::string> {
         const RunLimiter::Place place = ffmpeg_extract_limiter().take();
-        const auto image = read_still(job.cache.source);
+        auto image = read_still(job.cache.source);
         if (!image) return fail(fmt_media_error(image.error()));
+        if (halvings) {
+            const FrameSize size = {std::max(image->width >> halvings, 1u),
+                                    std::max(image->height >> halvings, 1u)};
+            decltype(image->pixels) pixels(size_t(size.width) * size.height * 4);
+            resize_picture(image->pixels.data(), {image->width, image->height}, pixels.data(), size, true);
+            image->width = size.width, image->height = size.height, image->pixels = std::move(pixels);
+        }
         return MadeBytes(TRY(encode_for_web_view(*image)));
     });
 }

@@ -7,6 +7,8 @@
 
 namespace app {
 
+bool is_drawing(const std::filesystem::path& file);  // SVG, which has no pixels
+
 // Recognises animated GIF, PNG, WebP and AVIF files.
 bool is_animation(const std::filesystem::path& file);
 
@@ -18,8 +20,9 @@ std::optional<stage::FrameSize> read_still_size(const std::filesystem::path& fil
 
 // Whether the web view can show the file itself with the right colours.
 bool is_shown_by_itself(const std::filesystem::path& file);
-// Returns a version for the web view if it can't: a JPEG, or a PNG if the picture has transparency.
-CachedBytes shown_still_cached(const MediaJob& job, const std::filesystem::path& folder);
+// Returns a version for the web view, halved in size as often as wanted: a JPEG, or a PNG if the picture has
+// transparency.
+CachedBytes shown_still_cached(const MediaJob& job, const std::filesystem::path& folder, int halvings = 0);
 
 // Returns the same for a PNG, JPEG or WebP file in memory, or nothing if the web view can show the file
 // itself.

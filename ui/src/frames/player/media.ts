@@ -1,6 +1,6 @@
 // Shows images and the pictures of films. Single pictures of films come from the media server. During playback they are painted
 // from those that films.ts plays, if possible.
-import type { Clip, MediaParams } from '../../timeline/scene/scene'
+import type { Clip, MediaParams, Scene } from '../../timeline/scene/scene'
 import { wait } from '../inside'
 import type { Media } from './protocol'
 import { sourceTime } from './source'
@@ -100,11 +100,12 @@ export class MediaPicture {
 
   // Loads the picture for a frame, counted from the clip's start. `size` is the number of display pixels per pixel of the
   // scene. During playback, pictures that are late are skipped, and errors are only reported once it has stopped.
-  async load(clip: Clip, at: number, scene: { fps: number; height: number }, plays: boolean, size: number) {
+  async load(clip: Clip, at: number, scene: Scene, plays: boolean, size: number) {
     if (plays && (this.#loading || !hasPictures(this.media))) return
     const isCover = (clip.params as MediaParams).fit === 'cover',
       height = isCover ? 2160 : Math.ceil((scene.height * size * zoomOf(clip)) / 60) * 60,
-      address = this.media.kind === 'image' ? this.media.url : this.#address(clip, at, scene.fps, height)
+      address =
+        this.media.kind === 'image' ? this.#still(clip, scene, size) : this.#address(clip, at, scene.fps, height)
     if (this.#wanted !== address || (!plays && this.#failed)) {
       this.#wanted = address
       this.#coming = this.#fetch(address, at)
@@ -137,6 +138,16 @@ export class MediaPicture {
     this.#loaded = { picture, at }
   }
 
+  // Web views leave out pixels when they shrink a picture by more than half, which makes small words unreadable. So the
+  // media server halves it first. Cameras may come as close as they like.
+  #still(clip: Clip, { width, height, tracks }: Scene, size: number): string {
+    const { url, ratio, height: full } = this.media
+    if (!ratio || !full || !url.includes('/efile/') || tracks.some(({ kind }) => kind === 'camera')) return url
+    const fitting = (clip.params as MediaParams).fit === 'cover' ? Math.max : Math.min,
+      shown = fitting(height, width / ratio) * size * zoomOf(clip),
+      halvings = Math.floor(Math.log2(full / shown))
+    return halvings > 0 ? `${url}?half=${halvings}` : url
+  }
   #address(clip: Clip, at: number, fps: number, height: number) {
     const { source_offset = 0, source_span } = clip,
       { speed = 1, ramp, reverse, freeze } = clip.params as MediaParams,

@@ -82,6 +82,7 @@ export interface Media {
   kind: 'video' | 'image' | 'audio'
   missing: boolean
   ratio?: number // width / height
+  height?: number // in pixels
   solid?: boolean // has no transparent parts
 }
 

@@ -24,7 +24,7 @@ export const drawnMedia = (media: readonly EditorMediaEntry[]): Record<string, M
     media.map(({ id, url, play_url, kind, missing, path, width, height }) => {
       const ratio = width > 0 && height > 0 ? width / height : undefined,
         solid = !!ratio && /\.(mp4|m4v|jpe?g)$/i.test(path) // other formats may be transparent
-      return [id, { url, play_url, name: fileNameOf(path), kind: kind as Media['kind'], missing, ratio, solid }]
+      return [id, { url, play_url, name: fileNameOf(path), kind: kind as Media['kind'], missing, ratio, height, solid }]
     }),
   )
 
