@@ -46,12 +46,15 @@ export const endedAt = (clip: Clip, end: number, fps: number): Clip | null =>
 // A film must stay in time with its sound, also if that was recorded apart. Other linked clips go their own ways.
 function apart(clips: readonly Clip[]): Clip[][] {
   const films = clips.filter(({ kind, source_span }) => kind === 'media' && source_span !== undefined)
+  const filmOf = (sound: Clip) =>
+    films.find(({ params }) => params.media_id === sound.params.media_id) ??
+    films.find(({ start_frame: start, end_frame: end }) => {
+      const both = Math.min(end, sound.end_frame) - Math.max(start, sound.start_frame)
+      return (sound.sound?.role ?? 'voice') === 'voice' && 2 * both > end - start
+    })
   const parts = new Map<unknown, Clip[]>()
   for (const clip of clips) {
-    const { media_id: file = clip.id } = clip.params
-    const isRecorded = isSound(clip) && (clip.sound?.role ?? 'voice') === 'voice'
-    const film = isRecorded && !films.some(({ params }) => params.media_id === file) ? films[0] : undefined
-    const own = film?.params.media_id ?? file
+    const own = ((isSound(clip) && filmOf(clip)) || clip).params.media_id ?? clip.id
     parts.set(own, [...(parts.get(own) ?? []), clip])
   }
   return [...parts.values()]
