@@ -123,6 +123,7 @@ class Hand {
       )
     const home = parentOf(design, ids[0]!)
     const around = aroundIn(design, home?.id ?? null, ids, view.box)
+    const aroundCopy = aroundIn(design, home?.id ?? null, [], view.box) // a copy also snaps to its original
     // Nodes can be dragged from one frame to another. Whole frames and nodes in groups stay with their parent.
     const travels = home?.kind !== 'group' && ids.every(id => nodeOf(design, id)!.kind !== 'frame' || home)
     const skip = new Set(ids)
@@ -137,9 +138,9 @@ class Hand {
       (at, event) => {
         let by: Point = [at[0] - start[0], at[1] - start[1]]
         if (event.shiftKey) by = Math.abs(by[0]) > Math.abs(by[1]) ? [by[0], 0] : [0, by[1]]
-        by = this.#snap(box, around, by, event)
+        by = this.#snap(box, event.altKey ? aroundCopy : around, by, event)
         if (event.shiftKey) by[Math.abs(at[0] - start[0]) > Math.abs(at[1] - start[1]) ? 1 : 0] = 0
-        // For a rotated node, its own corner is moved to whole pixels, not that of the box around it.
+        // Whole pixels count in the parent, which may itself be rotated.
         const step = turn(back ?? identity, by).map((value, axis) =>
           Math.abs(value) < 1e-6 ? 0 : whole(corner[axis]! + value) - corner[axis]!,
         ) as Point
