@@ -8,10 +8,17 @@ class Clock {
   ms = $state(0)
   playing = $state(false)
   loop = $state(true)
-  // The frame of the selection, or else the first one.
-  readonly frame = $derived(
-    topFrame(desk.design, desk.selection.at(-1)) ?? childrenOf(desk.design).find(node => node.kind === 'frame'),
-  )
+  #last: { turn: number; id?: string } = { turn: 0 } // the frame that was shown last, and in which design
+  // The frame of the selection. If nothing in a frame is selected, it stays the same; at first it is the first one.
+  readonly frame = $derived.by(() => {
+    const { design, selection, turn } = desk
+    const frame =
+      topFrame(design, selection.at(-1)) ??
+      topFrame(design, this.#last.turn === turn ? this.#last.id : undefined) ??
+      childrenOf(design).find(node => node.kind === 'frame')
+    this.#last = { turn, id: frame?.id }
+    return frame
+  })
   readonly length = $derived(this.frame ? valueOf(this.frame, 'duration') : 4000)
   readonly time = $derived(ui.motion ? Math.min(this.ms, this.length) : undefined) // undefined: without motion
 

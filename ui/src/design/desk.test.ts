@@ -19,6 +19,7 @@ vi.stubGlobal('navigator', {})
 vi.stubGlobal('devicePixelRatio', 1)
 const { desk } = await import('./desk.svelte')
 const { copy, paste } = await import('./copy')
+const { clock } = await import('./clock.svelte')
 
 test('a design that is opened while another is being saved keeps its own file', async () => {
   for (const name of ['one', 'two']) {
@@ -118,4 +119,18 @@ test('a pattern comes along into a design that lacks what it repeats', () => {
   paste()
   expect(desk.design.nodes).toMatchObject([{ id: 'flake', hidden: true }, { fills: [{ node: 'flake' }] }])
   expect(desk.selection).toEqual([desk.design.nodes![1]!.id])
+})
+
+test('the time stays with the frame that was selected last, until another design is opened', () => {
+  const frame = { op: 'add' as const, node: { kind: 'frame' as const, w: 20, h: 20 } }
+  desk.create()
+  const [first, second] = desk.add('', [frame, frame])!.created as [string, string]
+  desk.select([])
+  expect(clock.frame?.id).toBe(first)
+  for (const ids of [[second], []]) {
+    desk.select(ids)
+    expect(clock.frame?.id).toBe(second)
+  }
+  desk.create(structuredClone(desk.design))
+  expect(clock.frame?.id).toBe(first)
 })
