@@ -14,9 +14,11 @@ export function inOrder(frames: readonly Frame[]): Frame[] {
   const boxes = new Map(frames.map(frame => [frame, boxInParent(frame)]))
   const rows: Frame[][] = []
   for (const frame of frames.toSorted((a, b) => boxes.get(a)!.y - boxes.get(b)!.y)) {
-    const first = boxes.get(rows.at(-1)?.[0] ?? frame)!
-    if (rows.length && boxes.get(frame)!.y < first.y + first.h / 2) rows.at(-1)!.push(frame)
-    else rows.push([frame])
+    const row = rows.at(-1)
+    // Compares with all frames of the row, because a tall one can stand beside several rows.
+    const isBelow = (other: Frame) => boxes.get(frame)!.y >= boxes.get(other)!.y + boxes.get(other)!.h / 2
+    if (!row || row.some(isBelow)) rows.push([frame])
+    else row.push(frame)
   }
   return rows.flatMap(row => row.sort((a, b) => boxes.get(a)!.x - boxes.get(b)!.x))
 }
