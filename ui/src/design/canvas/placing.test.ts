@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Point } from '../../kit/picture/geometry'
-import { boxOf, boxOnCanvas, cornersOnCanvas } from '../document/boxes'
+import { boxOf, boxOnCanvas, cornerOf, cornersOnCanvas } from '../document/boxes'
 import { edit } from '../document/edit'
 import type { Design, Node } from '../document/schema'
 import { wayTo } from '../document/tree'
@@ -44,6 +44,11 @@ test('a move is the same on the canvas whatever the parents do', () => {
     cornersOnCanvas(design, id).forEach((corner, at) =>
       close(cornersOnCanvas(next, id)[at]!, [corner[0] + 12, corner[1] - 7]),
     )
+})
+
+test('an upright line begins where it is seen', () => {
+  const line: Node = { id: 'line', kind: 'shape', x: 587, y: 200, w: 364, h: 0, rotation: 90 }
+  close(cornerOf(line), [769, 18])
 })
 
 test.each(['x', 'y'] as const)('what is selected looks as in a mirror: %s', axis => {

@@ -81,12 +81,6 @@ export function boxOf(node: Node): Box {
   }
   return box
 }
-// Returns where the node's box begins in its parent, before rotation. For a group this can differ from its own
-// position.
-export function cornerOf(node: Node): Point {
-  const { x, y } = boxOf(node)
-  return [(node.x ?? 0) + x, (node.y ?? 0) + y]
-}
 // Returns the upright box around the node, in its parent's space.
 export function boxInParent(node: Node): Box {
   let box = outsides.get(node)
@@ -99,6 +93,13 @@ export function boxInParent(node: Node): Box {
     outsides.set(node, box)
   }
   return box
+}
+
+// Returns where the node is seen to begin in its parent. For rotated nodes and groups this differs from their own x and
+// y.
+export function cornerOf(node: Node): Point {
+  const { x, y } = boxInParent(node)
+  return [x, y]
 }
 
 // Returns the point about which the node turns and flips, in its own space.
