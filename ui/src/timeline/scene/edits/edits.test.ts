@@ -992,6 +992,12 @@ test.each<[string, Scene, Edit, string]>([
     closeGaps(),
     'V2 words 70-100 · V1 a 0-60, b 60-120 · A1 voice 60-100',
   ],
+  [
+    'a title stays on its film when the last one, which began over both, is removed',
+    scene(film('a', 0, 100), film('b', 80, 200, { layer: 2 }), title('on a', 85, 95, { layer: 3 })),
+    remove(['b'], { ripple: true }),
+    'V2 on a 85-95 · V1 a 0-100',
+  ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)
 })

@@ -92,11 +92,11 @@ function foundIn(scene: Scene): Part[] {
   return parts.sort((a, b) => a.start - b.start)
 }
 // Returns how much of a stretch can be closed. The next part may get over the end of another one, but not over one that
-// began within the stretch, nor onto one in its own lane.
+// began within the stretch, nor onto one in its own lane. At the end of the film, all others stay whole.
 export function emptyIn(story: readonly Part[], [from, to]: Stretch): Stretch[] {
   const laneOf = ({ clips }: Part) => laneKey(clips[0]!)
   const next = story.find(({ start }) => start >= to)
-  const stays = story.filter(part => part.start < to && (part.start >= from || (next && laneOf(part) === laneOf(next))))
+  const stays = story.filter(part => part.start < to && (part.start >= from || !next || laneOf(part) === laneOf(next)))
   const first = Math.max(from, ...stays.map(({ end }) => end))
   const isFilled = story.some(({ start, end }) => start <= first && to <= end)
   return first < to && !isFilled ? [[first, to]] : []
