@@ -99,8 +99,12 @@ function inTurn(
 
 // ---- The time of the film
 
-// The same for a film and its own sound.
-const soundKey = ({ link_id, params }: Clip) => `${link_id} ${params.media_id}`
+// Returns whether a sound belongs to one of these films. What the user has linked to a picture doesn't.
+function filmed(clips: readonly Clip[]) {
+  const keyOf = ({ link_id, params }: Clip) => `${link_id} ${params.media_id}`
+  const keys = new Set(clips.filter(clip => !isSound(clip)).map(keyOf))
+  return (sound: Clip) => keys.has(keyOf(sound))
+}
 
 interface Change {
   at: (frame: number) => number // returns where a frame is afterwards
@@ -141,9 +145,9 @@ export function retimed(scene: Scene, change: Change): Scene {
   }
   const left = scene.tracks.filter(clip => isSound(clip) && !gone.has(clip.id)).sort(byStart)
   // Sounds of films stay in time with these. What the user has linked to a picture waits like any other voice.
-  const filmed = new Set(scene.tracks.filter(clip => !isSound(clip)).map(soundKey))
+  const isFilmed = filmed(scene.tracks)
   const waits = (clip: Clip) =>
-    sounds.has(clip) || (!!clip.link_id && !filmed.has(soundKey(clip)) && !own.has(clip.id) && !isHeld(clip))
+    sounds.has(clip) || (!!clip.link_id && !isFilmed(clip) && !own.has(clip.id) && !isHeld(clip))
   const wait = (clip: Clip, by: number, before: Clip) => {
     if (!waits(clip)) return
     const [is, was] = [now(clip)!, now(before)!]
@@ -268,9 +272,10 @@ export function closeUp(
       const rest = at(last) - at(first)
       const isLeft = rest >= Math.min((last - first) / 3, (onto ? 1 : leastRest) * fps)
       if (onto && (!isLeft || (onto[0] <= first && at(last) <= onto[1]))) over.push(clips)
-      // Sounds that nothing is left of still play on whole, also if they are linked to a title.
+      const isFilmed = filmed(clips)
+      // Sounds without a picture of their own play on whole, also if they are linked to a title.
       const moved = (clip: Clip) =>
-        onto && isSound(clip) ? shifted(clip, at(clip.start_frame) - clip.start_frame) : null
+        onto && isSound(clip) && !isFilmed(clip) ? shifted(clip, at(clip.start_frame) - clip.start_frame) : null
       if (isLeft) return shortened(clips, stretches, fps, at).map((clip, index) => clip ?? moved(clips[index]!))
       if (!onto) return clips.map(() => null)
       late.push(clips)
