@@ -147,7 +147,10 @@ async function takeInk(
 // Returns the box that a node's picture shows. A frame's ends with its outline. Other pictures become larger where there
 // are lines and shadows.
 export function pictureBox(node: Node): Box {
-  if (node.kind !== 'frame') return boxInParent(node)
+  if (node.kind !== 'frame') {
+    const box = boxInParent(node)
+    return { ...box, w: Math.max(1, box.w), h: Math.max(1, box.h) } // a level or upright line has no area
+  }
   const { x, y, w, h } = boxOf(node)
   const border = Math.ceil(strokeReach(node).out) // whole px, so that edges stay sharp
   return { x: x - border, y: y - border, w: w + 2 * border, h: h + 2 * border }
