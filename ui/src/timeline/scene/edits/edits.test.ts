@@ -998,6 +998,15 @@ test.each<[string, Scene, Edit, string]>([
     remove(['b'], { ripple: true }),
     'V2 on a 85-95 · V1 a 0-100',
   ],
+  [
+    'a recording with captions is no music, and plays on whole when the film gets shorter than it',
+    scene(...[film('a', 0, 600), film('b', 600, 1200), sound('told', 0, 1200, { params: { media_id: 'told' } })], {
+      ...caption('end', 1100, 1200),
+      params: { speech: 'told' },
+    }),
+    remove(['a'], { ripple: true }),
+    'C1 end 1100-1200 · V1 b 0-600 · A1 told 0-1200',
+  ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)
 })

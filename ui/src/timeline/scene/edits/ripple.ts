@@ -288,13 +288,14 @@ export function closeUp(
     at,
   )
 }
-// Music that ended with the film still does.
+// Music that ended with the film still does. A long recording without a note may be speech: captions tell.
 export function musicFollows(before: Scene, after: Scene, at: (frame: number) => number): Scene {
   const end = seenEnd(before)
   const isHeld = heldIn(before)
+  const said = new Set(before.tracks.filter(isSpoken).map(({ params }) => params.speech))
   const ids = new Set<string>()
   for (const { clips, isMusic } of soundRuns(before))
-    if ((isMusic || clips.some(isSong)) && clips.at(-1)!.end_frame <= end)
+    if ((isMusic || clips.some(isSong)) && !said.has(clips[0]!.params.media_id) && clips.at(-1)!.end_frame <= end)
       for (const clip of clips) if (!isHeld(clip)) ids.add(clip.id)
   const ended = (clip: Clip) => (ids.has(clip.id) ? (endedAt(clip, at(end), after.fps) ?? []) : clip)
   return ids.size && at(end) ? { ...after, tracks: after.tracks.flatMap(ended) } : after
