@@ -247,6 +247,15 @@ test('a word stays where it is when its speech is cut, also if that ends before 
   expect(froms).toEqual([0, 20, 40])
 })
 
+test('a caption lasts as long as its last word, also if only that is played more slowly', () => {
+  const params = { text: '하나 둘', times: '0-2 2-4', speech: 'm' }
+  const caption = { ...newClip('anim-plugin', 'caption', '', 0, 40), params }
+  const whole = { ...blank(''), fps, tracks: [voice({ end_frame: 40, source_span: 4 }), caption] }
+  const before = settled(whole, split(['voice'], 20)(whole))
+  const last = before.tracks.find(({ kind, start_frame }) => kind === 'audio' && start_frame === 20)!
+  expect(captionsOf(settled(before, setSpeed([last.id], { speed: 0.5 })(before))).at(-1)!.end_frame).toBe(60)
+})
+
 test('a caption that is added by hand looks like the others, but says its own words', () => {
   const { scene } = film('하나 둘 셋')
   const fresh = { ...newClip('anim-plugin', 'caption', '새', 200, 230), params: { text: '새', times: '', size: 7.8 } }

@@ -99,7 +99,8 @@ function follow(was: Clip, is: Clip, all: Pieces): readonly Clip[] {
   const [old, words] = [spokenIn(was, fps), heardIn(was, pieces)]
   if (!words || !old.length) return [is]
   const there = spokenIn(is, fps)
-  const isThere = (word: Spoken, at: number) => Math.abs(word.from - there[at]!.from) < 0.5
+  const isThere = ({ from, to }: Spoken, at: number) =>
+    Math.abs(from - there[at]!.from) < 0.5 && to - there[at]!.to < 0.5
   if (words.length === old.length && there.length === old.length && words.every(isThere)) return [is]
   const lead = Math.max(0, old[0]!.from - was.start_frame)
   const over = Math.max(0, was.end_frame - old.at(-1)!.to) // how long the caption stays after its last word
