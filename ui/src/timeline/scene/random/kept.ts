@@ -37,7 +37,8 @@ export function* kept({ before, after, named, trades, joins }: Done): Generator<
   const files = new Set(meant.map(({ params }) => params.media_id))
   for (const clip of before.tracks) {
     const is = now.get(clip.id)
-    const isUnknown = !!clip.params.speech && !ways(clip, before).size
+    // What a caption says may be heard nowhere, or nowhere any more.
+    const isUnknown = !!clip.params.speech && ![before, after].every(scene => ways(clip, scene).size)
     if (!is && !isMusic(clip) && !clip.params.ground && !isUnknown && !meant.some(one => meets(one, clip)))
       yield `${told(clip)} has gone`
     if (!is || named.has(clip.id)) continue
