@@ -125,6 +125,11 @@ test('captions in two languages keep their own words and look', () => {
     expect(captionsOf(next).filter(({ id }) => id.startsWith('en'))).toEqual(english)
   }
   expect(lane(inLanguage(english[1]!, clearCaptions)(both), 1)).toEqual([])
+  // Where two people speak at once, one of their captions lies above the other.
+  const [first] = captionsOf(scene)
+  const above = { ...first!, id: 'above', layer: first!.layer + 1, params: { ...first!.params, speech: 'other' } }
+  const two = inLanguage(null, clearCaptions)({ ...scene, tracks: [...scene.tracks, above] })
+  expect(captionsOf(two)).toEqual([])
 })
 
 test('a caption that is written anew keeps the times of its other words', () => {

@@ -1,5 +1,5 @@
 // Captions as clips. Each has the times of its words, in seconds from the start of the clip.
-import { captionModule, isCaption } from '../scene/clips'
+import { captionModule, isCaption, nearby } from '../scene/clips'
 import { newClip } from '../scene/edits/media'
 import type { Clip, Scene } from '../scene/scene'
 import type { Stretch } from '../scene/stretches'
@@ -8,12 +8,20 @@ import { widthOf, type Spoken } from './lines'
 export const isOwn = (param: string) => param === 'text' || param === 'times' // as opposed to the captions' common look
 export const captionsOf = ({ tracks }: Scene) => tracks.filter(isCaption).sort((a, b) => a.start_frame - b.start_frame)
 
-// Captions in another language lie in a lane of their own, at the same time. Returns those in the lane of the chosen one,
-// or otherwise in the first lane that was made from speech.
+// Captions in another language lie in a lane of their own, and tell the same speech at the same time. Returns those in the
+// language of the chosen one, or otherwise of the first one that was made from speech.
 export function captionsWith(chosen: Clip | null | undefined, scene: Scene) {
   const all = captionsOf(scene)
   const one = chosen && isCaption(chosen) ? chosen : (all.find(({ params }) => params.speech) ?? all[0])
-  return all.filter(({ layer }) => layer === one?.layer)
+  const [own, others] = [true, false].map(is => all.filter(({ layer }) => (layer === one?.layer) === is))
+  const near = nearby(own!)
+  const isTold = (clip: Clip) =>
+    near(clip).some(({ start_frame: start, end_frame: end, params: { speech = clip.params.speech } }) => {
+      const both = Math.min(end, clip.end_frame) - Math.max(start, clip.start_frame)
+      return speech === (clip.params.speech ?? speech) && 2 * both > end - start
+    })
+  const lanes = new Set(others!.filter(isTold).map(({ layer }) => layer))
+  return all.filter(({ layer }) => !lanes.has(layer))
 }
 
 // Splits a text into words. A line break becomes part of the word that follows it.
