@@ -5,13 +5,23 @@ import type { SoundRecipe } from '../native/commands'
 import { refusal } from '../native/errors'
 import { call } from '../native/native'
 import { beforeQuitting } from '../native/requests'
+import { transitions } from '../timeline/scene/edits/transitions'
+import { listModules } from '../timeline/scene/modules'
 
 export type Pair = Required<SoundRecipe>
 export const idOf = (pair: Pair) => `${pair.trigger_id} ${pair.sound_key}`
 
+// Whatever isn't a module.
+const others: [string, string][] = [
+  ['movement', '움직임'],
+  ['tap', '누르기'],
+  ...Object.entries(transitions).map(([kind, { name }]): [string, string] => [kind, name]),
+]
+
 class Pairs {
   #all = $state.raw<Pair[]>([])
   #leaving = new SvelteSet<string>() // removed, but this can still be undone
+  #names = $state.raw(new Map(others))
   known = $state(false)
   fault = $state('')
   current = $state('')
@@ -21,7 +31,16 @@ class Pairs {
   )
   chosen = $derived(this.list.find(pair => idOf(pair) === this.current))
 
-  read = () =>
+  // What the movement is called in the editor of cut films.
+  nameOf = ({ trigger_id: id }: Pair) => this.#names.get(id) ?? id
+
+  read = () => {
+    void listModules().then(all => {
+      this.#names = new Map([...others, ...all.map(({ id, title }): [string, string] => [id, title])])
+    })
+    return this.#readPairs()
+  }
+  #readPairs = () =>
     call('sound_recipes')
       .then(
         list => {
