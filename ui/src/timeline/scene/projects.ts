@@ -11,6 +11,9 @@ import { blank } from './opening'
 // The length and small pictures of each project, by id, from when it was last open.
 export const cutReels = new Pref<Record<string, Reel>>('cut-reels', {})
 
+// Ends when the film that was left last is saved. Until then, lists show it as it was before.
+export const leaving = { saved: Promise.resolve() as Promise<unknown> }
+
 // The project that was open last, also after the program has ended.
 export const lastProject = new Pref('cut-last', '')
 

@@ -29,6 +29,7 @@ import type { History, Replaced, Step } from './history'
 import { same } from './merge'
 import { listModules, type TimelineModule } from './modules'
 import { blank, opened } from './opening'
+import { leaving } from './projects'
 import { Saving } from './saving.svelte'
 import { titleOf, type Clip, type Edit, type Scene } from './scene'
 
@@ -200,7 +201,7 @@ class Reel {
   }
 
   // Saves the film when the user leaves the editor.
-  leave = () => this.saving.now().catch(failure => floating.complain(refusal(failure).message))
+  leave = () => (leaving.saved = this.saving.now().catch(failure => floating.complain(refusal(failure).message)))
 
   // Deletes the project with its versions. Nothing may be saved afterwards, or it would come back, so agents get none.
   async remove() {
