@@ -31,6 +31,7 @@ test.each([0, 1])(
       [900, 1500],
     ])
     expect(songs(12)[0]).toEqual([0, 720])
+    expect(songs(10.1)[0]).toEqual([0, 600]) // it was only rounded up
     expect(musicReaches(film, film, () => 60)).toBe(film)
     const shorter = remove(['a'], { ripple: true })(film)
     expect(shorter.tracks.map(({ id, start_frame, end_frame }) => `${id} ${start_frame}-${end_frame}`)).toEqual([

@@ -7,6 +7,9 @@ import { fitted } from './length'
 import { reach, withEnds, type LengthOf } from './source'
 import { seenEnd, soundRuns } from './story'
 
+// Songs are made up to a tenth of a second longer than their films (`musicKey`), which isn't music that could go on.
+const rest = 0.1
+
 // When an edit has made room behind a song that had none, the song gets longer. A song that ended with the film also gets
 // shorter, if what is seen last was trimmed. If that was deleted, something else may come there.
 export function musicReaches(before: Scene, after: Scene, lengthOf: LengthOf): Scene {
@@ -41,7 +44,9 @@ export function musicReaches(before: Scene, after: Scene, lengthOf: LengthOf): S
     if (is <= was) return clip // at most, the song itself was moved away from what follows
     const wanted = old.end_frame + is - was
     const others = after.tracks.filter(other => laneKey(other) === laneKey(clip) && other.start_frame >= clip.end_frame)
-    const to = Math.min(wanted, reach(clip, after.fps, lengthOf).end, ...others.map(({ start_frame }) => start_frame))
+    const { end: last } = reach(clip, after.fps, lengthOf)
+    if (last < wanted && last - clip.end_frame <= rest * after.fps) return clip
+    const to = Math.min(wanted, last, ...others.map(({ start_frame }) => start_frame))
     return to > clip.end_frame ? withEnds(clip, clip.start_frame, to, after.fps) : clip
   })
   return isTrimmed ? fitted(before, reached) : reached
