@@ -81,6 +81,11 @@ function digitsAt(stage: Here, price: string) {
     ? { size, spot: { ...spot, dx: W / 2 - 3 - above * size }, turn: 90 }
     : { size, spot: { ...spot, dy: H / 2 - 3 - 0.52 * size } }
 }
+// The name stands beside lying digits, whose comma reaches furthest to the left.
+const nameRoom = (stage: Here, price: string) => {
+  const { size, spot } = digitsAt(stage, price)
+  return Math.min(42, stage.W / 2 + (spot.dx ?? 0) - 0.55 * size - 10)
+}
 // Words are at the bottom.
 function wordAt({ at, W }: Here, price: string) {
   const place = at({ x: 3, b: 4, size: 51 }, { f: { size: 50 }, s: { size: 50, b: 2 }, w: { x: 5, b: 3, size: 62 } })
@@ -171,7 +176,7 @@ const price = (name: string, index: number): TemplateScene<typeof slots> => ({
           {
             x: 7.4,
             y: say.title ? 17.5 : 7,
-            w: rolls(stage, price) ? 42 : 86,
+            w: rolls(stage, price) ? nameRoom(stage, price) : 86,
             size: 14,
             h: rolls(stage, price) ? 60 : 32,
           },
