@@ -2,13 +2,16 @@
 
 #include <utility>
 
+#include "platform/shrunk.h"
+
 namespace app {
 
 namespace {
 
 struct Picture {
-    GdkTexture* texture = nullptr;
-    bool is_new = false;  // not shown yet
+    PageBytes source;               // as it was sent
+    GdkTexture* texture = nullptr;  // made for the current place
+    bool is_new = false;            // not shown yet
     graphene_rect_t frame = {}, clip = {};
     graphene_rect_t next_frame = {}, next_clip = {};
 };
@@ -60,6 +63,24 @@ void pictures_class_init(PicturesClass* type) {
     G_OBJECT_CLASS(type)->finalize = finalize_pictures;
 }
 
+// The texture shares the pixels. Films are opaque, so their pixels can be declared as premultiplied, which
+// saves GTK a conversion.
+void make_texture(Pictures* self, Picture& picture) {
+    const double scale = gtk_widget_get_scale_factor(widget_of(self));
+    const auto& [width, height] = picture.frame.size;
+    const PageBytes bytes = shrunk(picture.source, width * scale, height * scale);
+    using Pixels = std::shared_ptr<const uint8_t>;
+    auto* pixels = new Pixels(bytes.pixels);
+    GBytes* data = g_bytes_new_with_free_func(
+        pixels->get(), bytes.pixel_bytes(), [](gpointer pixels) { delete static_cast<Pixels*>(pixels); },
+        pixels);
+    g_clear_object(&picture.texture);
+    picture.texture =
+        gdk_memory_texture_new(int(bytes.width), int(bytes.height), GDK_MEMORY_R8G8B8A8_PREMULTIPLIED, data,
+                               bytes.width * size_t(4));
+    g_bytes_unref(data);
+}
+
 }  // namespace
 
 Pictures* new_pictures() {
@@ -95,22 +116,13 @@ void remove_all_pictures(Pictures* self) {
     while (!self->pictures->empty()) remove_picture(self, self->pictures->begin()->first);
 }
 
-// The texture shares the sender's pixels. Films are opaque, so their pixels can be declared as premultiplied,
-// which saves GTK a conversion.
 void show_pixels(Pictures* self, uint64_t channel, PageBytes& bytes) {
     const auto at = self->pictures->find(channel);
     if (at == self->pictures->end() || !bytes.pixels) return;
-    using Pixels = std::shared_ptr<const uint8_t>;
-    auto* pixels = new Pixels(std::move(bytes.pixels));
-    GBytes* data = g_bytes_new_with_free_func(
-        pixels->get(), size_t(bytes.width) * bytes.height * 4,
-        [](gpointer pixels) { delete static_cast<Pixels*>(pixels); }, pixels);
-    g_clear_object(&at->second.texture);
-    at->second.texture =
-        gdk_memory_texture_new(int(bytes.width), int(bytes.height), GDK_MEMORY_R8G8B8A8_PREMULTIPLIED, data,
-                               bytes.width * size_t(4));
-    at->second.is_new = true;
-    g_bytes_unref(data);
+    Picture& picture = at->second;
+    picture.source = {.pixels = std::move(bytes.pixels), .width = bytes.width, .height = bytes.height};
+    make_texture(self, picture);
+    picture.is_new = true;
     gtk_widget_queue_draw(widget_of(self));
 }
 
@@ -121,10 +133,12 @@ uint64_t drawn_pictures(const Pictures* self) {
 void on_page_repainted(Pictures* self) {
     bool moved = false;
     for (auto& [channel, picture] : *self->pictures) {
+        const bool resized = !graphene_size_equal(&picture.frame.size, &picture.next_frame.size);
         moved |= !graphene_rect_equal(&picture.frame, &picture.next_frame) ||
                  !graphene_rect_equal(&picture.clip, &picture.next_clip);
         picture.frame = picture.next_frame;
         picture.clip = picture.next_clip;
+        if (resized && picture.source.pixels) make_texture(self, picture);
     }
     if (moved) gtk_widget_queue_draw(widget_of(self));
 }
