@@ -1,5 +1,5 @@
 // Captions as clips. Each has the times of its words, in seconds from the start of the clip.
-import { captionModule, isCaption, nearby } from '../scene/clips'
+import { captionModule, isCaption, nearby, overlap } from '../scene/clips'
 import { newClip } from '../scene/edits/media'
 import type { Clip, Scene } from '../scene/scene'
 import type { Stretch } from '../scene/stretches'
@@ -16,9 +16,9 @@ export function captionsWith(chosen: Clip | null | undefined, scene: Scene) {
   const [own, others] = [true, false].map(is => all.filter(({ layer }) => (layer === one?.layer) === is))
   const near = nearby(own!)
   const isTold = (clip: Clip) =>
-    near(clip).some(({ start_frame: start, end_frame: end, params: { speech = clip.params.speech } }) => {
-      const both = Math.min(end, clip.end_frame) - Math.max(start, clip.start_frame)
-      return speech === (clip.params.speech ?? speech) && 2 * both > end - start
+    near(clip).some(other => {
+      const { speech = clip.params.speech } = other.params
+      return speech === (clip.params.speech ?? speech) && 2 * overlap(other, clip) > other.end_frame - other.start_frame
     })
   const lanes = new Set(others!.filter(isTold).map(({ layer }) => layer))
   return all.filter(({ layer }) => !lanes.has(layer))

@@ -9,8 +9,10 @@ export const isCaption = ({ module_id }: Clip) => module_id === captionModule
 // Captions that were made from speech show each word when it is heard, so they never follow other captions.
 export const isSpoken = (clip: Clip) => isCaption(clip) && !!clip.params.speech
 
-// Finds clips near a stretch of time. There may be thousands, for example in a lecture without its pauses.
 type Time = Pick<Clip, 'start_frame' | 'end_frame'>
+// Returns for how many frames both are there. It is negative if there is time between them.
+export const overlap = (a: Time, b: Time) => Math.min(a.end_frame, b.end_frame) - Math.max(a.start_frame, b.start_frame)
+// Finds clips near a stretch of time. There may be thousands, for example in a lecture without its pauses.
 export function nearby(clips: readonly Clip[]): (time: Time) => readonly Clip[] {
   const parts: Clip[][] = []
   const partsOf = ({ start_frame, end_frame }: Time) => {
@@ -23,11 +25,11 @@ export function nearby(clips: readonly Clip[]): (time: Time) => readonly Clip[] 
 // Returns those clips that may say a caption which was made from speech, the likeliest first: sounds before pictures, what
 // is heard before what is muted, and then what lasts longest below it.
 export function sayers(clips: readonly Clip[], caption: Clip): Clip[] {
-  const { start_frame: start, end_frame: end, params } = caption
-  const below = (clip: Clip) => Math.min(end, clip.end_frame) - Math.max(start, clip.start_frame)
   const order = (a: Clip, b: Clip) =>
-    Number(isSound(b)) - Number(isSound(a)) || Number(a.muted) - Number(b.muted) || below(b) - below(a)
-  return clips.filter(clip => clip.params.media_id === params.speech && below(clip) > 0).sort(order)
+    Number(isSound(b)) - Number(isSound(a)) ||
+    Number(a.muted) - Number(b.muted) ||
+    overlap(b, caption) - overlap(a, caption)
+  return clips.filter(clip => clip.params.media_id === caption.params.speech && overlap(clip, caption) > 0).sort(order)
 }
 
 export type LaneKind = 'caption' | 'picture' | 'sound'

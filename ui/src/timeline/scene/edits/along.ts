@@ -1,12 +1,9 @@
 // Finds the clips that move along with others, because they are linked to them or are captions of what is said there.
-import { isCaption, isMedia } from '../clips'
+import { isCaption, isMedia, overlap } from '../clips'
 import { heldIn } from '../locks'
 import type { Clip, Scene } from '../scene'
 import { shifted } from './shift'
 import { speakers } from './story'
-
-// Negative if the clips overlap.
-const between = (a: Clip, b: Clip) => Math.max(a.start_frame, b.start_frame) - Math.min(a.end_frame, b.end_frame)
 
 // Returns how far each clip moves. Linked clips move with their own film, or else with the nearest of those that are
 // given. What is held stays.
@@ -23,7 +20,7 @@ export function linkedAlong(scene: Scene, by: ReadonlyMap<string, number>): Map<
     const { media_id } = clip.params
     const key = `${clip.link_id} ${media_id ?? clip.id}`
     const own = linked.filter(one => media_id && one.params.media_id === media_id)
-    const near = (own.length ? own : linked).reduce((a, b) => (between(b, clip) < between(a, clip) ? b : a))
+    const near = (own.length ? own : linked).reduce((a, b) => (overlap(b, clip) > overlap(a, clip) ? b : a))
     const leader = own.length ? near : (leaders.get(key) ?? near)
     leaders.set(key, leader)
     moves.set(clip.id, by.get(leader.id)!)

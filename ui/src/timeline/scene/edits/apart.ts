@@ -2,7 +2,7 @@
 // Compares where they were drawn before and after, and keeps together what was together.
 import { transformAt } from '../../../frames/player/transform'
 import { isLogo } from '../../../brand/logo'
-import { isCaption } from '../clips'
+import { isCaption, overlap } from '../clips'
 import type { Clip, Scene } from '../scene'
 
 export interface Rect {
@@ -50,10 +50,8 @@ const isRow = (a: Rect, b: Rect) =>
   !over(a, b, 0.1)
 
 // Whether two clips are visible together for a good part of their time.
-const together = (a: Clip, b: Clip) => {
-  const both = Math.min(a.end_frame, b.end_frame) - Math.max(a.start_frame, b.start_frame)
-  return both * 3 > Math.min(a.end_frame - a.start_frame, b.end_frame - b.start_frame)
-}
+const together = (a: Clip, b: Clip) =>
+  overlap(a, b) * 3 > Math.min(a.end_frame - a.start_frame, b.end_frame - b.start_frame)
 const meet = (a: Group, b: Group) => a.clips.some(one => b.clips.some(other => together(one, other)))
 
 // A picture from edge to edge is a background for the others.

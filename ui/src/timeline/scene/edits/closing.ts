@@ -1,7 +1,7 @@
 // Removes stretches of time from the film.
 import type { Stretch } from '../stretches'
 import type { Clip, Scene } from '../scene'
-import { isSound, leadOf } from '../clips'
+import { isSound, leadOf, overlap } from '../clips'
 import { isMusic } from '../lanes'
 import { shifted } from './shift'
 import { withEnds } from './source'
@@ -48,10 +48,9 @@ function apart(clips: readonly Clip[]): Clip[][] {
   const films = clips.filter(({ kind, source_span }) => kind === 'media' && source_span !== undefined)
   const filmOf = (sound: Clip) =>
     films.find(({ params }) => params.media_id === sound.params.media_id) ??
-    films.find(({ start_frame: start, end_frame: end }) => {
-      const both = Math.min(end, sound.end_frame) - Math.max(start, sound.start_frame)
-      return (sound.sound?.role ?? 'voice') === 'voice' && 2 * both > end - start
-    })
+    ((sound.sound?.role ?? 'voice') === 'voice'
+      ? films.find(film => 2 * overlap(film, sound) > film.end_frame - film.start_frame)
+      : undefined)
   const parts = new Map<unknown, Clip[]>()
   for (const clip of clips) {
     const own = ((isSound(clip) && filmOf(clip)) || clip).params.media_id ?? clip.id
