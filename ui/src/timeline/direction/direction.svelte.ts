@@ -14,8 +14,8 @@ import type { Clip, Duck, Edit, Scene } from '../scene/scene'
 import { speech } from '../transcript/speech.svelte'
 import { cuesOf, type Density } from './cues'
 import { bringSounds } from './finding'
-import { keyOf, putEffects, putMusic, withoutMusic, type Music } from './put'
-import { relay, soundClip, type Role } from './laying'
+import { keyOf, putEffects, putMusic, putVoice, withoutMusic, type Music } from './put'
+import { soundClip, type Role } from './laying'
 import { scriptLines, starts, type Line } from './lines'
 import { moodOf, toneOf } from './mood'
 import { learn, remember } from './learning'
@@ -136,7 +136,7 @@ async function voice(scene: Scene, wish: SoundWish, alone: boolean): Promise<Par
     const clips = there.map(({ sound }, index) =>
       soundClip(sound, { role: 'voice', at: at[index]!, laid: true, volume: wish.volume }, scene),
     )
-    return clips.length ? { edit: relay('voice', clips), faults } : nothing(...faults)
+    return clips.length ? { edit: putVoice(clips, reel.lengthOf), faults } : nothing(...faults)
   } catch (failure) {
     return nothing(refusal(failure).message)
   }

@@ -13,9 +13,9 @@ import { isMusic } from '../scene/lanes'
 import { blank } from '../scene/opening'
 import type { Clip, Edit, Scene } from '../scene/scene'
 import { cuesOf } from './cues'
-import { putEffects, putMusic } from './put'
+import { putEffects, putMusic, putVoice } from './put'
 import { addSounds, relay, soundClip, type Found } from './laying'
-import { starts } from './lines'
+import { scriptLines, starts } from './lines'
 import { montage } from './montage'
 import { moodOf, toneOf } from './mood'
 import { effectsOf, lessons } from './pairs'
@@ -213,6 +213,25 @@ test('lines are read one after the other, within the film where there is room', 
   const hurried = (end: number) => starts(lines, { gap: 10, least: 3, end, early: 30 })
   expect(hurried(300)).toEqual([5, 68, 200])
   expect(hurried(100)).toEqual([0, 63, 170])
+})
+
+test('each text is read once, and what is seen last stays until then', () => {
+  const text = (id: string, start: number, end: number, text: string) =>
+    clip(id, 'basic-text', 'ui-component', start, end, { params: { text } })
+  const film = scene([
+    text('a', 0, 90, '할매김치'),
+    text('b', 0, 90, '배추김치'),
+    text('c', 90, 300, '할매김치'),
+    clip('film', 'media', 'media', 90, 300, { params: { media_id: 'film' } }),
+  ])
+  expect(scriptLines(film, moduleOf).map(({ text }) => text)).toEqual(['할매김치', '배추김치'])
+  const voice = soundClip(found('v', 5), { role: 'voice', at: 200, laid: true }, film)
+  const read = after(
+    film,
+    putVoice([voice], ({ id }) => (id === 'film' ? 60 : undefined)),
+  )
+  expect(read.tracks.map(({ end_frame }) => end_frame)).toEqual([90, 90, 350, 300, 350])
+  expect(read.total_frames).toBe(350)
 })
 
 test('what the user took out counts against its pair, unless all went at once', () => {

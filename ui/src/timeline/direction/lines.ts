@@ -46,7 +46,8 @@ export function scriptLines({ tracks, fps }: Scene, moduleOf: (clip: Clip) => Ti
     .map(clip => ({ text: textOf(clip, moduleOf(clip)), at: clip.start_frame + Math.round(0.2 * fps) }))
     .filter(({ text }) => text)
     .sort((a, b) => a.at - b.at)
-  return lines.filter(({ text }, at) => text !== lines[at - 1]?.text)
+  // A title can come back with each scene, and a table repeats what was shown before.
+  return lines.filter(({ text }, at) => lines.findIndex(line => line.text === text) === at)
 }
 
 // Returns when each line is read. It never starts before the previous one has ended, but may start up to `early` frames

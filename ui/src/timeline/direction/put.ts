@@ -1,8 +1,11 @@
 // Adds the film's music, or effects at its moments, as a single edit.
 import { musicKey } from '../../sound/sounds'
+import { isCaption, isSound, mapClips } from '../scene/clips'
 import { duckMusic } from '../scene/edits/ducking'
 import { endOf } from '../scene/edits/length'
-import type { Edit, Scene } from '../scene/scene'
+import type { LengthOf } from '../scene/edits/source'
+import { seenEnd } from '../scene/edits/story'
+import type { Clip, Edit, Scene } from '../scene/scene'
 import { relay, soundClip, type Found, type LayingSpot } from './laying'
 
 export type Music = Partial<Pick<LayingSpot, 'skip' | 'volume' | 'fade_in' | 'fade_out'>> & {
@@ -33,6 +36,16 @@ export const putMusic =
     const clip = soundClip(found, { role: 'bgm', at: 0, skip, laid: true, volume, fade_in, fade_out }, scene)
     const tail = Math.max(0, scene.total_frames - endOf(scene))
     return duckMusic([clip.id])(relay('bgm', [tail ? { ...clip, sound: { ...clip.sound!, tail } } : clip])(scene))
+  }
+// What is seen last stays until everything has been read, except films, which would show what was cut off.
+export const putVoice =
+  (clips: readonly Clip[], lengthOf: LengthOf): Edit =>
+  scene => {
+    const end = seenEnd(scene)
+    const read = Math.max(end, ...clips.map(({ end_frame }) => end_frame))
+    const stays = (clip: Clip) =>
+      clip.end_frame === end && !isSound(clip) && !isCaption(clip) && !clip.locked && !lengthOf(clip)
+    return relay('voice', clips)(mapClips(scene, clip => (stays(clip) ? { ...clip, end_frame: read } : clip)))
   }
 export const putEffects =
   (found: ReadonlyMap<string, Found>, effects: readonly Effect[]): Edit =>
