@@ -54,12 +54,12 @@ export const withFile = (clip: Clip, old: string, media_id: string): Clip => {
     ? { ...clip, params: Object.fromEntries(values.map(([key, value]) => [key, value === old ? media_id : value])) }
     : clip
 }
-// Ends a clip with its file. A part that lies behind the file begins anew.
+// Ends a clip with its file, unless less than a frame is missing. A part that lies behind the file begins anew.
 export function withinFile(clip: Clip, length: number, fps: number): Clip {
   const { source_offset: offset = 0, start_frame: start, params } = clip
   const source_offset = offset > length - 1 / fps ? 0 : offset
   const [span, left] = [spanOf(clip, fps), length - source_offset]
-  if (span <= left) return source_offset === offset ? clip : { ...clip, source_offset }
+  if (span < left + 1 / fps) return source_offset === offset ? clip : { ...clip, source_offset }
   const frames = Math.floor(playingTime(span, params as MediaParams, left) * fps + 1e-3)
   return { ...withEnds(clip, start, start + Math.max(1, frames), fps), source_offset }
 }
