@@ -116,10 +116,14 @@ export function place(layer: Layer, at: Transform, fade: number) {
   style.opacity = `${at.opacity * fade}`
   const look = clip.look ?? {},
     { cropL, cropT, cropR, cropB, radius = 0, blur = 0 } = look
-  const [above, beside] = radius ? emptyIn(layer) : [0, 0], // the corners are those of the picture
+  // Web views draw turned pictures with stepped edges, but smooth those of a clip path.
+  const isTurned = clip.kind === 'media' && at.rotation % 90 !== 0,
+    [above, beside] = radius || isTurned ? emptyIn(layer) : [0, 0], // the corners are those of the picture
     cropped = [cropT, cropR, cropB, cropL].map((part, at) => Math.max(share(part), at % 2 ? beside : above)),
-    isCut = radius || cropped.some(Boolean) || (blur > 0 && clip.kind === 'media')
-  style.clipPath = isCut ? `inset(${cropped.map(part => `${part}%`).join(' ')} round ${radius}px)` : ''
+    isCut = radius || isTurned || cropped.some(Boolean) || (blur > 0 && clip.kind === 'media'),
+    edge = 0.7 / Math.max(0.1, Math.abs(at.scaleX)), // most of a pixel of the scene
+    insets = cropped.map(part => (isTurned ? `calc(${part}% + ${edge}px)` : `${part}%`))
+  style.clipPath = isCut ? `inset(${insets.join(' ')} round ${radius}px)` : ''
 }
 
 // A plain blur would make the edges of the clip's box transparent, which are those of the frame if it fills that. Elsewhere, what
