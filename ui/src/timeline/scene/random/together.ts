@@ -27,7 +27,7 @@ function cardsOf({ tracks }: Scene): Clip[] {
     )
   // A background that lies under several cards carries nothing.
   const isGround = (clip: Clip) =>
-    clip.kind !== 'media' && 2 * length(clip) > end && 2 * covered(above(clip)) > length(clip)
+    clip.kind !== 'media' && 2 * length(clip) > end && above(clip).length > 1 && 2 * covered(above(clip)) > length(clip)
   return all.every(isGround) ? all : all.filter(clip => !isGround(clip))
 }
 // Returns the clips that carry the film: the lowest lane with films or pictures, or else with cards, and whatever is seen
