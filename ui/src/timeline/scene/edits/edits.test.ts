@@ -1007,6 +1007,12 @@ test.each<[string, Scene, Edit, string]>([
     remove(['a'], { ripple: true }),
     'C1 end 1100-1200 · V1 b 0-600 · A1 told 0-1200',
   ],
+  [
+    'a song plays on when another sound is inserted into its lane',
+    scene(film('a', 0, 300), sound('song', 0, 300, { sound: { role: 'bgm' } })),
+    placeClips([sound('said', 100, 150, { params: { media_id: 'voice' } })], 'insert'),
+    'V1 a 0-300 · A1 song 0-300 · A2 said 100-150',
+  ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)
 })

@@ -8,7 +8,7 @@ import { clearRoom, split } from './cut'
 import { alongWith } from './along'
 import { nextStart, openUp, timeOf } from './ripple'
 import { shifted } from './shift'
-import { storyOf } from './story'
+import { soundRuns, storyOf } from './story'
 
 export type How = 'place' | 'insert' | 'overwrite'
 export interface Spot {
@@ -86,14 +86,22 @@ function landed({ tracks, ...scene }: Scene, clips: readonly Clip[]): Scene {
   return { ...scene, tracks: rest.length ? [...tracks, ...free(rest, tracks)] : tracks }
 }
 
+// Returns whether sounds would cut music in two.
+function cutMusic(scene: Scene, clips: readonly Clip[], from: number): boolean {
+  const lanes = new Set(clips.map(laneKey))
+  const isUnder = (clip: Clip) => lanes.has(laneKey(clip)) && clip.start_frame < from && from < clip.end_frame
+  return soundRuns(scene).some(({ clips, isMusic }) => isMusic && clips.some(isUnder))
+}
 // `place` looks for free room, `insert` pushes the following clips back, and `overwrite` replaces what is there. Captions
-// push nothing back, since others would lose the words that they show.
+// push nothing back, since others would lose the words that they show, and neither do sounds over music, which plays on.
 export const placeClips =
   (clips: readonly Clip[], how: How = 'place'): Edit =>
   scene => {
     if (!clips.length) return scene
-    if (how === 'place' || (how === 'insert' && clips.every(isCaption))) return landed(scene, clips)
     const [from, to] = ends(clips)
+    const isHeard = clips.every(clip => isCaption(clip) || isSound(clip))
+    const isFree = isHeard && (clips.every(isCaption) || cutMusic(scene, clips, from))
+    if (how === 'place' || (how === 'insert' && isFree)) return landed(scene, clips)
     if (how === 'overwrite') return landed(clearRoom(scene, new Set(clips.map(laneKey)), from, to), clips)
     return landed(makeRoom(scene, clips, from, to - from), amongCards(scene, clips, from))
   }
