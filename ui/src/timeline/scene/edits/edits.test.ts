@@ -1013,6 +1013,15 @@ test.each<[string, Scene, Edit, string]>([
     placeClips([sound('said', 100, 150, { params: { media_id: 'voice' } })], 'insert'),
     'V1 a 0-300 · A1 song 0-300 · A2 said 100-150',
   ],
+  [
+    'a film below a long one goes with it when that changes places with a short one',
+    scene(
+      ...[film('a', 0, 100), film('b', 400, 450)],
+      ...[film('long', 100, 700, { layer: 2 }), film('short', 700, 720, { layer: 2 })],
+    ),
+    reorder(['short'], 0),
+    'V2 short 100-120, long 120-720 · V1 a 0-100, b 420-470',
+  ],
 ])('what stood together stays together: %s', (_, before, edit, lanes) => {
   expect(seen(after(before, edit))).toBe(lanes)
 })

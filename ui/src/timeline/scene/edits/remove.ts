@@ -206,8 +206,12 @@ export const reorder =
     if (!changed.length) return scene
     const story = storyOf(scene)
     const isStory = changed.every(clip => story.some(({ clips }) => clips.length === 1 && clips[0] === clip))
-    // In the story, clips of other lanes may come between them.
-    const all = isStory ? story.map(({ clips }) => clips[0]!) : lane.clips
+    // In the story, clips of other lanes may come between them. What lies whole on another one goes with that.
+    const isOn = (clip: Clip) => (other: Clip) =>
+      other !== clip && other.start_frame <= clip.start_frame && clip.end_frame <= other.end_frame
+    const all = isStory
+      ? story.map(({ clips }) => clips[0]!).filter(clip => changed.includes(clip) || !changed.some(isOn(clip)))
+      : lane.clips
     const next = order.filter(clip => changed.includes(clip))
     let at = all[0]!.start_frame
     const ways = new Map<string, number>()
