@@ -5,6 +5,7 @@ import { makeExample } from '../../templates/example'
 import { forms, type Ratio } from '../../templates/form'
 import { inTurn } from '../scene/clips'
 import { setLength } from '../scene/edits/length'
+import { setSize } from '../scene/edits/part'
 import { setRate, setScene } from '../scene/edits/values'
 import { agents } from '../scene/agents.svelte'
 import { filmSide, maxRate, minRate } from '../scene/limits'
@@ -78,7 +79,7 @@ function settings(args: Args): Edit {
     throw new Error(`fps 는 ${minRate} ~ ${maxRate} 이어야 해요`)
   const size: Edit = scene => {
     const [wide, high] = [filmSide(width ?? scene.width), filmSide(height ?? scene.height)]
-    return setScene({ width: wide, height: high, aspect_ratio: ratioOf(wide, high) })(scene)
+    return setSize({ width: wide, height: high }, reel.mediaOf)(scene)
   }
   const plain = {
     ...(title !== undefined && { title }),

@@ -2,17 +2,18 @@
 // moved, instead of leaving it.
 import { boxOf, transformAt, type Size } from '../../../frames/player/transform'
 import { editClips } from '../clips'
+import { ratioOf } from '../opening'
 import type { Clip, Edit, Look, MediaParams, Scene } from '../scene'
 import type { Rect } from './apart'
 
 export type SizeOf = (clip: Clip) => Size | undefined // the size of a clip's film or picture
 
-const ratioOf = (film: Size | undefined) => (film?.width && film.height ? film.width / film.height : undefined)
-export const boxIn = (scene: Size, clip: Clip, film: Size | undefined) => boxOf(clip, scene, ratioOf(film))
+const formOf = (film: Size | undefined) => (film?.width && film.height ? film.width / film.height : undefined)
+export const boxIn = (scene: Size, clip: Clip, film: Size | undefined) => boxOf(clip, scene, formOf(film))
 
 // Returns the size before scaling, without empty parts of the box.
 export function sizeIn(scene: Size, clip: Clip, film: Size | undefined): Size {
-  const ratio = ratioOf(film)
+  const ratio = formOf(film)
   const box = boxIn(scene, clip, film)
   if (!ratio || (clip.params as MediaParams).fit === 'cover') return box
   return { width: Math.min(box.width, box.height * ratio), height: Math.min(box.height, box.width / ratio) }
@@ -43,13 +44,29 @@ export function cropOf(side: CropSide, clip: Clip, scene: Size, film: Size | und
   const empty = emptyAt(side, clip, scene, film)
   return (Math.max(0, (clip.look?.[side] ?? 0) - empty) * 100) / (100 - 2 * empty)
 }
+function cropped(clip: Clip, side: CropSide, part: number, scene: Size, film: Size | undefined): Clip {
+  const empty = emptyAt(side, clip, scene, film)
+  return { ...clip, look: { ...clip.look, [side]: part && empty + (part * (100 - 2 * empty)) / 100 } }
+}
 export const setCrop =
   (ids: readonly string[], side: CropSide, part: number, sizeOf: SizeOf): Edit =>
   scene =>
-    editClips(scene, ids, clip => {
-      const empty = emptyAt(side, clip, scene, sizeOf(clip))
-      return { ...clip, look: { ...clip.look, [side]: part && empty + (part * (100 - 2 * empty)) / 100 } }
-    })
+    editClips(scene, ids, clip => cropped(clip, side, part, scene, sizeOf(clip)))
+
+// In another film or with another fit, a picture lies elsewhere in its box. The same part of it stays cropped.
+export function cropLike(old: Clip, next: Clip, from: Size, to: Size, film: Size | undefined): Clip {
+  if (old.kind !== 'media') return next
+  const sides = (['cropL', 'cropR', 'cropT', 'cropB'] as const).filter(side => old.look?.[side])
+  return sides.reduce((clip, side) => cropped(clip, side, cropOf(side, old, from, film), to, film), next)
+}
+export const setSize =
+  (size: Size, sizeOf: SizeOf): Edit =>
+  scene => ({
+    ...scene,
+    ...size,
+    aspect_ratio: ratioOf(size.width, size.height),
+    tracks: scene.tracks.map(clip => cropLike(clip, clip, scene, size, sizeOf(clip))),
+  })
 
 // Returns where a film or picture is visible, by default in the middle of its time. Its box may be larger.
 export function visibleRect(
@@ -155,13 +172,16 @@ export const setFit =
       const { whole, ...params } = clip.params
       if (fit === 'cover' && params.fit !== 'cover' && fills(clip, scene, sizeOf(clip)))
         return refilled(clip, scene, scene, sizeOf(clip), fit)
-      if (!whole || fit === 'cover') return { ...clip, params: { ...clip.params, fit } }
-      return {
-        ...clip,
-        params: { ...params, fit },
-        transform: { ...clip.transform, x: 0, y: 0 },
-        keyframes: clip.keyframes.filter(({ prop }) => prop !== 'x' && prop !== 'y'),
-      }
+      const fitted =
+        !whole || fit === 'cover'
+          ? { ...clip, params: { ...clip.params, fit } }
+          : {
+              ...clip,
+              params: { ...params, fit },
+              transform: { ...clip.transform, x: 0, y: 0 },
+              keyframes: clip.keyframes.filter(({ prop }) => prop !== 'x' && prop !== 'y'),
+            }
+      return cropLike(clip, fitted, scene, scene, sizeOf(clip))
     })
 
 // Returns where a clip is that shows a part of itself, or null if it has no other.

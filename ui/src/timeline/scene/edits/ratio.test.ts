@@ -8,7 +8,7 @@ import { split, trim } from './cut'
 import { settled } from './length'
 import { newClip } from './media'
 import { placeClips } from './place'
-import { cropOf, setCrop, setFit, visibleRect } from './part'
+import { cropOf, setCrop, setFit, setSize, visibleRect } from './part'
 import { reshape, sizeFor, type Filling } from './ratio'
 import { remove, reorder } from './remove'
 import { ramps, setSpeed } from './speed'
@@ -120,6 +120,24 @@ test('a crop takes its part of the picture, not of the empty room beside it', ()
   const [before, after] = [scene, next].map(({ tracks }) => visibleRect(tracks[0]!, film, photo)) as [Rect, Rect]
   expect(after).toEqual({ ...before, left: expect.closeTo(before.left + 0.2 * film.height) })
   expect(cropOf('cropL', next.tracks[0]!, film, photo)).toBeCloseTo(20)
+})
+
+test('where a picture lies elsewhere in its box, the same part of it stays cropped', () => {
+  const slide = { width: 2100, height: 1400 }
+  const sizeOf = () => slide
+  const scene = ['cropL', 'cropR', 'cropT', 'cropB'].reduce<Scene>(
+    (scene, side) => setCrop(['slide'], side as 'cropL', 2, sizeOf)(scene),
+    { ...blank(''), tracks: [media('slide')] },
+  )
+  const to = { width: 1440, height: 1080 }
+  const edits = { copy: reshape(to, sizeOf), size: setSize(to, sizeOf), fit: setFit(['slide'], 'cover', sizeOf) }
+  for (const [name, edit] of Object.entries(edits)) {
+    const next = edit(scene)
+    const [clip] = next.tracks as [Clip]
+    for (const side of ['cropL', 'cropT'] as const) expect(cropOf(side, clip, next, slide), name).toBeCloseTo(2)
+    const { left, right } = visibleRect(clip, next, slide)
+    expect(right - left, name).toBeCloseTo(next.width * 0.96)
+  }
 })
 
 test.each(['9:16', '1:1', '4:5'])('the halves of a split screen lie apart and in the middle of %s', ratio => {

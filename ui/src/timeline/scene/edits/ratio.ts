@@ -7,7 +7,7 @@ import { isSound, newId } from '../clips'
 import { filmSide, maxSide, minSide } from '../limits'
 import { ratioOf } from '../opening'
 import type { Clip, Edit, Key, MediaParams } from '../scene'
-import { boxIn, fills, partOf, refilled, sizeIn, type Part, type SizeOf } from './part'
+import { boxIn, cropLike, fills, partOf, refilled, sizeIn, type Part, type SizeOf } from './part'
 
 export type { Size, SizeOf }
 export type Filling = 'auto' | 'cover' | 'blur' | 'fit'
@@ -116,7 +116,7 @@ const groundOf = (clip: Clip, layer: number, unit: number): Clip => {
     layer,
     transform: null,
     keyframes: [],
-    look: { ...clip.look, blur: Math.round(3.5 * unit), brightness: 0.72 },
+    look: { ...clip.look, cropL: 0, cropR: 0, cropT: 0, cropB: 0, blur: Math.round(3.5 * unit), brightness: 0.72 },
     params: { ...clip.params, fit: 'cover', ground: true },
   }
 }
@@ -143,8 +143,9 @@ function film(clip: Clip, change: Change, sizeOf: SizeOf, wanted: Filling, hasGr
   const shaped = spread({ ...clip, transform: clip.transform && transform }, change)
   // What was seen whole, on the film's own ground, still is.
   const isWhole = wanted === 'auto' && fit === 'contain' && !(across && down) && !hasGround
+  const fitted: Clip = { ...shaped, params: { ...clip.params, fit: isWhole ? 'contain' : next } }
   return {
-    clip: { ...shaped, params: { ...clip.params, fit: isWhole ? 'contain' : next } },
+    clip: cropLike(clip, fitted, from, to, size),
     blurred: !isWhole && filling === 'blur',
   }
 }
