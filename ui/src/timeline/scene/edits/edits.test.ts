@@ -1138,6 +1138,11 @@ test('a caption that is inserted among others takes none away from its words', (
   )
 })
 
+test('a film that goes on after the last one stays whole when that gets faster', () => {
+  const before = scene(film('a', 0, 300), film('b', 300, 600), film('over', 400, 700, { layer: 2 }))
+  expect(seen(after(before, setSpeed(['b'], { speed: 2 })))).toBe('V2 over 400-700 · V1 a 0-300, b 300-450')
+})
+
 test('a sentence that is linked to a picture waits for the one before it', () => {
   const films = [film('a', 0, 300), film('b', 300, 600), film('c', 600, 900, { link_id: 'x' })]
   const own = { link_id: 'x', params: { media_id: 'two' } }

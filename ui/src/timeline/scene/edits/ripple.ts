@@ -248,6 +248,10 @@ export function closeUp(
   const stretches = wanted.flatMap(stretch => emptyIn(stays, stretch))
   const at = closing(stretches)
   const goes = (frame: number) => stretches.some(([from, to]) => from <= frame && frame < to)
+  // Behind the last part of the story nothing follows that others would have to stay with.
+  const end = Math.max(...stretches.map(([, to]) => to))
+  const goesOn = (clips: readonly Clip[]) =>
+    !!onto && lastOf(clips) > end && !goes(startOf(clips)) && stays.every(({ start }) => start < end)
   const over: (readonly Clip[])[] = []
   const late: (readonly Clip[])[] = []
   const next = retimed(scene, {
@@ -268,6 +272,7 @@ export function closeUp(
       return isEffect(clips[0]!) && goes(first) ? Math.max(-first, at(last) - last) : to - first
     },
     seen: clips => {
+      if (goesOn(clips)) return clips
       const [first, last] = [startOf(clips), lastOf(clips)]
       const rest = at(last) - at(first)
       const isLeft = rest >= Math.min((last - first) / 3, (onto ? 1 : leastRest) * fps)
