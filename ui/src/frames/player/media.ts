@@ -2,10 +2,10 @@
 // from those that films.ts plays, if possible.
 import type { Clip, MediaParams, Scene } from '../../timeline/scene/scene'
 import { wait } from '../inside'
+import { halvingsFor, zoomOf } from './halves'
 import type { Media } from './protocol'
 import { sourceTime } from './source'
 import { hasPictures } from './takes'
-import { transformAt } from './transform'
 
 // The media server keeps one stream per time mapping, which this number identifies.
 function hash(text: string): number {
@@ -13,16 +13,6 @@ function hash(text: string): number {
   for (const letter of text) sum = (Math.imul(sum, 31) + letter.codePointAt(0)!) >>> 0
   return sum
 }
-
-// Returns how much a clip is enlarged at most. It is the same for the whole clip, because the media server would start
-// another stream for another size.
-const zoomOf = (clip: Clip): number =>
-  Math.max(
-    ...[clip.start_frame, ...(clip.keyframes ?? []).map(({ frame }) => frame)].flatMap(frame => {
-      const { scaleX, scaleY } = transformAt(clip, frame)
-      return [1, Math.abs(scaleX), Math.abs(scaleY)]
-    }),
-  )
 
 // Web views finish loading pictures that nobody needs any more. The media server stops working on those of earlier turns.
 const page = Math.random().toString(36).slice(2)
@@ -138,15 +128,12 @@ export class MediaPicture {
     this.#loaded = { picture, at }
   }
 
-  // Web views leave out pixels when they shrink a picture by more than half, which makes small words unreadable. So the
-  // media server halves it first. Cameras may come as close as they like.
-  #still(clip: Clip, { width, height, tracks }: Scene, size: number): string {
-    const { url, ratio, height: full } = this.media
-    if (!ratio || !full || !url.includes('/efile/') || tracks.some(({ kind }) => kind === 'camera')) return url
-    const fitting = (clip.params as MediaParams).fit === 'cover' ? Math.max : Math.min,
-      shown = fitting(height, width / ratio) * size * zoomOf(clip),
-      halvings = Math.floor(Math.log2(full / shown))
-    return halvings > 0 ? `${url}?half=${halvings}` : url
+  #still(clip: Clip, scene: Scene, size: number): string {
+    const { url, ratio } = this.media,
+      fitting = (clip.params as MediaParams).fit === 'cover' ? Math.max : Math.min,
+      shown = ratio ? fitting(scene.height, scene.width / ratio) * size * zoomOf(clip) : 0,
+      halvings = halvingsFor(this.media, shown, scene)
+    return halvings ? `${url}?half=${halvings}` : url
   }
   #address(clip: Clip, at: number, fps: number, height: number) {
     const { source_offset = 0, source_span } = clip,

@@ -9,6 +9,7 @@ import { valuesOf } from './curves'
 import { isLaid, layOver } from './overlay'
 import { blurWithin, closeLayer, lie, openLayer, place, sizeBox, threeOf, tint, type Layer } from './layer'
 import { Films, type Shown } from './films'
+import { halvePictures } from './halves'
 import { patient, MediaPicture } from './media'
 import { momentOf } from './moment'
 import { halfOpen, isFixed, seenAt, type Seen } from './order'
@@ -39,6 +40,7 @@ export class Picture {
   readonly layers = new Map<string, Layer>()
   frame = 0
   #pictures = 0 // drawn so far
+  #size = 1 // display pixels per pixel of the scene
 
   readonly stage = make()
   readonly #under = make() // hidden
@@ -140,6 +142,8 @@ export class Picture {
     } else if (module) {
       Object.assign(style, { display: '', visibility: 'hidden' }) // hidden, not removed, so that elements can be measured
       await buildModule(layer, module, this.scene, id => this.media[id], this.patience)
+      halvePictures(layer, this.media, this.scene, this.#size)
+      decoding([layer]) // early, because playback doesn't wait for it
       Object.assign(style, { display: 'none', visibility: '' })
     }
     return layer
@@ -180,6 +184,7 @@ export class Picture {
       isPlayed = new Set(takes.map(({ clip }) => clip)),
       loading: Promise<unknown>[] = [],
       drawing = { frame, isDropped: false }
+    this.#size = size
     this.#drawing = speed || asked.exact ? undefined : drawing
     for (const { clip } of seen) {
       const layer = await this.layerOf(clip),
@@ -216,6 +221,7 @@ export class Picture {
         if (drawn === this.#pictures)
           for (const { media, clip } of shown) media?.show(clip, frame - clip.start_frame, scene.fps)
       })
+      for (const layer of shown) if (!layer.media) halvePictures(layer, this.media, scene, size)
       await Promise.race([patient(Promise.all(decoding(shown)), maxWait), plays])
     }
     this.#forget()
@@ -433,7 +439,7 @@ export class Picture {
 }
 
 // By default, web views show large pictures later than the elements around them.
-const decoding = (shown: Set<Layer>): unknown[] =>
+const decoding = (shown: Iterable<Layer>): unknown[] =>
   [...shown].flatMap(({ root, media }) =>
     [...root.querySelectorAll('img')].map(one => {
       one.decoding = 'sync'

@@ -146,7 +146,7 @@ function picture(made: HTMLImageElement, before: Map<string | null, HTMLImageEle
   else made.setAttribute('src', address)
   if (!old || !address) return made
   before.delete(address)
-  for (const { name } of [...old.attributes]) if (name !== 'src') old.removeAttribute(name)
+  for (const { name } of [...old.attributes]) if (!/^(src|srcset|sizes)$/.test(name)) old.removeAttribute(name)
   for (const { name, value } of made.attributes) if (name !== 'src') old.setAttribute(name, value)
   return old
 }
