@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import type { Scene } from '../../timeline/scene/scene'
-import type { Layer } from './layer'
 import { halvePictures } from './halves'
 import type { Media } from './protocol'
 
@@ -16,7 +15,7 @@ test('photos in modules are halved as long as none of the pixels that are visibl
       getBoundingClientRect: () => ({ width: width * enlarged, height: 400 * enlarged }),
     }
     const clip = { kind, start_frame: 0, transform: { scaleX } },
-      layer = { clip, root: { querySelectorAll: () => [image] } } as unknown as Layer,
+      layer = { clip, root: { querySelectorAll: () => [image] } } as unknown as Parameters<typeof halvePictures>[0],
       media = { photo: { url, name, kind: 'image', ratio: 1.5, height: 4000 } as Media }
     halvePictures(layer, media, { tracks: [clip] } as unknown as Scene, size)
     return [image.srcset.replace(url, ''), image.sizes]

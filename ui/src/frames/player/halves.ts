@@ -1,7 +1,6 @@
 // Web views leave out pixels when they shrink a picture by more than half, which makes small words unreadable. So the media
 // server halves large ones first.
 import type { Clip, Scene } from '../../timeline/scene/scene'
-import type { Layer } from './layer'
 import type { Media } from './protocol'
 import { transformAt } from './transform'
 
@@ -21,8 +20,12 @@ export function halvingsFor({ url, name, height = 0 }: Media, shown: number, { t
   return isWhole || !shown || height < 2 * shown ? 0 : Math.floor(Math.log2(height / shown))
 }
 
+interface Module {
+  clip: Clip
+  root: ParentNode
+}
 // Halves the pictures in a module, whose layout doesn't notice it. `size` is the number of display pixels per pixel of the scene.
-export function halvePictures({ clip, root }: Layer, media: Record<string, Media>, scene: Scene, size: number) {
+export function halvePictures({ clip, root }: Module, media: Record<string, Media>, scene: Scene, size: number) {
   const zoom = zoomOf(clip)
   for (const one of root.querySelectorAll('img')) {
     const shown = Object.values(media).find(({ url }) => url === one.getAttribute('src'))
