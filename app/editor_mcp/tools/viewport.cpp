@@ -94,8 +94,7 @@ EditorToolReply control_viewport(App& app, const JsonValue& args) {
         if (size() != before && !list_at(scene.composition, {"tracks"}).empty()) {
             answer["hint"] =
                 "화면 크기만 바뀌고 글과 그림은 그대로라 잘리거나 빌 수 있어요. 함께 다시 놓으려면 "
-                "edit_history 로 "
-                "되돌리고 make_versions(action='resize')를 쓰세요";
+                "edit_history 로 되돌리고 make_versions(action='resize')를 쓰세요";
         }
         return answer;
     }));

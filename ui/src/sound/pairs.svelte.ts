@@ -35,9 +35,10 @@ class Pairs {
   nameOf = ({ trigger_id: id }: Pair) => this.#names.get(id) ?? id
 
   read = () => {
-    void listModules().then(all => {
-      this.#names = new Map([...others, ...all.map(({ id, title }): [string, string] => [id, title])])
-    })
+    listModules().then(
+      all => (this.#names = new Map([...others, ...all.map(({ id, title }): [string, string] => [id, title])])),
+      () => {}, // then their ids are shown
+    )
     return this.#readPairs()
   }
   #readPairs = () =>

@@ -66,7 +66,7 @@ function saved(entry: SoundEntry): Sound {
   }
 }
 
-// Generated music that films get in the length that they need
+// Generated music that films get in the length that they need.
 export const isMood = ({ kind, own, kept }: Sound) => kind === 'bgm' && !own && !kept
 
 // Music with other lengths has no rows. `lengths` contains its keys, which are sufficient, and `names` what the user

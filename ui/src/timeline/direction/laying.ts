@@ -2,6 +2,7 @@
 // else begins there.
 import type { EditorMediaEntry } from '../../native/commands'
 import { usualVolume } from '../../sound/sounds'
+import { overlap } from '../scene/clips'
 import { newClip } from '../scene/edits/media'
 import { heldIn } from '../scene/locks'
 import type { Clip, Edit, Scene, SoundNote } from '../scene/scene'
@@ -55,8 +56,6 @@ export function soundClip(
   }
 }
 
-const meet = (a: Clip, b: Clip) => a.start_frame < b.end_frame && b.start_frame < a.end_frame
-
 // Puts each on the first free lane that only contains clips of the same kind.
 export const addSounds =
   (clips: readonly Clip[]): Edit =>
@@ -66,7 +65,7 @@ export const addSounds =
       if (clip.kind === 'audio') lanes.set(clip.layer, [...(lanes.get(clip.layer) ?? []), clip])
     const added = clips.map(clip => {
       const fits = (lane: readonly Clip[]) =>
-        lane.every(other => other.sound?.role === clip.sound?.role && !meet(other, clip))
+        lane.every(other => other.sound?.role === clip.sound?.role && overlap(other, clip) <= 0)
       let layer = 0
       while (!fits(lanes.get(layer) ?? [])) layer++
       const next = { ...clip, layer }
@@ -84,7 +83,7 @@ export const relay =
     const isHeld = heldIn(scene)
     const kept = scene.tracks.filter(clip => isOld(clip) && isHeld(clip))
     const isTaken = (clip: Clip) =>
-      kept.some(old => (role === 'sfx' ? old.start_frame === clip.start_frame : meet(old, clip)))
+      kept.some(old => (role === 'sfx' ? old.start_frame === clip.start_frame : overlap(old, clip) > 0))
     const tracks = scene.tracks.filter(clip => !isOld(clip) || isHeld(clip))
     const rest = tracks.length === scene.tracks.length ? scene : { ...scene, tracks }
     return addSounds(clips.filter(clip => !isTaken(clip)))(rest)

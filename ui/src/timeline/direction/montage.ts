@@ -1,5 +1,5 @@
 // Arranges films and pictures one after another, each lasting a number of beats.
-import { isSound, isSpoken, linkedWith, mapClips } from '../scene/clips'
+import { isSound, isSpoken, linkedWith, mapClips, overlap } from '../scene/clips'
 import { endedAt, isSong } from '../scene/edits/closing'
 import { trim } from '../scene/edits/cut'
 import { placeClips } from '../scene/edits/place'
@@ -25,7 +25,7 @@ function under(title: Clip, pictures: readonly Clip[]): [Clip, Clip] | [] {
   const middle = (title.start_frame + title.end_frame) / 2
   const one = pictures.find(clip => clip.start_frame <= title.start_frame && middle < clip.end_frame)
   if (one) return [one, one]
-  const all = pictures.filter(clip => clip.start_frame < title.end_frame && title.start_frame < clip.end_frame)
+  const all = pictures.filter(clip => overlap(clip, title) > 0)
   const [first, last] = [all[0], all.at(-1)]
   if (!first || !last || first.start_frame > title.start_frame || last.end_frame < title.end_frame) return []
   return pictures.indexOf(last) - pictures.indexOf(first) === all.length - 1 ? [first, last] : []

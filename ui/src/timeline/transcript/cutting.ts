@@ -1,7 +1,7 @@
 // Cuts stretches of speech out of the film, together with the pictures that belong to it. Everything else continues
 // across the cuts and ends earlier, so that music doesn't jump and captions stay on their words.
 import { withoutCuts } from '../captions/clips'
-import { isCaption, lastOf, linkedWith, newId, startOf, together } from '../scene/clips'
+import { isCaption, lastOf, linkedWith, newId, overlap, startOf, together } from '../scene/clips'
 import { closing, marksMoved, shortened } from '../scene/edits/closing'
 import { joined, type Stretch } from '../scene/stretches'
 import { halves } from '../scene/edits/cut'
@@ -44,10 +44,7 @@ function recordings(scene: Scene, ids: readonly string[]): Clip[] {
     return isLong({ source_span }) || 2 * source_span * scene.fps >= last - first
   }
   const along = films.filter(
-    film =>
-      !known.has(film.id) &&
-      isLongFilm(film) &&
-      speech.some(clip => clip.start_frame < film.end_frame && film.start_frame < clip.end_frame),
+    film => !known.has(film.id) && isLongFilm(film) && speech.some(clip => overlap(clip, film) > 0),
   )
   const others = new Set(
     linkedWith(

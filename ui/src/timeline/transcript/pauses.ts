@@ -1,5 +1,5 @@
 // Finds the pauses and fillers that can be removed from speech, and where somebody speaks.
-import type { Clip } from '../scene/scene'
+import { overlap } from '../scene/clips'
 import { joined, without, type Stretch } from '../scene/stretches'
 import type { Passage, Word } from './words'
 
@@ -66,7 +66,9 @@ function cutsIn(run: Word[], { longest, keep }: Tidy, fps: number): SpeechCut[] 
 // Returns everything that would be removed, except where somebody else is speaking.
 export const planned = (passages: readonly Passage[], tidy: Tidy, fps: number): SpeechCut[] =>
   passages.flatMap(passage => {
-    const others = passages.filter(other => other !== passage && overlap(other.clip, passage.clip)).flatMap(spokenIn)
+    const others = passages
+      .filter(other => other !== passage && overlap(other.clip, passage.clip) > 0)
+      .flatMap(spokenIn)
     const breath = (tidy.keep / 2) * fps
     return speechCuts(passage, tidy, fps).flatMap(({ at, words }) => {
       const spoken = others.filter(([from, to]) => from < at[1] && to > at[0])
@@ -77,7 +79,6 @@ export const planned = (passages: readonly Passage[], tidy: Tidy, fps: number): 
         .map(at => ({ at, words }))
     })
   })
-const overlap = (a: Clip, b: Clip) => a.start_frame < b.end_frame && b.start_frame < a.end_frame
 
 // Returns where somebody speaks, or may speak if only the pauses are known.
 const spokenIn = (passage: Passage): Stretch[] =>

@@ -1,6 +1,6 @@
 // Puts pictures above others.
 import { isLogo } from '../../../brand/logo'
-import { isSound, laneKind, lastOf, startOf } from '../clips'
+import { isSound, laneKind, lastOf, overlap, startOf } from '../clips'
 import { isFilm } from '../lanes'
 import type { Clip, Scene } from '../scene'
 
@@ -22,8 +22,7 @@ export const seenIn = (scene: Scene, clips: readonly Clip[]): readonly Clip[] =>
 
 // Returns a title or another module above the films that would cover it.
 export function overFilms(scene: Scene, clip: Clip): Clip {
-  const isSeen = (film: Clip) => film.start_frame < clip.end_frame && clip.start_frame < film.end_frame
-  const films = scene.tracks.filter(other => isFilm(other) && isSeen(other))
+  const films = scene.tracks.filter(other => isFilm(other) && overlap(other, clip) > 0)
   const layer = Math.max(clip.layer, ...films.map(({ layer }) => layer + 1))
   return layer === clip.layer ? clip : { ...clip, layer }
 }

@@ -1,5 +1,5 @@
 // Places new clips and moves existing ones.
-import { isCaption, isSound, lastOf, linkedWith, mapClips, newId, startOf } from '../clips'
+import { isCaption, isSound, lastOf, linkedWith, mapClips, newId, overlap, startOf } from '../clips'
 import { isFilm, laneKey, laneKind, type LaneKind } from '../lanes'
 import { maxLayer } from '../limits'
 import { heldIn, lockFault } from '../locks'
@@ -20,7 +20,7 @@ export interface Spot {
 export const layerIn = ({ kind = 'picture', layer }: Spot, wanted: LaneKind) => (kind === wanted ? layer : undefined)
 
 export const meets = (a: Clip, b: Clip, layer = b.layer) =>
-  a.start_frame < b.end_frame && b.start_frame < a.end_frame && a.layer === layer && laneKind(a) === laneKind(b)
+  overlap(a, b) > 0 && a.layer === layer && laneKind(a) === laneKind(b)
 
 const ends = (clips: readonly Clip[]): [number, number] => [startOf(clips), lastOf(clips)]
 

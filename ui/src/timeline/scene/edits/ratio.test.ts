@@ -10,7 +10,8 @@ import { newClip } from './media'
 import { placeClips } from './place'
 import { cropOf, setCrop, setFit, setSize, visibleRect } from './part'
 import { reshape, sizeFor, type Filling } from './ratio'
-import { remove, reorder } from './remove'
+import { remove } from './remove'
+import { reorder } from './reorder'
 import { ramps, setSpeed } from './speed'
 
 const film = { width: 1920, height: 1080 }

@@ -1,7 +1,7 @@
 // Opens and closes time. In the story this is the time of the whole film, so that whatever stood together stays together:
 // titles, captions, sounds and markers go with the clips that they belong to.
 import type { Stretch } from '../stretches'
-import { isCaption, isSound, isSpoken, lastOf, leadOf, mapClips, startOf, together } from '../clips'
+import { isCaption, isSound, isSpoken, lastOf, leadOf, startOf, together } from '../clips'
 import { laneKey } from '../lanes'
 import { heldIn, lockedName } from '../locks'
 import type { Clip, Scene } from '../scene'
@@ -40,14 +40,14 @@ export const lostBehind = ({ start_frame: start, end_frame: last }: Clip, end: n
   return [Math.max(cut + end - last, Math.floor((start + end) / 2) + 1), cut]
 }
 
-const byStart = (a: Clip, b: Clip) => a.start_frame - b.start_frame
+export const byStart = (a: Clip, b: Clip) => a.start_frame - b.start_frame
 
 type Ways = Map<string, number> // how far clips move, by their ids
 const noClips: ReadonlyMap<string, number> = new Map()
 
 export class CantFollow extends Error {}
 // Refuses the edit if something can't move along. Otherwise clips would overlap, or sounds would lose their pictures.
-function freeToGo(scene: Scene, ways: ReadonlyMap<string, number>) {
+export function freeToGo(scene: Scene, ways: ReadonlyMap<string, number>) {
   const clips = scene.tracks.filter(({ id }) => ways.get(id))
   const links = new Set(clips.flatMap(({ link_id }) => link_id ?? []))
   const linked = scene.tracks.filter(clip => clip.link_id && links.has(clip.link_id))
@@ -69,7 +69,7 @@ const breath = 0.5 // seconds: the longest pause that a voice keeps from the one
 
 // Two voices never speak at once: what follows a longer one in its lane waits until that has ended. Effects belong to their
 // moment and wait for nothing.
-function inTurn(
+export function inTurn(
   sounds: readonly Clip[],
   fps: number,
   now: (clip: Clip) => Clip | null,
@@ -304,54 +304,4 @@ export function musicFollows(before: Scene, after: Scene, at: (frame: number) =>
       for (const clip of clips) if (!isHeld(clip)) ids.add(clip.id)
   const ended = (clip: Clip) => (ids.has(clip.id) ? (endedAt(clip, at(end), after.fps) ?? []) : clip)
   return ids.size && at(end) ? { ...after, tracks: after.tracks.flatMap(ended) } : after
-}
-
-// When parts of the story change places, whatever is over one for most of its time goes along.
-export function rearranged(scene: Scene, ways: ReadonlyMap<string, number>): Scene {
-  freeToGo(scene, ways)
-  const moves = linkedAlong(scene, ways)
-  const isHeld = heldIn(scene)
-  const isFree = (clip: Clip) => !moves.has(clip.id) && !isHeld(clip)
-  const pictures = storyOf(scene).flatMap(({ clips }) => clips.filter(({ id }) => moves.has(id)))
-  const speakerOf = speakers(scene)
-  const seen = scene.tracks.filter(
-    clip => isFree(clip) && !(isSound(clip) && !clip.link_id) && !(isCaption(clip) && speakerOf(clip)),
-  )
-  const voices = soundRuns(scene).flatMap(({ clips, isMusic }) => (isMusic || !clips.every(isFree) ? [] : [clips]))
-  for (const clips of [...together(seen), ...voices]) {
-    const [start, end] = [startOf(clips), lastOf(clips)]
-    const under = pictures.findLast(picture => picture.start_frame <= start)
-    const by = under && moves.get(under.id)
-    // A freeze or a split leaves a film in pieces. A title over several of them stays there if they stay together.
-    const all = pictures.filter(picture => picture.start_frame < end && picture.end_frame > start)
-    const last = all.every(({ id }) => moves.get(id) === by) ? all.at(-1) : under
-    if (by !== undefined && last && start + end < 2 * last.end_frame) for (const { id } of clips) moves.set(id, by)
-  }
-  const free = new Set(voices.flat())
-  const now = (clip: Clip) => shifted(clip, moves.get(clip.id) ?? 0)
-  const sounds = scene.tracks.filter(isSound).sort((a, b) => byStart(now(a), now(b)))
-  const wait = (clip: Clip, by: number) => free.has(clip) && moves.set(clip.id, (moves.get(clip.id) ?? 0) + by)
-  inTurn(sounds, scene.fps, now, wait)
-  const starts = new Map(pictures.map(({ id, start_frame }) => [start_frame, moves.get(id)!]))
-  return takenOver(
-    shift(scene, moves),
-    seen.filter(({ id }) => !moves.get(id)),
-    starts,
-  )
-}
-// Where one title takes over from another together with a picture, as scores do, it still does.
-function takenOver(scene: Scene, titles: readonly Clip[], starts: ReadonlyMap<number, number>): Scene {
-  const ends = new Map(titles.map(({ id, start_frame, end_frame }) => [id, [start_frame, end_frame]]))
-  for (const next of titles) {
-    const last = titles.find(clip => clip.end_frame === next.start_frame && laneKey(clip) === laneKey(next))
-    const at = next.start_frame + (starts.get(next.start_frame) ?? 0)
-    if (!last || at <= ends.get(last.id)![0]! || at >= ends.get(next.id)![1]!) continue
-    ends.get(last.id)![1] = ends.get(next.id)![0] = at
-  }
-  return mapClips(scene, clip => {
-    const [start, end] = ends.get(clip.id) ?? []
-    return start === undefined || (start === clip.start_frame && end === clip.end_frame)
-      ? clip
-      : withEnds(clip, start, end!, scene.fps)
-  })
 }
